@@ -1,0 +1,37 @@
+// npm run bench [-- word …]: runs the benchmarks whose path holds one of the words, all by default.
+import {spawnSync} from "node:child_process"
+import {readdirSync, rmSync} from "node:fs"
+import {join, relative} from "node:path"
+import {prepare} from "./prepare.mjs"
+
+await prepare()
+const {nodeBuild, outputFolder, root} = await import("./build.mjs")
+const {build} = await import("vite")
+
+const words = process.argv.slice(2)
+const sources = ["app", "editor", "host", "packages", "shell"].flatMap(folder =>
+  readdirSync(join(root, folder), {recursive: true, encoding: "utf8"})
+    .filter(path => path.endsWith(".bench.ts"))
+    .map(path => join(root, folder, path)),
+)
+const chosen = sources.filter(
+  path => !words.length || words.some(word => relative(root, path).includes(word)),
+)
+const entries = Object.fromEntries(
+  chosen.map(path => [relative(root, path).replace(/\.ts$/, "").replaceAll(/[\\/]/g, "-"), path]),
+)
+if (!chosen.length) process.exit(0)
+
+const folder = join(outputFolder, `bench-${process.pid}`)
+await build(nodeBuild(entries, folder))
+let failed = false
+for (const name of Object.keys(entries)) {
+  // A process each: no benchmark runs on a heap or a compiler that another one warmed.
+  const {status} = spawnSync(process.execPath, ["--expose-gc", join(folder, `${name}.js`)], {
+    stdio: "inherit",
+    cwd: root,
+  })
+  failed ||= status !== 0
+}
+rmSync(folder, {recursive: true, force: true})
+process.exit(failed ? 1 : 0)

@@ -1,0 +1,11 @@
+import type {InlineConfig} from "vite"
+
+export const root: string
+export const outputFolder: string
+export function nodeBuild(entries: Record<string, string>, outDir: string): InlineConfig
+export function pageBuild(
+  pages: string[],
+  outDir: string,
+  options?: {minify?: boolean},
+): Promise<InlineConfig>
+export function buildStale(parts?: ("host" | "pages")[]): Promise<void>

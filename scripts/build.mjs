@@ -1,0 +1,162 @@
+// Builds the host, its worker threads and the pages with one tool and one set of rules.
+// node scripts/build.mjs [host] [pages]      builds the named parts, both by default
+import {execFileSync} from "node:child_process"
+import {existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync} from "node:fs"
+import {basename, dirname, join, resolve} from "node:path"
+import {fileURLToPath} from "node:url"
+
+export const root = resolve(dirname(fileURLToPath(import.meta.url)), "..")
+
+/** Where builds go. Another folder keeps parallel work in one checkout apart. */
+export const outputFolder = resolve(root, process.env.FOLIVANT_DIST || "dist")
+
+const sourceFolders = {
+  host: ["host", "shell", "packages", "config", "scripts"],
+  pages: ["app", "editor", "companion", "workers", "packages", "config", "shell/pages", "scripts"],
+}
+
+/** The pages that the application ships; pages under dev/ are built on demand. */
+const shippedPages = ["app/index.html", "companion/index.html", "shell/pages/dialog.html"]
+
+function* walk(folder) {
+  for (const entry of readdirSync(folder, {withFileTypes: true})) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) yield* walk(path)
+    else yield path
+  }
+}
+
+const isTest = path => /\.(test|bench)\.ts$/.test(path)
+
+function buildInfo() {
+  const git = (...args) => {
+    try {
+      return execFileSync("git", args, {
+        cwd: root,
+        encoding: "utf8",
+        stdio: ["ignore", "pipe", "ignore"],
+      }).trim()
+    } catch {
+      return ""
+    }
+  }
+  const {version} = JSON.parse(readFileSync(join(root, "package.json"), "utf8"))
+  const gitCommit = git("rev-parse", "HEAD") || "0".repeat(40)
+  const builtAt = new Date().toISOString()
+  const mode = "release"
+  return {
+    schemaVersion: 1,
+    mode,
+    version,
+    gitCommit,
+    gitTags: git("tag", "--points-at", "HEAD").split("\n").filter(Boolean),
+    gitDescribe: git("describe", "--tags", "--always"),
+    dirty: git("status", "--porcelain") !== "",
+    builtAt,
+    buildId: [version, mode, gitCommit.slice(0, 12), builtAt.replace(/\D/g, "")].join("-"),
+  }
+}
+
+/** Build settings for Node programs: the host, its workers, benchmarks. `entries` maps output names to sources. */
+export function nodeBuild(entries, outDir) {
+  return {
+    configFile: false,
+    root,
+    logLevel: "warn",
+    define: {__BUILD_INFO__: JSON.stringify(buildInfo())},
+    ssr: {noExternal: ["ws"]},
+    build: {
+      ssr: true,
+      outDir,
+      emptyOutDir: true,
+      target: "node20",
+      minify: false,
+      sourcemap: true,
+      rolldownOptions: {
+        input: entries,
+        output: {entryFileNames: "[name].js", chunkFileNames: "chunks/[name]-[hash].js"},
+      },
+    },
+  }
+}
+
+/** Build settings for pages, given as paths of HTML files below the project's root. */
+export async function pageBuild(pages, outDir, {minify = true} = {}) {
+  const {default: vue} = await import("@vitejs/plugin-vue")
+  return {
+    configFile: false,
+    root,
+    base: "./",
+    logLevel: "warn",
+    publicDir: false,
+    plugins: [vue()],
+    define: {
+      __VUE_OPTIONS_API__: "true",
+      __VUE_PROD_DEVTOOLS__: "false",
+      __VUE_PROD_HYDRATION_MISMATCH_DETAILS__: "false",
+    },
+    worker: {format: "es", plugins: () => [vue()]},
+    build: {
+      outDir,
+      emptyOutDir: true,
+      target: "chrome120",
+      minify,
+      sourcemap: !minify,
+      modulePreload: {polyfill: false},
+      chunkSizeWarningLimit: 100_000,
+      reportCompressedSize: false,
+      rolldownOptions: {input: pages.map(page => join(root, page))},
+    },
+  }
+}
+
+const hostEntries = () => {
+  const entries = {main: join(root, "host/startup/main.ts")}
+  for (const path of walk(join(root, "host")))
+    if (path.endsWith(".worker.ts")) entries[basename(path, ".ts")] = path
+  return entries
+}
+
+const stampOf = part => join(outputFolder, `${part}.stamp`)
+
+function isStale(part) {
+  const stamp = stampOf(part)
+  if (!existsSync(stamp)) return true
+  const builtAt = statSync(stamp).mtimeMs
+  if (statSync(join(root, "package-lock.json")).mtimeMs > builtAt) return true
+  for (const folder of sourceFolders[part]) {
+    const path = join(root, folder)
+    if (!existsSync(path)) continue
+    for (const file of walk(path)) if (!isTest(file) && statSync(file).mtimeMs > builtAt) return true
+  }
+  return false
+}
+
+/** Builds what is older than its sources. */
+export async function buildStale(parts = Object.keys(sourceFolders)) {
+  const stale = parts.filter(isStale)
+  if (!stale.length) return
+  console.log(`Building ${stale.join(" and ")} …`)
+  const {build} = await import("vite")
+  await Promise.all(
+    stale.map(async part => {
+      const startedAt = new Date()
+      const outDir = join(outputFolder, part)
+      if (part === "host") await build(nodeBuild(hostEntries(), outDir))
+      else
+        await build(
+          await pageBuild(
+            shippedPages.filter(page => existsSync(join(root, page))),
+            outDir,
+          ),
+        )
+      mkdirSync(outputFolder, {recursive: true})
+      writeFileSync(stampOf(part), `${startedAt.toISOString()}\n`)
+    }),
+  )
+}
+
+if (process.argv[1] && resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
+  const parts = process.argv.slice(2)
+  await buildStale(parts.length ? parts : undefined)
+}

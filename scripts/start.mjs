@@ -1,0 +1,14 @@
+// npm start [-- file …]: prepares what is missing, then runs the application.
+import {spawn} from "node:child_process"
+import {join} from "node:path"
+import {prepare} from "./prepare.mjs"
+
+await prepare()
+const {outputFolder} = await import("./build.mjs")
+const child = spawn(
+  process.execPath,
+  ["--enable-source-maps", join(outputFolder, "host/main.js"), ...process.argv.slice(2)],
+  {stdio: "inherit"},
+)
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal))
+child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

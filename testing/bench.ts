@@ -1,0 +1,37 @@
+import {performance} from "node:perf_hooks"
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
+
+/** Prints one figure: how many times the bare work ours takes, beside the most that is allowed. */
+export function report(name: string, ratio: number, limit: number, note = "") {
+  const mark = ratio <= limit ? "✓" : "✗"
+  console.log(`${mark} ${name}: ${ratio.toFixed(2)} × (at most ${limit})${note && `  ${note}`}`)
+}
+
+export interface Comparison {
+  name: string
+  /** The product's work. */
+  ours(): unknown
+  /** The same work, done with the library or system call alone. */
+  bare(): unknown
+  limit: number
+  rounds?: number
+}
+
+/** Runs both in turn, so that a busy machine slows both alike, and reports the ratio of their medians. */
+export async function compare({name, ours, bare, limit, rounds = 15}: Comparison) {
+  const times = {ours: [] as number[], bare: [] as number[]}
+  for (let round = -2; round < rounds; round++) {
+    for (const [side, work] of [
+      ["bare", bare],
+      ["ours", ours],
+    ] as const) {
+      globalThis.gc?.()
+      const start = performance.now()
+      await work()
+      if (round >= 0) times[side].push(performance.now() - start)
+    }
+  }
+  const [our, their] = [median(times.ours), median(times.bare)]
+  report(name, our / their, limit, `${our.toFixed(1)} ms, bare ${their.toFixed(1)} ms`)
+}

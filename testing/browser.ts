@@ -1,0 +1,18 @@
+import {type Browser, type BrowserContextOptions, chromium, type Page} from "playwright-core"
+import {inject} from "vitest"
+
+let connection: Promise<Browser> | undefined
+
+/**
+ * Opens a page of the project in the run's shared browser, in a profile of its own.
+ * @param path of an HTML file below the project's root, with its parameters if any
+ */
+export async function openPage(path: string, options: BrowserContextOptions = {}): Promise<Page> {
+  connection ??= chromium.connect(inject("browser"))
+  const context = await (await connection).newContext({viewport: {width: 1000, height: 800}, ...options})
+  const page = await context.newPage()
+  page.on("pageerror", error => console.error(`[${path}]`, error))
+  const response = await page.goto(inject("pageServer") + path)
+  if (!response?.ok()) throw new Error(await response?.text())
+  return page
+}

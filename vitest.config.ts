@@ -1,0 +1,15 @@
+import vue from "@vitejs/plugin-vue"
+import {defineConfig} from "vitest/config"
+
+export default defineConfig({
+  plugins: [vue()],
+  define: {__BUILD_INFO__: "undefined"},
+  test: {
+    include: ["**/*.test.ts"],
+    exclude: ["node_modules/**", "dist*/**"],
+    globalSetup: ["testing/globalSetup.ts"],
+    testTimeout: 30_000,
+    hookTimeout: 60_000,
+    reporters: process.env.CI ? ["default"] : ["dot"],
+  },
+})
