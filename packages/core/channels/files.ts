@@ -1,0 +1,81 @@
+/** Files and folders, reached by windows through the host. */
+import {notice, request} from "../channel"
+
+/**
+ * Answer of every operation that changes something: these never reject. Codes: the system's own (such as
+ * "ENOENT"), "EEXIST", "ECONFLICT", "EUNCERTAIN", "EDELETED", "DOCUMENT_MANAGED" and "FS_UNKNOWN_ERROR".
+ */
+export type FileResult = {success: true; data: true} | {success: false; message: string; code: string}
+
+/** Status of a path; of the target where the path is a symbolic link, but for `isSymbolicLink`. */
+export interface FileStatus {
+  size: number
+  dev: number
+  ino: number
+  isFile: boolean
+  isDirectory: boolean
+  isSymbolicLink: boolean
+  mtime: Date
+  ctime: Date
+  atime: Date
+  birthtime: Date
+}
+
+export interface FolderEntry {
+  name: string
+  isFile: boolean
+  isDirectory: boolean
+  isSymbolicLink: boolean
+}
+
+export interface CopyOptions {
+  /** Replace files that exist at the destination. Default true; false makes the copy fail there. */
+  overwrite?: boolean
+}
+
+export interface MakeFolderOptions {
+  /** Make missing parents too, and accept a folder that exists. Default false. */
+  recursive?: boolean
+}
+
+// Reading: plain answers; a failure rejects with the system's error.
+export const readFile = request<[path: string], string>("files/readFile")
+export const readBinaryFile = request<[path: string], Uint8Array>("files/readBinaryFile")
+export const readDir = request<[path: string], FolderEntry[]>("files/readDir")
+export const stat = request<[path: string], FileStatus>("files/stat")
+export const exists = request<[path: string], boolean>("files/exists")
+
+// The host's path rules.
+export const basename = request<[path: string], string>("files/basename")
+export const dirname = request<[path: string], string>("files/dirname")
+export const join = request<string[], string>("files/join")
+export const relative = request<[from: string, to: string], string>("files/relative")
+
+// Changing.
+/** Writes in place, and creates a missing file. */
+export const writeFile = request<[path: string, text: string], FileResult>("files/writeFile")
+export const writeBinaryFile = request<[path: string, bytes: Uint8Array], FileResult>("files/writeBinaryFile")
+/** Replaces an existing file atomically; "ECONFLICT" when it no longer holds the expected text. */
+export const writeExistingFile = request<[path: string, text: string, expectedText?: string], FileResult>(
+  "files/writeExistingFile",
+)
+/** Makes a new file; "EEXIST" when the path is taken. */
+export const create = request<[path: string, text?: string], FileResult>("files/create")
+export const copy = request<[source: string, destination: string, options?: CopyOptions], FileResult>(
+  "files/copy",
+)
+export const move = request<[source: string, destination: string], FileResult>("files/move")
+export const remove = request<[path: string], FileResult>("files/remove")
+export const removeDir = request<[path: string], FileResult>("files/removeDir")
+export const mkdir = request<[path: string, options?: MakeFolderOptions], FileResult>("files/mkdir")
+
+// Watching.
+/** Watches a folder with all that is in it for the asking window. Rejects when it cannot be watched. */
+export const watchDir = request<[folder: string], {success: true; data: true}>("files/watchDir")
+export const unwatchDir = request<[folder: string], {success: true; data: true}>("files/unwatchDir")
+
+export type WatchEventName = "addFile" | "addDir" | "change" | "delFile" | "delDir"
+export type WatchEvent = {event: WatchEventName; path: string} | {event: "error"; error: string}
+
+/** The notice that carries an event; one per path. */
+export const watchNotice = (event: WatchEvent["event"]) => notice<[event: WatchEvent]>(`files/watch/${event}`)
