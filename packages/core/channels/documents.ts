@@ -1,0 +1,61 @@
+/** Opening, editing and saving documents, and preparing them before a window closes or a path changes. */
+import {notice, request} from "../channel"
+import type {ContentRequest, DocumentState, PatchRequest, SaveResult} from "../documents"
+
+/** Why documents are prepared: their pending input reaches the host and editing pauses. */
+export type PreparationReason =
+  "close" | "quit" | "update" | "transfer" | "sync" | "detach" | "delete" | "rename" | "workspace" | "mode"
+
+export interface PreparationRequest {
+  id: string
+  reason: PreparationReason
+  /** The window goes away afterwards and saves its own state first. */
+  finalizesWindow: boolean
+}
+
+export interface DiscardOptions {
+  skipConfirm?: boolean
+  /** Fail when the file no longer holds this text. */
+  expectedDisk?: string
+}
+
+/** The page takes preparation requests from now on, even without an open document. */
+export const ready = request<[], void>("documents/ready")
+export const read = request<[path: string], string>("documents/read")
+export const open = request<[path: string, options?: {createOnSave?: boolean}], DocumentState>(
+  "documents/open",
+)
+export const edit = request<[edit: ContentRequest], DocumentState>("documents/edit")
+/** The answer has no text when the batches produced the newest revision. */
+export const patch = request<[edit: PatchRequest], Omit<DocumentState, "content"> & {content?: string}>(
+  "documents/patch",
+)
+export const freeze = request<[], void>("documents/freeze")
+export const save = request<
+  [documentId: string, force?: boolean, expectedDisk?: string, recreate?: boolean],
+  SaveResult
+>("documents/save")
+export const saveAs = request<[documentId: string, path: string], DocumentState>("documents/saveAs")
+export const versions = request<[documentId: string], {disk: string; current: string}>("documents/versions")
+export const list = request<[], DocumentState[]>("documents/list")
+export const release = request<[documentId: string, discard?: boolean, keepUnsaved?: boolean], void>(
+  "documents/release",
+)
+/** Answers null when the user declined. */
+export const discard = request<[documentId: string, options?: DiscardOptions], DocumentState | null>(
+  "documents/discard",
+)
+/** Answers false when the user cancelled or a save failed for good. */
+export const resolve = request<[reason: PreparationReason, autoSave: boolean, paths?: string[]], boolean>(
+  "documents/resolve",
+)
+/** Ends this window's preparations as cancelled by the user and lets it edit again. */
+export const cancel = request<[], void>("documents/cancel")
+export const takeOver = request<[documentId: string], DocumentState>("documents/takeOver")
+export const prepared = request<[id: string, error?: string], void>("documents/prepared")
+/** Stops the time limit of a preparation: the user is deciding. `show` brings the window up in any case. */
+export const awaitingDecision = request<[id: string, show?: boolean], void>("documents/awaitingDecision")
+
+export const changed = notice<[state: DocumentState]>("documents/changed")
+export const prepare = notice<[request: PreparationRequest]>("documents/prepare")
+export const resume = notice<[]>("documents/resume")

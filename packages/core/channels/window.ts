@@ -1,0 +1,38 @@
+/** Application windows: their frame, and what the desktop asks of them. */
+import {notice, request} from "../channel"
+
+export interface NewWindowOptions {
+  /** The identity that names the window's record in its workspace. Default: a new one. */
+  windowId?: string | number
+  /** Restores the window's previous record. */
+  windowRetrive?: boolean
+  openFile?: string
+  /** A point of the screen near which the window appears. */
+  screenX?: number
+  screenY?: number
+}
+
+/** What an application page reads with `desktopBridge.getParam`. */
+export interface WindowParameters {
+  "window-id": string
+  "window-retrive": "true" | "false"
+  /** Path of the file to open first, possibly empty. */
+  "open-file": string
+  /** Milliseconds since the epoch. */
+  "startup-started-at": string
+  /** "system": the desktop draws title bar and borders; the page draws no window buttons and no drag strips. */
+  "window-frame": "system" | "none"
+}
+
+export const minimize = notice<[]>("window/minimize")
+/** Maximises, or restores a maximised window. */
+export const maximize = notice<[]>("window/maximize")
+/** Hides an application window; closes any other. */
+export const close = request<[], void>("window/close")
+export const openWindow = notice<[options?: NewWindowOptions]>("window/openWindow")
+
+export const closeTab = notice<[]>("window/closeTab")
+/** Linux: whether the window is maximised or full screen. */
+export const edgeToEdge = notice<[on: boolean]>("window/edgeToEdge")
+/** Absolute paths that the desktop or a second start asks to open, possibly none. */
+export const openFiles = notice<[paths: string[]]>("window/openFiles")

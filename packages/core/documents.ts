@@ -1,0 +1,119 @@
+/** The part of the documents service that host and windows must agree on. */
+
+/** "conflict": the file holds another text than the one that the unsaved edits started from. */
+export type ResourceState = "present" | "missing" | "conflict"
+
+/** An open document as the host knows it. Texts stay exactly as read, with their line endings and byte order mark. */
+export interface DocumentState {
+  documentId: string
+  /** The real path, with "/" separators. */
+  path: string
+  /** Raised when the document moves to another path. */
+  pathEpoch: number
+  /** Raised by every change of the text. */
+  revision: number
+  /** The revision whose text is on disk. */
+  persistedRevision: number
+  content: string
+  resourceState: ResourceState
+  /** The revision that discarding the edits of a missing document produced: there is nothing left to save. */
+  discardedMissingRevision?: number
+  /** The file does not exist yet; the first save creates it. */
+  pendingCreation?: true
+  /** The host's number of the window that may edit. */
+  writerId: number | null
+  /** Raised when the right to edit changes hands. */
+  leaseEpoch: number
+  /** Refuses edits while its window prepares an operation. */
+  frozen: boolean
+  /** Raised by every notice. */
+  stateVersion?: number
+
+  /** Added for the receiving window: whether it is the writer. */
+  writable?: boolean
+  /** Added to the notice of an edit. */
+  operationId?: string
+  /** Added to the notice of a move. */
+  previousPath?: string
+}
+
+/** Replaces the text between two offsets, counted in UTF-16 code units. */
+export interface DocumentChange {
+  from: number
+  to: number
+  insert: string
+}
+
+/** Ascending changes that don't overlap; all offsets refer to the text before the batch. */
+export type ChangeBatch = DocumentChange[]
+
+interface EditBase {
+  documentId: string
+  /** Repeating an operation id is answered without applying the edit again. */
+  operationId: string
+  baseRevision: number
+  pathEpoch: number
+  leaseEpoch: number
+}
+
+/** An edit by change batches, which apply one after the other. */
+export interface PatchRequest extends EditBase {
+  batches: ChangeBatch[]
+}
+
+/** An edit that replaces the whole text. */
+export interface ContentRequest extends EditBase {
+  content: string
+}
+
+export type EditRequest = PatchRequest | ContentRequest
+
+export type SaveResult = {
+  /** The document after the attempt. */
+  snapshot: DocumentState
+} & (
+  | {status: "saved" | "unchanged"; revision: number; message?: undefined}
+  | {
+      status: "cancelled" | "missing" | "conflict" | "uncertain" | "failed"
+      revision?: undefined
+      message: string
+    }
+)
+
+/** With this message host and windows tell a user's cancellation from a failure. */
+export const DOCUMENT_CLOSE_CANCELLED = "Document close cancelled by user"
+
+const invalidChanges = () => new Error("Invalid document changes")
+
+function applyBatch(text: string, batch: ChangeBatch): string {
+  if (!Array.isArray(batch)) throw invalidChanges()
+  let result = ""
+  let cursor = 0
+  for (const change of batch) {
+    if (typeof change !== "object" || change === null) throw invalidChanges()
+    const {from, to, insert} = change
+    const inOrder = Number.isSafeInteger(from) && Number.isSafeInteger(to) && from >= cursor && to >= from
+    if (!inOrder || to > text.length || typeof insert !== "string") throw invalidChanges()
+    result += text.slice(cursor, from) + insert
+    cursor = to
+  }
+  return result + text.slice(cursor)
+}
+
+/** Returns the text after all batches. Throws when a change is malformed, out of order or out of range. */
+export function applyDocumentChanges(text: string, batches: ChangeBatch[]): string {
+  if (!Array.isArray(batches)) throw invalidChanges()
+  return batches.reduce(applyBatch, text)
+}
+
+type Persistence = Pick<
+  DocumentState,
+  "revision" | "persistedRevision" | "resourceState" | "discardedMissingRevision"
+>
+
+/** Whether closing the document would lose something that the user has not given up. */
+export function isDocumentDirty(state: Persistence): boolean {
+  if (state.revision !== state.persistedRevision) return true
+  if (state.resourceState === "missing") return state.discardedMissingRevision !== state.revision
+  return state.resourceState !== "present"
+}
