@@ -1,0 +1,58 @@
+import {MarkdownReader} from "./reader"
+import {isSafeAttribute, sanitizeHtml} from "./sanitize"
+import type {LinkReference, MarkdownEnvironment} from "./tokenizer"
+
+/** Renders Markdown to safe HTML under a set of syntax options. Other options need another instance. */
+export class MarkdownParser extends MarkdownReader {
+  /** The HTML of a whole document. */
+  html(text: string): string {
+    const {tokens, environment} =
+      this.last?.text === text ? this.last : {tokens: undefined, environment: {} as MarkdownEnvironment}
+    return sanitizeHtml(
+      this.md.renderer.render(tokens ?? this.md.parse(text, environment), this.md.options, environment),
+    )
+  }
+
+  /**
+   * The HTML of a text as inline Markdown: no paragraph around it, no blocks in it.
+   * @param document the text whose link references and footnotes it uses
+   * @param references used instead of the document's
+   */
+  inline(text: string, document?: string, references?: Record<string, LinkReference>): string {
+    const environment = document === undefined ? {} : this.read(document).environment
+    return sanitizeHtml(this.md.renderInline(text, references ? {references} : environment))
+  }
+
+  /** The address of the first image of a snippet, if it is safe. */
+  imageSource(snippet: string, references?: Record<string, LinkReference>): string | undefined {
+    const image = this.#inlineTokens(snippet, references).find(token => token.type === "image")
+    const source = String(image?.attrGet("src") ?? "").trim()
+    return source && isSafeAttribute("img", "src", source) ? source : undefined
+  }
+
+  /** Address and text of the first link of a snippet, if the address is safe. */
+  inlineLink(
+    snippet: string,
+    references?: Record<string, LinkReference>,
+  ): {href: string; text: string} | undefined {
+    const tokens = this.#inlineTokens(snippet, references)
+    const start = tokens.findIndex(token => token.type === "link_open")
+    const href = String(tokens[start]?.attrGet("href") ?? "")
+    if (!href || !isSafeAttribute("a", "href", href)) return
+    const end = tokens.findIndex((token, index) => index > start && token.type === "link_close")
+    const text = tokens
+      .slice(start + 1, end)
+      .map(token =>
+        token.type === "softbreak"
+          ? "\n"
+          : ["text", "code_inline", "emoji"].includes(token.type)
+            ? token.content
+            : "",
+      )
+    return {href, text: text.join("")}
+  }
+
+  #inlineTokens(snippet: string, references?: Record<string, LinkReference>) {
+    return this.md.parseInline(snippet, references ? {references} : {})[0]?.children ?? []
+  }
+}

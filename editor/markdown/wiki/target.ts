@@ -1,0 +1,30 @@
+import {encodeAddress} from "../address"
+
+/** The file that a wiki target names: a target without an extension means a Markdown file. */
+export function wikiTargetPath(path: string): string {
+  const [file = ""] = path.split("#", 1)
+  return !file || /\.[^./\\]+$/.test(file) ? path : `${file}.md${path.slice(file.length)}`
+}
+
+/** The address that rendered wiki links carry. "#" still separates the fragment in it. */
+export const wikiHref = (path: string) => encodeAddress(wikiTargetPath(path).replaceAll("\\", "/"))
+
+const escapeWikiText = (text: string) => text.replace(/[|\]]/g, "\\$&").replace(/[\r\n]/g, " ")
+
+export function serializeWikiLink(path: string, label = "", embed = false): string {
+  const alias = label && `|${escapeWikiText(label)}`
+  return `${embed ? "!" : ""}[[${escapeWikiText(path.trim())}${alias}]]`
+}
+
+/** A path below the workspace root with "." and ".." resolved; nothing when it leaves the root or can't be one. */
+export function normalizeWikiPath(path: string): string | undefined {
+  const kept: string[] = []
+  for (const segment of path.replaceAll("\\", "/").split("/")) {
+    if (!segment || segment === ".") continue
+    if (segment === "..") {
+      if (!kept.pop()) return
+    } else if (/[\0-\x1f<>:|?*"]/.test(segment)) return
+    else kept.push(segment)
+  }
+  return kept.join("/")
+}
