@@ -1,0 +1,119 @@
+import {syntaxTree} from "@codemirror/language"
+import {type EditorState, StateEffect, StateField, type Text, type Transaction} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {mathEnabledFacet, visualModeFacet} from "./modes"
+
+/** An opening fence line that is still being typed, and mustn't yet swallow the text below it. */
+export interface DraftFence {
+  /** Start of the line. */
+  from: number
+  /** The fence's first character. */
+  marker: number
+}
+
+interface DraftFenceState {
+  draft?: DraftFence
+  /** Where the parser has to read afresh, since a draft began, moved or ended there. */
+  invalidate?: number
+}
+
+/** Ends the draft; its line is read as a fence from then on. */
+export const clearDraftFence = StateEffect.define<void>()
+
+const fenceOpener =
+  /^(?<prefix>(?:[ \t]*>)*[ \t]*(?:(?:[-+*]|\d+[.)])[ \t]+)?)(?<fence>`{3,}|~{3,}|\$\$)(?<info>.*)$/
+
+export interface FenceOpener {
+  /** Quote markers, blanks and a list marker before the fence. */
+  prefix: string
+  fence: string
+  info: string
+}
+
+/** Reads a line as the opening line of fenced code or, where math is on, display math. */
+export function matchFenceOpener(state: EditorState, line: string): FenceOpener | undefined {
+  const opener = fenceOpener.exec(line)?.groups as FenceOpener | undefined
+  if (opener?.fence === "$$" && (!state.facet(mathEnabledFacet) || opener.info.trim())) return
+  return opener
+}
+
+const none: DraftFenceState = {}
+const endingAt = (invalidate: number | undefined): DraftFenceState =>
+  invalidate === undefined ? none : {invalidate}
+
+function draftOn(state: EditorState, position: number): DraftFence | undefined {
+  const line = state.doc.lineAt(position)
+  const opener = matchFenceOpener(state, line.text)
+  return opener && {from: line.from, marker: line.from + opener.prefix.length}
+}
+
+const literalBlocks = new Set(["FrontMatter", "FencedCode", "CodeBlock", "HTMLBlock"])
+
+/** Whether the place where a fence is being typed was literal text before, in which it means nothing. */
+function wasInsideLiteral(transaction: Transaction, marker: number) {
+  const {startState} = transaction
+  const before = transaction.changes.invertedDesc.mapPos(marker)
+  const lineStart = startState.doc.lineAt(before).from
+  for (
+    let node: SyntaxNode | null = syntaxTree(startState).resolveInner(before, -1);
+    node;
+    node = node.parent
+  ) {
+    if (!literalBlocks.has(node.name)) continue
+    const reopened =
+      transaction.isUserEvent("undo") &&
+      node.name === "FencedCode" &&
+      startState.doc.lineAt(node.from).from === lineStart
+    return !reopened
+  }
+  return false
+}
+
+function insertsLineBreak(transaction: Transaction) {
+  let found = false
+  transaction.changes.iterChanges((_fromA, _toA, _fromB, _toB, inserted) => {
+    found ||= inserted.lines > 1
+  })
+  return found
+}
+
+function updateDraftFence(value: DraftFenceState, transaction: Transaction): DraftFenceState {
+  const {state, changes} = transaction
+  const oldMarker = value.draft && changes.mapPos(value.draft.marker, -1)
+  if (!state.facet(visualModeFacet)) return endingAt(oldMarker)
+  if (transaction.effects.some(effect => effect.is(clearDraftFence))) return endingAt(oldMarker)
+  if (!transaction.docChanged) return value
+
+  const redone = transaction.isUserEvent("redo")
+  if (value.draft && !transaction.isUserEvent("input.format") && !redone) {
+    const draft = draftOn(state, changes.mapPos(value.draft.from, -1))
+    if (draft) return {draft, invalidate: oldMarker}
+  }
+  const typed = transaction.isUserEvent("input.type") || transaction.isUserEvent("undo")
+  if (!(typed || (redone && !insertsLineBreak(transaction)))) return endingAt(oldMarker)
+  const {main} = state.selection
+  const draft = main.empty ? draftOn(state, main.head) : undefined
+  if (!draft || wasInsideLiteral(transaction, draft.marker)) return endingAt(oldMarker)
+  return {draft, invalidate: draft.marker}
+}
+
+export const draftFenceField = StateField.define<DraftFenceState>({
+  create: () => none,
+  update: updateDraftFence,
+})
+
+export const draftFence = (state: EditorState): DraftFence | undefined =>
+  state.field(draftFenceField, false)?.draft
+
+const maskedDocuments = new WeakMap<Text, {marker: number; masked: Text}>()
+
+/** The document with the draft's first character replaced, so that nothing in it reads as an open fence. */
+export function draftMaskedDocument(state: EditorState): Text {
+  const marker = draftFence(state)?.marker
+  if (marker === undefined) return state.doc
+  const known = maskedDocuments.get(state.doc)
+  if (known?.marker === marker) return known.masked
+  const masked = state.doc.replace(marker, marker + 1, state.toText("x"))
+  maskedDocuments.set(state.doc, {marker, masked})
+  return masked
+}

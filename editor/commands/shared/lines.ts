@@ -1,0 +1,42 @@
+// Reading the markers in front of a line's own text, without a syntax tree.
+
+const quoteMarker = /[ \t]*>[ \t]?/y
+const containerMarker = /[ \t]*(?:>[ \t]?|(?:[-+*]|\d+[.)])[ \t]+(?:\[[ xX]\][ \t]+)?)/y
+const blanks = /[ \t]*/y
+
+const matchLength = (pattern: RegExp, text: string, from: number) => {
+  pattern.lastIndex = from
+  return pattern.exec(text)?.[0].length ?? 0
+}
+
+function markersLength(pattern: RegExp, text: string, limit = Infinity) {
+  let length = 0
+  for (let count = 0; count < limit; count++) {
+    const marker = matchLength(pattern, text, length)
+    if (!marker) break
+    length += marker
+  }
+  return length
+}
+
+/** The quote markers that a line begins with, at most `depth` of them, each with one blank after it if any. */
+export const quotePrefix = (line: string, depth = Infinity) =>
+  line.slice(0, markersLength(quoteMarker, line, depth))
+
+const withoutBlanks = (text: string) => text.replace(/[ \t]+/g, "")
+
+/** Whether a line equals a quote prefix, or holds nothing but quote markers as deep as the prefix. */
+export const sameQuotePrefix = (line: string, prefix: string) =>
+  line === prefix || (quotePrefix(line) === line && withoutBlanks(line) === withoutBlanks(prefix))
+
+/** Whether nothing but blanks follows a line's quote markers. */
+export const isBlankQuoteLine = (line: string) => /^[ \t]*$/.test(line.slice(quotePrefix(line).length))
+
+/** Length of the quote markers, list markers and task boxes that a line begins with, and the blanks after them. */
+export function containerPrefixLength(line: string) {
+  const length = markersLength(containerMarker, line)
+  return length + matchLength(blanks, line, length)
+}
+
+/** Width of the indentation: its first blank or tab and the spaces after it. */
+export const leadingIndentWidth = (text: string) => /^(?:[ \t] *)?/.exec(text)![0].length
