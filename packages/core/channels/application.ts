@@ -10,21 +10,17 @@ export interface InitialLanguage {
   preferred?: InterfaceLanguage
 }
 
-export const applicationChannels = {
-  initialLanguage: request<[], InitialLanguage>("application/initial-language"),
-  /** With "/" separators; made when missing. */
-  userDataFolder: request<[], string>("application/user-data-folder"),
-  /** The notes folder to offer; with true, the default one whatever was chosen before. */
-  initialNotesFolder: request<[builtIn?: boolean], string>("application/initial-notes-folder"),
-  /** Puts the welcome note into the folder, remembers the folder and answers its absolute path. */
-  prepareInitialNotes: request<[folder: string, language: string], string>(
-    "application/prepare-initial-notes",
-  ),
-  /** The folder of installed plugins, after those that ship with the application were copied into it. */
-  remotePluginFolder: request<[], string>("application/remote-plugin-folder"),
-}
+export const initialLanguage = request<[], InitialLanguage>("application/initialLanguage")
+/** With "/" separators; made when missing. */
+export const userDataFolder = request<[], string>("application/userDataFolder")
+/** The notes folder to offer; with true, the default one whatever was chosen before. */
+export const initialNotesFolder = request<[builtIn?: boolean], string>("application/initialNotesFolder")
+/** Puts the welcome note into the folder, remembers the folder and answers its absolute path. */
+export const prepareInitialNotes = request<[folder: string, language: string], string>(
+  "application/prepareInitialNotes",
+)
+/** The folder of installed plugins, after those that ship with the application were copied into it. */
+export const remotePluginFolder = request<[], string>("application/remotePluginFolder")
 
-export const spellcheckChannels = {
-  addWord: request<[word: string], void>("spellcheck/add-word"),
-  replaceWords: request<[words: string[]], void>("spellcheck/replace-words"),
-}
+export const addSpellcheckWord = request<[word: string], void>("spellcheck/addWord")
+export const replaceSpellcheckWords = request<[words: string[]], void>("spellcheck/replaceWords")

@@ -12,13 +12,13 @@ export interface ExportAttachment {
   entryPath: string
 }
 
-export const exportChannels = {
-  selectPdfPath: request<[documentPath: string], string | null>("export/select-pdf-path"),
-  exportPdfToPath: request<[html: string, targetPath: string], ExportResult>("export/export-pdf-to-path"),
-  exportPdf: request<[html: string, documentPath: string], ExportResult>("export/export-pdf"),
-  exportHtml: request<[html: string, documentPath: string], HtmlExportResult>("export/export-html"),
-  exportMarkdownZip: request<
-    [markdown: string, documentPath: string, attachments: ExportAttachment[]],
-    ExportResult
-  >("export/export-markdown-zip"),
-}
+export const selectPdfPath = request<[documentPath: string], string | null>("export/selectPdfPath")
+export const exportPdfToPath = request<[html: string, targetPath: string], ExportResult>(
+  "export/exportPdfToPath",
+)
+export const exportPdf = request<[html: string, documentPath: string], ExportResult>("export/exportPdf")
+export const exportHtml = request<[html: string, documentPath: string], HtmlExportResult>("export/exportHtml")
+export const exportMarkdownZip = request<
+  [markdown: string, documentPath: string, attachments: ExportAttachment[]],
+  ExportResult
+>("export/exportMarkdownZip")

@@ -11,8 +11,8 @@ export interface FileAssociationStatus {
   detail?: string
 }
 
-export const fileAssociationChannels = {
-  status: request<[], FileAssociationStatus>("file-associations/status"),
-  set: request<[extensions: string[], enabled: boolean], FileAssociationStatus>("file-associations/set"),
-  openSettings: request<[], void>("file-associations/open-settings"),
-}
+export const fileAssociationStatus = request<[], FileAssociationStatus>("fileAssociations/status")
+export const setFileAssociation = request<[extensions: string[], enabled: boolean], FileAssociationStatus>(
+  "fileAssociations/set",
+)
+export const openFileAssociationSettings = request<[], void>("fileAssociations/openSettings")

@@ -38,51 +38,53 @@ export interface MakeFolderOptions {
   recursive?: boolean
 }
 
+// Reading: plain answers; a failure rejects with the system's error.
+export const readFile = request<[path: string], string>("files/readFile")
+export const readBinaryFile = request<[path: string], Uint8Array>("files/readBinaryFile")
+export const readDir = request<[path: string], FolderEntry[]>("files/readDir")
+export const stat = request<[path: string], FileStatus>("files/stat")
+export const exists = request<[path: string], boolean>("files/exists")
+
+// The host's path rules.
+export const basename = request<[path: string], string>("files/basename")
+export const dirname = request<[path: string], string>("files/dirname")
+export const join = request<string[], string>("files/join")
+export const relative = request<[from: string, to: string], string>("files/relative")
+
+// Changing.
+/** Writes in place, and creates a missing file. */
+export const writeFile = request<[path: string, text: string], FileResult>("files/writeFile")
+export const writeBinaryFile = request<[path: string, bytes: Uint8Array], FileResult>("files/writeBinaryFile")
+/** Replaces an existing file atomically; "ECONFLICT" when it no longer holds the expected text. */
+export const writeExistingFile = request<[path: string, text: string, expectedText?: string], FileResult>(
+  "files/writeExistingFile",
+)
+/** Makes a new file; "EEXIST" when the path is taken. */
+export const create = request<[path: string, text?: string], FileResult>("files/create")
+export const copy = request<[source: string, destination: string, options?: CopyOptions], FileResult>(
+  "files/copy",
+)
+export const move = request<[source: string, destination: string], FileResult>("files/move")
+export const remove = request<[path: string], FileResult>("files/remove")
+export const removeDir = request<[path: string], FileResult>("files/removeDir")
+export const mkdir = request<[path: string, options?: MakeFolderOptions], FileResult>("files/mkdir")
+
+// Watching.
+/** Watches a folder with all that is in it for the asking window. Rejects when it cannot be watched. */
+export const watchDir = request<[folder: string], {success: true; data: true}>("files/watchDir")
+export const unwatchDir = request<[folder: string], {success: true; data: true}>("files/unwatchDir")
+
 export type WatchEventName = "addFile" | "addDir" | "change" | "delFile" | "delDir"
 export type WatchEvent = {event: WatchEventName; path: string} | {event: "error"; error: string}
 
-const watchEvent = (name: WatchEvent["event"]) => notice<[event: WatchEvent]>(`files/watch/${name}`)
+const watchNotice = (name: WatchEvent["event"]) => notice<[event: WatchEvent]>(`files/watch/${name}`)
 
-export const fileChannels = {
-  // Reading: plain answers; a failure rejects with the system's error.
-  readFile: request<[path: string], string>("files/read-file"),
-  readBinaryFile: request<[path: string], Uint8Array>("files/read-binary-file"),
-  readDir: request<[path: string], FolderEntry[]>("files/read-dir"),
-  stat: request<[path: string], FileStatus>("files/stat"),
-  exists: request<[path: string], boolean>("files/exists"),
-
-  // The host's path rules.
-  basename: request<[path: string], string>("files/basename"),
-  dirname: request<[path: string], string>("files/dirname"),
-  join: request<string[], string>("files/join"),
-  relative: request<[from: string, to: string], string>("files/relative"),
-
-  // Changing.
-  /** Writes in place, and creates a missing file. */
-  writeFile: request<[path: string, text: string], FileResult>("files/write-file"),
-  writeBinaryFile: request<[path: string, bytes: Uint8Array], FileResult>("files/write-binary-file"),
-  /** Replaces an existing file atomically; "ECONFLICT" when it no longer holds the expected text. */
-  writeExistingFile: request<[path: string, text: string, expectedText?: string], FileResult>(
-    "files/write-existing-file",
-  ),
-  /** Makes a new file; "EEXIST" when the path is taken. */
-  create: request<[path: string, text?: string], FileResult>("files/create"),
-  copy: request<[source: string, destination: string, options?: CopyOptions], FileResult>("files/copy"),
-  move: request<[source: string, destination: string], FileResult>("files/move"),
-  remove: request<[path: string], FileResult>("files/remove"),
-  removeDir: request<[path: string], FileResult>("files/remove-dir"),
-  mkdir: request<[path: string, options?: MakeFolderOptions], FileResult>("files/mkdir"),
-
-  /** Watches a folder with all that is in it for the asking window. Rejects when it cannot be watched. */
-  watchDir: request<[folder: string], {success: true; data: true}>("files/watch-dir"),
-  unwatchDir: request<[folder: string], {success: true; data: true}>("files/unwatch-dir"),
-  /** One notice a path, on the channel of its event. */
-  watchEvents: {
-    addFile: watchEvent("addFile"),
-    addDir: watchEvent("addDir"),
-    change: watchEvent("change"),
-    delFile: watchEvent("delFile"),
-    delDir: watchEvent("delDir"),
-    error: watchEvent("error"),
-  },
+/** Each event comes on its own channel, one notice a path. */
+export const watchEvents = {
+  addFile: watchNotice("addFile"),
+  addDir: watchNotice("addDir"),
+  change: watchNotice("change"),
+  delFile: watchNotice("delFile"),
+  delDir: watchNotice("delDir"),
+  error: watchNotice("error"),
 }

@@ -32,31 +32,31 @@ export type OutlineStates = Record<string, {expandedKeys: string[]}>
 /** Folded blocks of one file; the window defines what stands in it. */
 export type BlockFolds = Record<string, unknown>
 
-export const graphChannels = {
-  load: request<[root: string], GraphIndex | null>("graph/load"),
-  save: request<[index: GraphIndex], void>("graph/save"),
-  databasePath: request<[], string>("graph/database-path"),
-}
+export const loadGraph = request<[root: string], GraphIndex | null>("graph/load")
+export const saveGraph = request<[index: GraphIndex], void>("graph/save")
+export const graphDatabasePath = request<[], string>("graph/databasePath")
 
-export const userStateChannels = {
-  loadOutline: request<[root: string], OutlineStates>("user-state/load-outline"),
-  saveOutline: request<[root: string, path: string, expandedKeys: string[]], void>("user-state/save-outline"),
-  saveOutlineMany: request<[root: string, states: OutlineStates], void>("user-state/save-outline-many"),
-  loadBlockFolds: request<[root: string], Record<string, BlockFolds>>("user-state/load-block-folds"),
-  /** Folds without members remove the file's entry. */
-  saveBlockFolds: request<[root: string, path: string, folds: BlockFolds], void>(
-    "user-state/save-block-folds",
-  ),
-  /** Entries without members are skipped. */
-  saveBlockFoldsMany: request<[root: string, folds: Record<string, BlockFolds>], void>(
-    "user-state/save-block-folds-many",
-  ),
-  replaceBlockFolds: request<[root: string, folds: Record<string, BlockFolds>], void>(
-    "user-state/replace-block-folds",
-  ),
-  removeBlockFolds: request<[root: string, path: string], void>("user-state/remove-block-folds"),
-  hasMigration: request<[root: string, key: string], boolean>("user-state/has-migration"),
-  markMigration: request<[root: string, key: string, sourceVersion?: string], void>(
-    "user-state/mark-migration",
-  ),
-}
+export const loadOutline = request<[root: string], OutlineStates>("state/loadOutline")
+export const saveOutline = request<[root: string, path: string, expandedKeys: string[]], void>(
+  "state/saveOutline",
+)
+export const saveOutlineMany = request<[root: string, states: OutlineStates], void>("state/saveOutlineMany")
+
+export const loadBlockFolds = request<[root: string], Record<string, BlockFolds>>("state/loadBlockFolds")
+/** Folds without members remove the file's entry. */
+export const saveBlockFolds = request<[root: string, path: string, folds: BlockFolds], void>(
+  "state/saveBlockFolds",
+)
+/** Entries without members are skipped. */
+export const saveBlockFoldsMany = request<[root: string, folds: Record<string, BlockFolds>], void>(
+  "state/saveBlockFoldsMany",
+)
+export const replaceBlockFolds = request<[root: string, folds: Record<string, BlockFolds>], void>(
+  "state/replaceBlockFolds",
+)
+export const removeBlockFolds = request<[root: string, path: string], void>("state/removeBlockFolds")
+
+export const hasMigration = request<[root: string, key: string], boolean>("state/hasMigration")
+export const markMigration = request<[root: string, key: string, sourceVersion?: string], void>(
+  "state/markMigration",
+)

@@ -33,10 +33,8 @@ export interface PrivacyConsentRecord {
   licenseVersion: string
 }
 
-export const privacyChannels = {
-  /** Any language but "en" answers the Chinese text. */
-  getPolicy: request<[language?: string, kind?: PolicyKind], PolicyDocument>("privacy/get-policy"),
-  accept: request<[choice: ConsentChoice], PrivacyConsentRecord>("privacy/accept"),
-  /** The application quits. */
-  decline: request<[], void>("privacy/decline"),
-}
+/** Any language but "en" answers the Chinese text. */
+export const getPolicy = request<[language?: string, kind?: PolicyKind], PolicyDocument>("privacy/getPolicy")
+export const acceptPolicy = request<[choice: ConsentChoice], PrivacyConsentRecord>("privacy/accept")
+/** The application quits. */
+export const declinePolicy = request<[], void>("privacy/decline")

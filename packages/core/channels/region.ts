@@ -4,9 +4,7 @@ import {notice, request} from "../channel"
 /** "github" is the global region. */
 export type ServiceRegion = "china" | "github"
 
-export const regionChannels = {
-  get: request<[], ServiceRegion>("region/get"),
-  /** Answers the region in force afterwards; refused while requests to the servers run. */
-  set: request<[region: string], ServiceRegion>("region/set"),
-  changed: notice<[region: ServiceRegion]>("region/changed"),
-}
+export const getRegion = request<[], ServiceRegion>("region/get")
+/** Answers the region in force afterwards; refused while requests to the servers run. */
+export const setRegion = request<[region: string], ServiceRegion>("region/set")
+export const regionChanged = notice<[region: ServiceRegion]>("region/changed")

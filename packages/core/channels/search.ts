@@ -77,10 +77,10 @@ export interface SearchMessage {
   event: SearchEvent
 }
 
-export const searchChannels = {
-  start: request<[id: string, kind: SearchKind, request: SearchRequest], void>("search/start"),
-  /** Every event but "complete" waits for this, at most 10 seconds. */
-  acknowledge: request<[id: string, sequence: number], void>("search/acknowledge"),
-  cancel: request<[id: string], void>("search/cancel"),
-  event: notice<[message: SearchMessage]>("search/event"),
-}
+export const startSearch = request<[id: string, kind: SearchKind, request: SearchRequest], void>(
+  "search/start",
+)
+/** Every event but "complete" waits for this, at most 10 seconds. */
+export const acknowledgeSearch = request<[id: string, sequence: number], void>("search/acknowledge")
+export const cancelSearch = request<[id: string], void>("search/cancel")
+export const searchEvent = notice<[message: SearchMessage]>("search/event")
