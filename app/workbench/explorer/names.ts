@@ -1,0 +1,30 @@
+/** Names for copies and for new items whose name is taken. */
+
+function splitExtension(name: string, isDirectory: boolean) {
+  const dot = isDirectory ? -1 : name.lastIndexOf(".")
+  return dot > 0 ? {stem: name.slice(0, dot), extension: name.slice(dot)} : {stem: name, extension: ""}
+}
+
+/** The name of copy number `n`: "notes.md" becomes "notes - Copy.md", "notes - Copy 2.md", … */
+export function copyName(name: string, isDirectory: boolean, n: number): string {
+  const {stem, extension} = splitExtension(name, isDirectory)
+  const [, base = stem, existing] = /^(.*) - copy(?: (\d+))?$/is.exec(stem) ?? []
+  const number = (base === stem ? 0 : Number(existing ?? 1)) + Math.max(1, n)
+  return `${base} - Copy${number > 1 ? ` ${number}` : ""}${extension}`
+}
+
+/** The name of a new item at attempt `n`: "untitled.md" becomes "untitled (2).md", "untitled (3).md", … */
+export function numberedName(name: string, isDirectory: boolean, n: number): string {
+  const {stem, extension} = splitExtension(name, isDirectory)
+  const [, base = stem, existing] = /^(.*) \((\d+)\)$/s.exec(stem) ?? []
+  return `${base} (${Math.max(2, n, existing === undefined ? 0 : Number(existing) + 1)})${extension}`
+}
+
+/** The last segment of a path, whatever its separators. */
+export const baseName = (path: string) =>
+  path
+    .replace(/[\\/]+$/, "")
+    .split(/[\\/]/)
+    .at(-1) ?? ""
+
+export const withoutTrailingSeparators = (path: string) => path.replace(/[\\/]+$/, "")
