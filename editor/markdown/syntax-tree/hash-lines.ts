@@ -1,0 +1,26 @@
+import {Language, LanguageSupport} from "@codemirror/language"
+import type {BlockContext, LeafBlock, Line, MarkdownParser} from "@lezer/markdown"
+
+const hash = 35
+const hashOnly = /^#{1,6}[ \t]*$/
+
+const isHashOnly = (line: Line) => line.next === hash && hashOnly.test(line.text.slice(line.pos))
+
+/** The rules that a parser holds. Its configuration can add and remove them, but not change the built-in ones. */
+interface ParserRules {
+  blockParsers: (((cx: BlockContext, line: Line) => boolean | null) | undefined)[]
+  endLeafBlock: ((cx: BlockContext, line: Line, leaf: LeafBlock) => boolean)[]
+}
+
+/** Reads a line of nothing but "#" marks as text: it neither is a heading nor ends a paragraph. */
+export function withoutHashOnlyHeadings({language, support}: LanguageSupport): LanguageSupport {
+  const parser = (language.parser as MarkdownParser).configure({})
+  const rules = parser as unknown as ParserRules
+  rules.blockParsers = rules.blockParsers.map(
+    parse => parse && ((cx, line) => (isHashOnly(line) ? false : parse(cx, line))),
+  )
+  rules.endLeafBlock = rules.endLeafBlock.map(
+    ends => (cx, line, leaf) => !isHashOnly(line) && ends(cx, line, leaf),
+  )
+  return new LanguageSupport(new Language(language.data, parser, [], language.name), support)
+}

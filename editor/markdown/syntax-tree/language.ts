@@ -1,0 +1,49 @@
+import {markdown} from "@codemirror/lang-markdown"
+import type {LanguageDescription, LanguageSupport} from "@codemirror/language"
+import {Emoji, GFM, type MarkdownExtension, Subscript, Superscript} from "@lezer/markdown"
+import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../syntax-options"
+import {withoutHashOnlyHeadings} from "./hash-lines"
+import {StandaloneHtmlImage} from "./html-image"
+import {MathFence} from "./math-fence"
+import {QzEmptyQuoteBoundary} from "./quote-boundary"
+import {withDraftFenceParsing, withFrontMatterParsing} from "./typing-time"
+
+const removable: [parser: string, item: SyntaxItem<"extended">][] = [
+  ["Table", "tables"],
+  ["TaskList", "tasks"],
+  ["Strikethrough", "strikethrough"],
+]
+
+/**
+ * The editor's Markdown under a set of syntax options. Works without a view.
+ * @param codeLanguages the languages of fenced code; without them it stays plain text
+ */
+export function markdownLanguage(
+  options: SyntaxOptions,
+  codeLanguages: readonly LanguageDescription[] = [],
+): LanguageSupport {
+  const enabled = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
+  const extensions: MarkdownExtension = [
+    GFM,
+    QzEmptyQuoteBoundary,
+    options.html.enabled ? StandaloneHtmlImage : [],
+    enabled("math") ? MathFence : [],
+    enabled("scripts") ? [Subscript, Superscript] : [],
+    enabled("emoji") ? Emoji : [],
+    {
+      remove: [
+        "SetextHeading",
+        "IndentedCode",
+        ...removable.flatMap(([parser, item]) => (enabled(item) ? [] : parser)),
+      ],
+    },
+  ]
+  const support = markdown({
+    extensions,
+    codeLanguages,
+    addKeymap: false,
+    pasteURLAsLink: false,
+    completeHTMLTags: options.html.enabled,
+  })
+  return withDraftFenceParsing(withFrontMatterParsing(withoutHashOnlyHeadings(support)))
+}

@@ -1,0 +1,48 @@
+import type {BlockContext, Element, Line, MarkdownConfig} from "@lezer/markdown"
+
+const marks = "$$"
+
+const startsMath = (line: Line) => line.indent < line.baseIndent + 4 && line.text.startsWith(marks, line.pos)
+
+/** Whether a line goes on in all blocks that were open on the line before. */
+export const continuesContainers = (cx: BlockContext, line: Line) =>
+  (line as Line & {depth: number}).depth >= cx.depth
+
+/** Display math between "$$" marks. It reads as fenced code whose text begins with "$$". */
+export const MathFence: MarkdownConfig = {
+  parseBlock: [
+    {
+      name: "MathFence",
+      before: "FencedCode",
+      parse(cx, line) {
+        if (!startsMath(line)) return false
+        const from = cx.lineStart + line.pos
+        const children: Element[] = [cx.elt("CodeMark", from, from + 2)]
+
+        /** Adds a line's formula and answers whether the closing mark ended it. */
+        const addFormula = (start: number, end: number) => {
+          const text = line.text.slice(start, end)
+          const content = text.trimEnd()
+          const closed = content.endsWith(marks)
+          const to = closed ? start + content.length - 2 : end
+          if (start < to) children.push(cx.elt("CodeText", cx.lineStart + start, cx.lineStart + to))
+          if (closed) children.push(cx.elt("CodeMark", cx.lineStart + to, cx.lineStart + to + 2))
+          return closed
+        }
+
+        if (addFormula(line.pos + 2, line.text.length)) cx.nextLine()
+        else
+          while (cx.nextLine() && continuesContainers(cx, line)) {
+            children.push(...line.markers)
+            if (addFormula(line.basePos, line.text.trimEnd().length)) {
+              cx.nextLine()
+              break
+            }
+          }
+        cx.addElement(cx.elt("FencedCode", from, cx.prevLineEnd(), children))
+        return true
+      },
+      endLeaf: (_cx, line) => startsMath(line),
+    },
+  ],
+}
