@@ -1,5 +1,5 @@
 import type {ServiceRegion} from "../../packages/core/channels/region"
-import {NO_ONLINE_SERVICES, serviceConfig} from "./serviceConfig"
+import {NO_ONLINE_SERVICES, serviceConfig} from "./service-config"
 
 const pluginIdPattern = /^[a-z][a-z0-9-]{0,63}$/
 const versionPattern = /^\d+\.\d+\.\d+(?:-[\w.-]+)?$/

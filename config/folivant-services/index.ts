@@ -1,2 +1,2 @@
 export * from "./addresses"
-export * from "./serviceConfig"
+export * from "./service-config"
