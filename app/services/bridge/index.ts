@@ -1,0 +1,3 @@
+export * from "./pageBridge"
+export * from "./pageSlot"
+export * from "./sharedEvents"

@@ -1,0 +1,69 @@
+import {type NoticeChannel, notice} from "../../../packages/core"
+import * as files from "../../../packages/core/channels/files"
+import {ask, getBridge, hear, requester} from "../bridge"
+
+/** What a folder watch calls, by the name of the event; `error` gets {event: "error", error}. */
+export type WatchHandlers = Partial<Record<files.WatchEvent["event"], (event: files.WatchEvent) => void>> &
+  Record<string, ((event: never) => void) | undefined>
+
+/** Ends the watch. */
+export interface FolderWatch {
+  (): Promise<void>
+  /** Settles with the host's answer; rejects when the folder cannot be watched. */
+  readonly started: Promise<unknown>
+}
+
+/**
+ * Watches a folder with all that is in it. The handlers hear the events of every folder that this page
+ * watches.
+ */
+function watchDir(root: string, handlers: WatchHandlers): FolderWatch {
+  const bridge = getBridge()
+  const started = ask(bridge, files.watchDir, root)
+  // Whoever doesn't ask for it must not make the page report an unhandled failure.
+  started.catch(() => {})
+  const stops = Object.entries(handlers).map(([name, handler]) => {
+    const events: Record<string, NoticeChannel<[files.WatchEvent]>> = files.watchEvents
+    return hear(bridge, events[name] ?? notice(`files/watch/${name}`), event =>
+      (handler as ((event: files.WatchEvent) => void) | undefined)?.(event),
+    )
+  })
+  const stop = async () => {
+    try {
+      await ask(bridge, files.unwatchDir, root)
+    } finally {
+      for (const end of stops) end()
+    }
+  }
+  return Object.assign(stop, {started})
+}
+
+/** Files and folders. Changing operations answer a result that the caller tests; reading ones reject. */
+export const fsApi = {
+  stat: requester(files.stat),
+  exists: requester(files.exists),
+  basename: requester(files.basename),
+  dirname: requester(files.dirname),
+  join: requester(files.join),
+  relative: requester(files.relative),
+  copy: requester(files.copy),
+  remove: requester(files.remove),
+  removeDir: requester(files.removeDir),
+  create: requester(files.create),
+  move: requester(files.move),
+  readFile: requester(files.readFile),
+  readBinaryFile: requester(files.readBinaryFile),
+  writeFile: requester(files.writeFile),
+  writeBinaryFile: requester(files.writeBinaryFile),
+  writeExistingFile: requester(files.writeExistingFile),
+  mkdir: requester(files.mkdir),
+  readDir: requester(files.readDir),
+  watchDir,
+}
+
+export type FilesClient = typeof fsApi
+
+export const filePathApi = {
+  /** The path of a dropped or picked file. */
+  getPathForFile: (file: File) => getBridge().getPathForFile(file),
+}

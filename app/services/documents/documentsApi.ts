@@ -1,0 +1,112 @@
+import type {ContentRequest, DocumentState, PatchRequest} from "../../../packages/core"
+import * as documents from "../../../packages/core/channels/documents"
+import {
+  ask,
+  type BridgeGetter,
+  emitSharedEvent,
+  getBridge,
+  hear,
+  type PageBridge,
+  requester,
+  subscribeSharedChannel,
+} from "../bridge"
+import {messageOf} from "../errors"
+
+export interface OpenOptions {
+  /** Opens a file that doesn't exist yet; the first save creates it. */
+  createOnSave?: boolean
+}
+
+/** Hosts that don't know patch requests; edits go to them as whole texts. */
+const hostsWithoutPatches = new WeakSet<PageBridge>()
+
+const isMissingHandler = (error: unknown) => /no handler/i.test(messageOf(error))
+
+/** The client of the host's documents service, over the bridge of the window that it serves. */
+export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
+  const {changed, prepare, prepared} = documents
+
+  return {
+    /** The current text of a document that this window has open, else the file's text. */
+    read: requester(documents.read, bridge),
+
+    async open(path: string, options?: OpenOptions): Promise<DocumentState> {
+      const sent = options?.createOnSave === true ? [{createOnSave: true}] : []
+      return ask(bridge(), documents.open, path, ...sent)
+    },
+
+    edit: requester(documents.edit, bridge),
+
+    /** Sends change batches; `text` is what they produce here. */
+    async patch(request: PatchRequest, text: string): Promise<DocumentState> {
+      const page = bridge()
+      const asWholeText = () => {
+        const {batches: _, ...edit} = request
+        return ask(page, documents.edit, {...edit, content: text} satisfies ContentRequest)
+      }
+      if (hostsWithoutPatches.has(page)) return asWholeText()
+      let answer: Awaited<ReturnType<typeof sendPatch>>
+      const sendPatch = () => ask(page, documents.patch, request)
+      try {
+        answer = await sendPatch()
+      } catch (error) {
+        if (!isMissingHandler(error)) throw error
+        hostsWithoutPatches.add(page)
+        return asWholeText()
+      }
+      const state: DocumentState = {
+        ...answer,
+        content: answer.content ?? text,
+        operationId: request.operationId,
+      }
+      // The host tells every window but the one that sent the batches.
+      emitSharedEvent(page, changed, state)
+      return state
+    },
+
+    async save(documentId: string, force?: boolean, expectedDisk?: string, recreate?: boolean) {
+      return ask(bridge(), documents.save, documentId, force === true, expectedDisk, recreate === true)
+    },
+    /** Freezes every document that this window writes. */
+    freeze: requester(documents.freeze, bridge),
+    saveAs: requester(documents.saveAs, bridge),
+    list: requester(documents.list, bridge),
+    release: requester(documents.release, bridge),
+    /** Answers null when the user declined. */
+    async discard(documentId: string, options?: documents.DiscardOptions): Promise<DocumentState | null> {
+      return ask(bridge(), documents.discard, documentId, options)
+    },
+    versions: requester(documents.versions, bridge),
+    /** Saves or discards unsaved documents as the user wishes; false when the user cancelled. */
+    async resolve(
+      reason: documents.PreparationReason,
+      autoSave: boolean,
+      paths?: string[],
+    ): Promise<boolean> {
+      return ask(bridge(), documents.resolve, reason, autoSave, paths)
+    },
+    cancel: requester(documents.cancel, bridge),
+    takeOver: requester(documents.takeOver, bridge),
+
+    onChange: (listener: (state: DocumentState) => void) =>
+      subscribeSharedChannel(bridge(), changed, (_event, state) => listener(state)),
+
+    /** Answers the host's preparation requests when the handler is done or has failed. */
+    onPrepare(handler: (request: documents.PreparationRequest) => unknown) {
+      const page = bridge()
+      return hear(page, prepare, async request => {
+        let failure: string | undefined
+        try {
+          await handler(request)
+        } catch (error) {
+          failure = messageOf(error)
+        }
+        await ask(page, prepared, request.id, ...(failure === undefined ? [] : [failure]))
+      })
+    },
+  }
+}
+
+export type DocumentsApi = ReturnType<typeof createDocumentsApi>
+
+export const documentsApi = createDocumentsApi()

@@ -1,0 +1,140 @@
+export const DEFAULT_LOAD_TIMEOUT_SECONDS = 3
+
+/** Whole seconds from 1 to 120; the default for anything that is no number. */
+export function clampLoadTimeout(value: unknown): number {
+  if (typeof value !== "number" || !Number.isFinite(value)) return DEFAULT_LOAD_TIMEOUT_SECONDS
+  return Math.min(120, Math.max(1, Math.round(value)))
+}
+
+/** The page's storage, or undefined where touching it fails. */
+export function safeLocalStorage(): Storage | undefined {
+  try {
+    return globalThis.localStorage ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** "blocked": an earlier load of the same document never ended. */
+export class DocumentLoadError extends Error {
+  override readonly name = "DocumentLoadError"
+
+  constructor(
+    readonly kind: "timeout" | "blocked",
+    readonly seconds: number,
+  ) {
+    super(
+      kind === "timeout"
+        ? `Document loading exceeded ${seconds} seconds`
+        : "Previous document loading did not complete",
+    )
+  }
+}
+
+const isDrivePath = (path: string) => /^[a-z]:/i.test(path)
+
+const storageKey = (path: string) =>
+  `folivant.document-load:${encodeURIComponent(isDrivePath(path) ? path.replaceAll("\\", "/").toLowerCase() : path)}`
+
+/**
+ * Guards one load of a text document. It ends a load that takes too long, and leaves a mark that keeps the
+ * same document from being loaded again automatically: opening it might hang the window each time.
+ */
+export class DocumentLoadGuard {
+  readonly key: string
+  readonly seconds: number
+  readonly controller = new AbortController()
+  private readonly token = `${Date.now()}-${Math.random()}`
+  private deadline = Number.POSITIVE_INFINITY
+  private timer?: ReturnType<typeof setTimeout>
+  private finished = false
+
+  constructor(
+    path: string,
+    seconds: number,
+    private readonly storage:
+      | Pick<Storage, "getItem" | "setItem" | "removeItem">
+      | undefined = safeLocalStorage(),
+  ) {
+    this.key = storageKey(path)
+    this.seconds = clampLoadTimeout(seconds)
+  }
+
+  /** Aborted when the load times out or is cancelled. */
+  get signal() {
+    return this.controller.signal
+  }
+
+  /** Fails when the time is up or the load was cancelled; long loads call it between their steps. */
+  check() {
+    if (!this.signal.aborted && performance.now() > this.deadline) this.expire()
+    this.signal.throwIfAborted()
+  }
+
+  /** @param force loads although an earlier load never ended */
+  async run<Result>(load: () => Result | Promise<Result>, force = false): Promise<Result> {
+    this.signal.throwIfAborted()
+    if (!force && this.read() !== null) throw new DocumentLoadError("blocked", this.seconds)
+    this.mark()
+    this.deadline = performance.now() + this.seconds * 1000
+    this.timer = setTimeout(() => this.expire(), this.seconds * 1000)
+    const onHide = (event: Event) => {
+      if (!(event as PageTransitionEvent).persisted) this.cancel()
+    }
+    globalThis.addEventListener?.("pagehide", onHide)
+    let stopWaiting = () => {}
+    try {
+      const aborted = new Promise<never>((_, reject) => {
+        const onAbort = () => reject(this.signal.reason)
+        this.signal.addEventListener("abort", onAbort)
+        stopWaiting = () => this.signal.removeEventListener("abort", onAbort)
+      })
+      this.check()
+      const result = await Promise.race([load(), aborted])
+      this.check()
+      this.unmark()
+      return result
+    } catch (error) {
+      if (!(error instanceof DocumentLoadError)) this.unmark()
+      throw error
+    } finally {
+      this.finished = true
+      clearTimeout(this.timer)
+      stopWaiting()
+      globalThis.removeEventListener?.("pagehide", onHide)
+    }
+  }
+
+  private expire() {
+    if (!this.finished && !this.signal.aborted)
+      this.controller.abort(new DocumentLoadError("timeout", this.seconds))
+  }
+
+  /** Gives the load up without blocking the next one. */
+  cancel() {
+    if (this.finished || this.signal.aborted) return
+    this.unmark()
+    this.controller.abort(new DOMException("Document loading cancelled", "AbortError"))
+  }
+
+  // A storage that fails counts as empty.
+  private read() {
+    try {
+      return this.storage?.getItem(this.key) ?? null
+    } catch {
+      return null
+    }
+  }
+
+  private mark() {
+    try {
+      this.storage?.setItem(this.key, this.token)
+    } catch {}
+  }
+
+  private unmark() {
+    try {
+      if (this.read() === this.token) this.storage?.removeItem(this.key)
+    } catch {}
+  }
+}

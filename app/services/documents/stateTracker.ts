@@ -1,0 +1,34 @@
+import type {DocumentState} from "../../../packages/core"
+
+const MAX_STATES = 128
+
+const counters = ["revision", "pathEpoch", "leaseEpoch", "persistedRevision"] as const
+
+type TrackedState = Omit<DocumentState, "content">
+
+/** The newest state of every document that the window has heard of. */
+export class DocumentStateTracker {
+  readonly states = new Map<string, TrackedState>()
+
+  accept({content: _, ...state}: DocumentState | (TrackedState & {content?: string})) {
+    const known = this.states.get(state.documentId)
+    if (known) {
+      if (counters.some(counter => state[counter] < known[counter])) return
+      if ((state.stateVersion ?? Number.POSITIVE_INFINITY) < (known.stateVersion ?? 0)) return
+    }
+    this.states.set(state.documentId, state)
+  }
+
+  /** The paths with unsaved changes. Forgets surplus documents that are neither unsaved nor open. */
+  dirtyPaths(openPaths: Iterable<string>): Set<string> {
+    const open = new Set(openPaths)
+    const dirty = new Set<string>()
+    for (const [id, state] of this.states) {
+      const isWriter = state.writable !== false && state.writerId !== null
+      const isUnsaved = state.revision !== state.persistedRevision || state.resourceState !== "present"
+      if (isWriter && isUnsaved) dirty.add(state.path)
+      else if (this.states.size > MAX_STATES && !open.has(state.path)) this.states.delete(id)
+    }
+    return dirty
+  }
+}

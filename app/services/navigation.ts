@@ -1,0 +1,39 @@
+import {pageSlot} from "./bridge"
+
+/** A stretch of a file's text. */
+export interface TextLocation {
+  path: string
+  /** Offsets into the text as it is. */
+  start: number
+  end: number
+  /** Offsets into the text with line feeds only. */
+  normalizedStart: number
+  normalizedEnd: number
+  line?: number
+  /** Set when it was found in the text of an unsaved document. */
+  documentId?: string
+  revision?: number
+}
+
+/** Shows the stretch and answers true, or answers false when it doesn't show that text. */
+export type TextNavigator = (location: TextLocation) => boolean | Promise<boolean>
+
+const navigators = pageSlot("folivant.text-navigation.v1", () => new Set<TextNavigator>())
+
+export function registerTextNavigator(navigator: TextNavigator): () => void {
+  navigators.add(navigator)
+  return () => {
+    navigators.delete(navigator)
+  }
+}
+
+const isRange = (start: number, end: number) =>
+  Number.isInteger(start) && Number.isInteger(end) && start >= 0 && end >= start
+
+/** Asks the navigators in turn until one shows the stretch. */
+export async function revealTextLocation(location: TextLocation): Promise<boolean> {
+  const {start, end, normalizedStart, normalizedEnd} = location
+  if (!isRange(start, end) || !isRange(normalizedStart, normalizedEnd)) return false
+  for (const navigator of [...navigators]) if (await navigator(location)) return true
+  return false
+}

@@ -1,0 +1,4 @@
+export * from "./client"
+export * from "./globs"
+export * from "./hostTools"
+export {registerSearchPreparation} from "./preparation"

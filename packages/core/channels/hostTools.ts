@@ -1,0 +1,20 @@
+/** Tools of a window that plugin backends list and call through the host. */
+import {notice} from "../channel"
+
+export interface HostToolRequest {
+  id: string
+  version: 1
+  windowId: number
+  pluginId: string
+  operation: "list" | "call"
+  scope: {permission: "read-only" | "workspace-write" | "danger-full-access"; workspaceRoot: string}
+  /** Present for "call". */
+  call?: {version: 1; name: string; arguments: Record<string, unknown>}
+}
+
+export type HostToolResult = {id: string; value: unknown} | {id: string; error: string}
+
+export const toolRequest = notice<[request: HostToolRequest]>("hostTools/toolRequest")
+/** The host gave up; no result is expected any more. */
+export const toolCancel = notice<[requestId: string]>("hostTools/toolCancel")
+export const toolResult = notice<[result: HostToolResult]>("hostTools/toolResult")
