@@ -1,9 +1,16 @@
 import {MarkdownReader} from "./reader"
+import {installRenderers} from "./rendering"
 import {isSafeAttribute, sanitizeHtml} from "./sanitize"
+import type {SyntaxOptions} from "./syntax-options"
 import type {LinkReference, MarkdownEnvironment} from "./tokenizer"
 
 /** Renders Markdown to safe HTML under a set of syntax options. Other options need another instance. */
 export class MarkdownParser extends MarkdownReader {
+  constructor(options?: SyntaxOptions) {
+    super(options)
+    installRenderers(this.md, this.options)
+  }
+
   /** The HTML of a whole document. */
   html(text: string): string {
     const {tokens, environment} =

@@ -1,8 +1,35 @@
-import DOMPurify from "dompurify"
+import createDOMPurify, {type Config, type DOMPurify} from "dompurify"
+
+const config: Config = {
+  // semantics and annotation: typeset math carries its TeX in them.
+  ADD_TAGS: ["font", "semantics", "annotation"],
+  ADD_ATTR: ["color", "face", "size", "colwidth"],
+  // One click on a form's button would take the window to a foreign page. What stands in the form stays.
+  FORBID_TAGS: ["script", "iframe", "object", "embed", "style", "form"],
+  FORBID_ATTR: ["srcdoc"],
+  // The usual safe addresses, and paths on a drive: "C:/notes/a.png".
+  ALLOWED_URI_REGEXP:
+    /^(?:(?:(?:f|ht)tps?|mailto|tel|callto|sms|cid|xmpp|matrix):|[a-z]:[\\/]|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+}
+
+function createSanitizer(): DOMPurify {
+  const purifier = createDOMPurify(window)
+  purifier.setConfig(config)
+  purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
+    // "# Title" would lose its anchor: ids that name a property of the page are dropped, though headings hide none.
+    if (attribute.attrName === "id" && /^H[1-6]$/.test(element.nodeName)) attribute.forceKeepAttr = true
+  })
+  return purifier
+}
+
+let sanitizer: DOMPurify | undefined
+
+// Made on first use: modules that only parse also load where there is no page.
+const getSanitizer = () => (sanitizer ??= createSanitizer())
 
 /** Makes HTML safe to show: nothing in it runs, and it loads nothing but pictures. */
-export const sanitizeHtml = (html: string): string => DOMPurify.sanitize(html)
+export const sanitizeHtml = (html: string): string => getSanitizer().sanitize(html)
 
 /** Whether sanitising would keep an attribute's value. */
 export const isSafeAttribute = (element: string, attribute: string, value: string): boolean =>
-  DOMPurify.isValidAttribute(element, attribute, value)
+  getSanitizer().isValidAttribute(element, attribute, value)

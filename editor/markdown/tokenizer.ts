@@ -1,4 +1,5 @@
 import MarkdownIt, {type Env, type MarkdownIt as Tokenizer} from "markdown-it"
+import {installRules} from "./rules"
 import type {SyntaxOptions} from "./syntax-options"
 
 export type {Token} from "markdown-it"
@@ -21,6 +22,6 @@ export interface MarkdownEnvironment extends Env {
 /** The tokenizer for a set of syntax options: parsing only, so it needs no DOM and no typesetter. */
 export function createTokenizer(options: SyntaxOptions): Tokenizer {
   const md = new MarkdownIt({html: options.html.enabled, linkify: true, breaks: true})
-  md.disable(["lheading", "code"])
+  installRules(md, options)
   return md
 }

@@ -1,0 +1,174 @@
+import {readHtmlTag, skipCodeSpan} from "../html-tags"
+import {type ScanBudget, scanBudget} from "../scan-budget"
+import type {FormattingMarker} from "./delimiters"
+
+/** A run of text between two equal marks. */
+export interface FormattingMatch {
+  marker: FormattingMarker
+  from: number
+  innerFrom: number
+  innerTo: number
+  to: number
+  /** There is an HTML tag between the marks. */
+  html: boolean
+  /** There is a link with its destination between the marks. */
+  link: boolean
+  /** The closing mark is glued to a letter or number: "**bold:**text". */
+  adjacent: boolean
+  /** Bold that begins or ends in punctuation beside Chinese, Japanese or Korean text: 这是**“引号”**文本. */
+  cjk: boolean
+}
+
+export interface ScanLimits {
+  /** Where the text ends for this scan. */
+  end?: number
+  /** Shared by the scans of one text. */
+  budget?: ScanBudget
+}
+
+/** Inline elements nested deeper than this are not what anyone writes. */
+const maxOpenElements = 100
+
+const isSpace = (character: string) => /\s/.test(character)
+const isPunctuation = (character: string) => /[\p{P}\p{S}]/u.test(character)
+const isWordCharacter = (character: string) => /[\p{L}\p{N}]/u.test(character)
+const isCjk = (character: string) =>
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u.test(character)
+
+/** The offset after the ")" that ends a link destination, given the offset of its "(", or -1. */
+export function linkDestinationEnd(text: string, offset: number, end = text.length): number {
+  let depth = 1
+  let quote = ""
+  for (let at = offset + 1; at < end; at++) {
+    const character = text[at]!
+    if (character === "\\") at++
+    else if (quote) {
+      if (character === quote) quote = ""
+    } else if (character === '"' || character === "'") {
+      if (isSpace(text[at - 1]!)) quote = character
+    } else if (character === "(") depth++
+    else if (character === ")" && --depth === 0) return at + 1
+  }
+  return -1
+}
+
+type Body = Pick<FormattingMatch, "innerTo" | "html" | "link">
+
+/** Looks for the closing mark of a run. */
+function scanBody(
+  text: string,
+  from: number,
+  marker: string,
+  end: number,
+  budget: ScanBudget,
+): Body | undefined {
+  const markCharacter = marker[0]
+  const openElements: string[] = []
+  let brackets = 0
+  let html = false
+  let link = false
+  let at = from
+  while (at < end) {
+    const character = text[at]
+    if (character === markCharacter) {
+      if (
+        !openElements.length &&
+        text.startsWith(marker, at) &&
+        text[at - 1] !== markCharacter &&
+        text[at + marker.length] !== markCharacter
+      )
+        return at + marker.length <= end ? {innerTo: at, html, link} : undefined
+      at++
+    } else if (character === "\\") at += 2
+    else if (character === "`") at = skipCodeSpan(text, at)
+    else if (character === "<") {
+      const tag = readHtmlTag(text, at, budget)
+      at = tag?.end ?? at + 1
+      if (!tag) continue
+      html = true
+      if (tag.closing) {
+        if (openElements.pop() !== tag.name) return
+      } else if (!tag.selfClosing && openElements.push(tag.name) > maxOpenElements) return
+    } else {
+      at++
+      if (character === "[") brackets++
+      else if (character === "]" && brackets) {
+        brackets--
+        if (text[at] !== "(") continue
+        const destinationEnd = linkDestinationEnd(text, at, end)
+        if (destinationEnd < 0) budget.characters -= end - at
+        else {
+          link = true
+          at = destinationEnd
+        }
+      }
+    }
+  }
+}
+
+/** The character that ends before the offset; a blank where the text begins. */
+const characterBefore = (text: string, offset: number) => {
+  const low = text[offset - 1] ?? " "
+  return /[\udc00-\udfff]/.test(low) ? text.slice(offset - 2, offset) : low
+}
+
+/** The character at the offset; a blank where the text ends. */
+const characterAt = (text: string, offset: number, end: number) =>
+  offset < end ? String.fromCodePoint(text.codePointAt(offset)!) : " "
+
+/** How the marks touch the text around and between them. */
+function touching(text: string, marker: string, innerFrom: number, innerTo: number, end: number) {
+  const before = characterBefore(text, innerFrom - marker.length)
+  const first = characterAt(text, innerFrom, innerTo)
+  const last = characterBefore(text, innerTo)
+  const after = characterAt(text, innerTo + marker.length, end)
+
+  const frees = (outside: string) => isSpace(outside) || isPunctuation(outside)
+  const opens = !isSpace(first) && (!isPunctuation(first) || frees(before))
+  const closes = !isSpace(last) && (!isPunctuation(last) || frees(after))
+  const underscore = marker[0] === "_"
+  const cjkOpen = isPunctuation(first) && isCjk(before)
+  const cjkClose = isPunctuation(last) && isCjk(after)
+  return {
+    adjacent:
+      opens &&
+      !(underscore && isWordCharacter(before)) &&
+      !isSpace(last) &&
+      isWordCharacter(after) &&
+      (underscore || isPunctuation(last)),
+    cjk: marker === "**" && (cjkOpen || cjkClose) && (opens || cjkOpen) && (closes || cjkClose),
+  }
+}
+
+/** The run that begins with one of the marks exactly at the offset. Marks in longer rows of their character are none. */
+export function scanFormattingDelimiter(
+  text: string,
+  offset: number,
+  markers: readonly FormattingMarker[],
+  {end = text.length, budget = scanBudget(text.length)}: ScanLimits = {},
+): FormattingMatch | undefined {
+  const marker = markers.find(candidate => text.startsWith(candidate, offset))
+  if (!marker || text[offset - 1] === marker[0] || text[offset + marker.length] === marker[0]) return
+  if (budget.characters <= 0) return
+  const innerFrom = offset + marker.length
+  const body = scanBody(text, innerFrom, marker, end, budget)
+  budget.characters -= (body?.innerTo ?? end) - offset
+  if (!body || !text.slice(innerFrom, body.innerTo).trim()) return
+  const {innerTo} = body
+  return {
+    marker,
+    from: offset,
+    innerFrom,
+    to: innerTo + marker.length,
+    ...body,
+    ...touching(text, marker, innerFrom, innerTo, end),
+  }
+}
+
+/**
+ * Whether a run is ours to format. The standard rules know nothing of the language around it and of HTML and links
+ * in it; all other runs are left to them.
+ * @param inlineHtml whether HTML tags act as such
+ */
+export const takesOver = (match: FormattingMatch, inlineHtml: boolean) =>
+  (match.html && inlineHtml) || match.link || match.adjacent || match.cjk || match.marker === "=="

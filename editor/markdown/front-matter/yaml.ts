@@ -1,0 +1,43 @@
+import {type Document, isMap, isScalar, parseDocument} from "yaml"
+
+export type FrontMatterValue =
+  string | number | bigint | boolean | null | FrontMatterValue[] | Map<string, FrontMatterValue>
+
+export interface FrontMatterProperties {
+  /** In the order of the text; empty when it can't be read. */
+  values: Map<string, FrontMatterValue>
+  error?: string
+}
+
+/** Keys are texts as they are written, whole numbers keep every digit, and messages hold no piece of the source. */
+export const frontMatterYamlOptions = {
+  version: "1.2",
+  schema: "core",
+  uniqueKeys: true,
+  stringKeys: true,
+  intAsBigInt: true,
+  prettyErrors: false,
+} as const
+
+export const readYaml = (text: string) => parseDocument(text, frontMatterYamlOptions)
+
+/** A document's value. Aliases that multiply beyond reason are an error. */
+export const yamlValue = (document: Document.Parsed) =>
+  document.toJS({mapAsMap: true, maxAliasCount: 100}) as FrontMatterValue
+
+/** Reads the properties of YAML front matter. Never throws: what goes wrong comes back as `error`. */
+export function parseFrontMatter(yaml: string): FrontMatterProperties {
+  const failed = (error: string) => ({values: new Map(), error})
+  try {
+    const document = readYaml(yaml)
+    const problem = document.errors[0] ?? document.warnings[0]
+    if (problem) return failed(problem.message)
+    const {contents} = document
+    const isBlank = isScalar(contents) && contents.value === null && !yaml.replace(/#.*/g, "").trim()
+    if (!contents || isBlank) return {values: new Map()}
+    if (!isMap(contents)) return failed("YAML front matter must be a mapping of properties.")
+    return {values: yamlValue(document) as Map<string, FrontMatterValue>}
+  } catch (error) {
+    return failed(error instanceof Error ? error.message : String(error))
+  }
+}

@@ -1,0 +1,57 @@
+import {full as emoji} from "markdown-it-emoji"
+import mark from "markdown-it-mark"
+import sub from "markdown-it-sub"
+import sup from "markdown-it-sup"
+import {formattingDelimiters} from "../formatting/delimiters"
+import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../syntax-options"
+import type {Tokenizer} from "../tokenizer"
+import {hideWikiPipes, restoreWikiPipes} from "../wiki/pipes"
+import {wikiLinkRule} from "../wiki/rule"
+import {alerts} from "./alerts"
+import {autolinkColor} from "./autolink-color"
+import {explicitTarget} from "./explicit-target"
+import {footnotePlugin} from "./footnotes"
+import {htmlFormatting} from "./formatting"
+import {frontMatter} from "./front-matter"
+import {rejectHashOnlyHeadings} from "./heading"
+import {htmlImageBlocks} from "./html-image-block"
+import {mathPlugin} from "./math"
+import {tasks} from "./tasks"
+import {tableOfContents} from "./toc"
+
+/**
+ * Gives a tokenizer the program's dialect. The order decides which rule sees a text first: of two rules put before
+ * the same one, the earlier runs first; of two put after it, the later.
+ */
+export function installRules(md: Tokenizer, options: SyntaxOptions) {
+  const {block, core, inline} = md
+  const has = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
+
+  md.disable(["lheading", "code"])
+  rejectHashOnlyHeadings(md)
+  htmlImageBlocks(md)
+  block.ruler.before("hr", "qz_front_matter", frontMatter)
+
+  if (!has("tables")) md.disable("table")
+  if (!has("strikethrough")) md.disable("strikethrough")
+  if (has("highlight")) md.use(mark)
+  if (has("scripts")) md.use(sub).use(sup)
+  if (has("footnotes")) footnotePlugin(md)
+  // Names between colons only: ":)" stays what the user typed.
+  if (has("emoji")) md.use(emoji, {shortcuts: {}})
+  if (has("math")) mathPlugin(md)
+
+  core.ruler.before("block", "qz_wiki_pipes", hideWikiPipes)
+  core.ruler.before("inline", "qz_wiki_restore_pipes", restoreWikiPipes)
+  inline.ruler.before("link", "qz_wiki", wikiLinkRule("qz_wiki"))
+  inline.ruler.before("link", "qz_explicit_link_target", explicitTarget("["))
+  inline.ruler.before("image", "qz_explicit_image_target", explicitTarget("!["))
+
+  const markers = formattingDelimiters(has("highlight"), has("strikethrough"), has("scripts"))
+  inline.ruler.before("escape", "qz_html_formatting", htmlFormatting(markers, options.html.enabled))
+  core.ruler.after("linkify", "qz_html_autolink_color", autolinkColor(options))
+
+  if (has("tasks")) core.ruler.after("inline", "qz_tasks", tasks)
+  core.ruler.after("inline", "qz_alerts", alerts)
+  if (has("toc")) core.ruler.after("inline", "qz_toc", tableOfContents)
+}

@@ -1,0 +1,55 @@
+import type {StateBlock, StateInline} from "markdown-it"
+import type {Tokenizer} from "../tokenizer"
+import {lineText} from "./line"
+
+/** "$x$". A blank inside the dollars or a digit after them makes it text: "$5 and $6". */
+function inlineMath(state: StateInline, silent: boolean): boolean {
+  const {src: text, pos, posMax: end} = state
+  if (text[pos] !== "$" || pos + 1 >= end || /[$\s]/.test(text[pos + 1]!)) return false
+  let close = text.indexOf("$", pos + 1)
+  while (close > 0 && text[close - 1] === "\\") close = text.indexOf("$", close + 1)
+  if (close < 0 || close >= end || /\s/.test(text[close - 1]!) || /\d/.test(text[close + 1] ?? ""))
+    return false
+  if (!silent) state.push("qz_math_inline", "span", 0).content = text.slice(pos + 1, close)
+  state.pos = close + 1
+  return true
+}
+
+/** The line before which no math block ends any more, by parse: opening marks that nothing closes cost one look. */
+const unclosedUntil = new WeakMap<StateBlock, number>()
+
+/** The line that ends a math block, searched below its opening line and inside its list item or quote; or -1. */
+function closingLine(state: StateBlock, line: number, endLine: number): number {
+  if (line < (unclosedUntil.get(state) ?? 0)) return -1
+  let next = line + 1
+  for (; next < endLine; next++) {
+    if (!state.isEmpty(next) && state.sCount[next]! < state.blkIndent) break
+    if (/\$\$\s*$/.test(lineText(state, next))) return next
+  }
+  unclosedUntil.set(state, next)
+  return -1
+}
+
+/** "$$" to "$$", on one line or many. Without a closing line the lines stay text. */
+function blockMath(state: StateBlock, line: number, endLine: number, silent: boolean): boolean {
+  const start = state.bMarks[line]! + state.tShift[line]!
+  if (!state.src.startsWith("$$", start) || state.sCount[line]! - state.blkIndent >= 4) return false
+  const first = state.src.slice(start + 2, state.eMarks[line]).trimEnd()
+  const last = first.endsWith("$$") ? line : closingLine(state, line, endLine)
+  if (last < 0) return false
+  if (silent) return true
+  const lines = [first]
+  for (let next = line + 1; next <= last; next++) lines.push(lineText(state, next))
+  const token = state.push("qz_math_block", "div", 0)
+  token.content = lines.join("\n").trimEnd().slice(0, -2).trim()
+  state.line = last + 1
+  token.map = [line, state.line]
+  return true
+}
+
+export function mathPlugin(md: Tokenizer) {
+  md.inline.ruler.after("escape", "qz_math", inlineMath)
+  md.block.ruler.before("fence", "qz_math_block", blockMath, {
+    alt: ["paragraph", "reference", "blockquote", "list"],
+  })
+}
