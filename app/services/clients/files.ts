@@ -1,10 +1,9 @@
-import {type NoticeChannel, notice} from "../../../packages/core"
+import {notice} from "../../../packages/core"
 import * as files from "../../../packages/core/channels/files"
 import {ask, getBridge, hear, requester} from "../bridge"
 
-/** What a folder watch calls, by the name of the event; `error` gets {event: "error", error}. */
-export type WatchHandlers = Partial<Record<files.WatchEvent["event"], (event: files.WatchEvent) => void>> &
-  Record<string, ((event: never) => void) | undefined>
+/** Called for each event of a folder watch, by the event's name; "error" gets {event: "error", error}. */
+export type WatchHandlers = Record<string, (event: files.WatchEvent) => void>
 
 /** Ends the watch. */
 export interface FolderWatch {
@@ -22,12 +21,10 @@ function watchDir(root: string, handlers: WatchHandlers): FolderWatch {
   const started = ask(bridge, files.watchDir, root)
   // Whoever doesn't ask for it must not make the page report an unhandled failure.
   started.catch(() => {})
-  const stops = Object.entries(handlers).map(([name, handler]) => {
-    const events: Record<string, NoticeChannel<[files.WatchEvent]>> = files.watchEvents
-    return hear(bridge, events[name] ?? notice(`files/watch/${name}`), event =>
-      (handler as ((event: files.WatchEvent) => void) | undefined)?.(event),
-    )
-  })
+  const channels: Record<string, typeof files.watchEvents.error> = files.watchEvents
+  const stops = Object.entries(handlers).map(([event, handler]) =>
+    hear(bridge, channels[event] ?? notice(`files/watch/${event}`), handler),
+  )
   const stop = async () => {
     try {
       await ask(bridge, files.unwatchDir, root)

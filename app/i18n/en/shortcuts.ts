@@ -1,0 +1,22 @@
+/** Commands that have a keyboard shortcut. */
+export const shortcuts = {
+  inline_bold: "Bold",
+  inline_italic: "Italic",
+  inline_underline: "Underline",
+  inline_link: "Link",
+  inline_image: "Image",
+  block_paragraph: "Paragraph",
+  block_blockquote: "Blockquote",
+  block_orderedList: "Ordered list",
+  block_bulletList: "Bullet list",
+  block_taskList: "Task list",
+  block_code: "Code block",
+  block_table: "Table",
+  block_math: "Math block",
+  block_heading1: "Heading 1",
+  block_heading2: "Heading 2",
+  block_heading3: "Heading 3",
+  block_heading4: "Heading 4",
+  block_heading5: "Heading 5",
+  block_heading6: "Heading 6",
+}

@@ -1,0 +1,42 @@
+/** New versions of the application. */
+export const updates = {
+  updates: "Updates",
+  ignore_this_version: "Skip this version",
+  update_network_failed:
+    "Unable to connect to the update service. Open Application settings and choose Global or China mirror, then try again.",
+  automatic_updates: "Automatic updates",
+  automatic_updates_enabled: "Automatic updates enabled",
+  automatic_updates_disabled: "Automatic updates disabled",
+  unknown_size: "Unknown size",
+  no_release_notes_available: "No release notes available",
+  check_for_updates: "Check for updates",
+  checking_for_updates: "Checking for updates…",
+  download_update: "Download update",
+  later: "Later",
+  downloading_update_0: "Downloading update… 0%",
+  update_downloaded: "Update downloaded",
+  update_verified_quit_folivant_and_start_the_installer_now:
+    "Update verified. Quit Folivant and start the installer now?",
+  install_now: "Install now",
+  install_later: "Install later",
+  app_update_pending: "App update available",
+  update_failed: "Update failed",
+  up_to_date: "Up to date",
+  starting_update: "Starting update",
+  folivant_updates: "Folivant updates",
+  checking_for_updates_in_the_background: "Checking for updates in the background…",
+  preparing_update_download: "Preparing update download…",
+  update_verified_the_installer_will_open_after_the_app_closes:
+    "Update verified. The installer will open after the app closes.",
+  opening_the_installer_the_app_will_restart_after_installation:
+    "Opening the installer. The app will restart after installation.",
+  you_are_using_the_latest_version: "You are using the latest version",
+  an_unknown_error_occurred_during_the_update: "An unknown error occurred during the update.",
+  up_to_date_version: "You are using the latest version (v{version})",
+  new_version: "New version v{version} available",
+  package_size: "Download size: {size}",
+  downloading_progress: "Downloading update… {progress}%",
+  version_ready: "Version v{version} is ready",
+  download_package_progress: "Downloading update package: {progress}%",
+  release_notes: "Release notes",
+}

@@ -1,0 +1,35 @@
+import {createI18n} from "vue-i18n"
+import {en} from "./en"
+import {detectLocale, type Locale} from "./locale"
+import {zhCN} from "./zh-CN"
+
+export * from "./locale"
+
+/** The dotted paths of all texts in a table, such as "ui.shortcuts.inline_bold". */
+type TextKey<Table> = {
+  [Key in keyof Table & string]: Table[Key] extends string ? Key : `${Key}.${TextKey<Table[Key]>}`
+}[keyof Table & string]
+
+export type MessageKey = TextKey<typeof en>
+
+/** The window's message catalogue. Texts follow a change of its locale at once. */
+export const i18n = createI18n({
+  legacy: false,
+  globalInjection: true,
+  locale: detectLocale() as string,
+  fallbackLocale: "en",
+  messages: {en, "zh-CN": zhCN} as Record<string, typeof en>,
+  missingWarn: false,
+  fallbackWarn: false,
+})
+
+/** The text of a key in the current language, with its placeholders filled. */
+export const t = (key: MessageKey, values: Record<string, unknown> = {}): string => i18n.global.t(key, values)
+
+export const currentLocale = (): Locale => i18n.global.locale.value as Locale
+
+/** Changes the language of the window and of its page. */
+export function setCurrentLocale(locale: Locale) {
+  i18n.global.locale.value = locale
+  if (globalThis.document) document.documentElement.lang = locale
+}

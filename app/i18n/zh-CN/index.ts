@@ -1,0 +1,40 @@
+import type {en} from "../en"
+import type {Texts} from "../texts"
+import {actions} from "./actions"
+import {documents} from "./documents"
+import {editing} from "./editing"
+import {feedback} from "./feedback"
+import {fileTree} from "./fileTree"
+import {find} from "./find"
+import {links} from "./links"
+import {common, menu} from "./menu"
+import {plugins} from "./plugins"
+import {preferences} from "./preferences"
+import {search} from "./search"
+import {shortcuts} from "./shortcuts"
+import {syntax} from "./syntax"
+import {tabs} from "./tabs"
+import {updates} from "./updates"
+import {workspace} from "./workspace"
+
+export const zhCN: Texts<typeof en> = {
+  common,
+  menu,
+  ui: {
+    ...actions,
+    ...documents,
+    ...editing,
+    ...feedback,
+    ...fileTree,
+    ...find,
+    ...links,
+    ...plugins,
+    ...preferences,
+    ...search,
+    ...syntax,
+    ...tabs,
+    ...updates,
+    ...workspace,
+    shortcuts,
+  },
+}

@@ -1,0 +1,36 @@
+import type {syntax as en} from "../en/syntax"
+import type {Texts} from "../texts"
+
+export const syntax: Texts<typeof en> = {
+  syntax_settings_hint:
+    "设置会自动保存。停用的语法保留为源码，特殊块显示代码。更改扩展 Markdown 或 HTML 支持会重新解析当前文档，并清空其撤销历史。",
+  syntax_extended: "扩展 Markdown",
+  syntax_extended_hint: "表格、任务、脚注、公式等扩展语法",
+  syntax_html: "HTML 支持",
+  syntax_html_hint: "以渲染形式显示的 HTML 元素",
+  syntax_special: "特殊代码块",
+  syntax_special_hint: "绘制为图表、公式或乐谱的代码块",
+  syntax_item_tables: "表格",
+  syntax_item_tasks: "任务列表",
+  syntax_item_strikethrough: "删除线",
+  syntax_item_highlight: "高亮",
+  syntax_item_scripts: "上标和下标",
+  syntax_item_footnotes: "脚注",
+  syntax_item_toc: "目录",
+  syntax_item_wiki_links: "Wiki 链接",
+  syntax_item_emoji: "表情符号",
+  syntax_item_math: "数学公式",
+  syntax_item_span: "样式文本（span）",
+  syntax_item_font: "字体和颜色（font）",
+  syntax_item_underline: "下划线（u）",
+  syntax_item_html_scripts: "上标和下标（sup、sub）",
+  syntax_item_html_tables: "表格（table）",
+  syntax_item_mermaid: "Mermaid",
+  syntax_item_plantuml: "PlantUML",
+  syntax_item_graphviz: "Graphviz",
+  syntax_item_flowchart: "流程图",
+  syntax_item_mindmap: "思维导图",
+  syntax_item_echarts: "图表",
+  syntax_item_katex: "公式（KaTeX）",
+  syntax_item_abc: "乐谱（ABC）",
+}
