@@ -1,3 +1,4 @@
+import type {ChangeBatch} from "../../packages/core/documents"
 import type {ShortcutOverrides} from "../commands/shared/shortcuts"
 import type {SyntaxOptions} from "../markdown/syntax-options"
 
@@ -39,19 +40,10 @@ export interface ChangeNotice {
   source: "edit"
 }
 
-/** A change in offsets of the file's text, with the line breaks that the file gets. */
-export interface RawChange {
-  from: number
-  to: number
-  insert: string
-}
-
-/** The changes of one transaction, ascending, all in offsets of the text before it. */
-export type RawChangeSet = RawChange[]
-
 /** A change callback may answer a promise; `prepare` then waits for it. */
 export type ChangeCallback = (text: string, notice: ChangeNotice) => unknown
-export type ChangeSetCallback = (changes: RawChangeSet[], notice: ChangeNotice) => unknown
+/** Gets one batch a transaction, in offsets of the file's text; they apply one after the other. */
+export type ChangeSetCallback = (changes: ChangeBatch[], notice: ChangeNotice) => unknown
 
 export type ReferenceSyntax = "wiki" | "markdown"
 

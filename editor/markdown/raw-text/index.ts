@@ -1,0 +1,6 @@
+export {type TextDifference, textDifference} from "./difference"
+export type {LineEnding} from "./line-breaks"
+export {rawChanges} from "./raw-changes"
+export {applyRawEdits} from "./raw-edits"
+export {RawText} from "./raw-text"
+export {lineSeparatorHistory, rawTextField, replaceRawText, setLineSeparators} from "./raw-text-field"
