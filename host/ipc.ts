@@ -1,17 +1,20 @@
-import type {NoticeChannel, RequestChannel} from "../packages/core"
+import type {ArgumentsOf, NoticeChannel, RequestChannel, ResultOf} from "../packages/core"
 import type {Bridge, ShellWindow, Windows} from "../shell"
 
 /** The messages between the host's services and its windows, checked against the channels' types. */
 export interface Ipc {
   /** Answers a request of the windows. What the handler throws reaches the window with its message. */
-  handle<Args extends unknown[], Result>(
-    channel: RequestChannel<Args, Result>,
-    handler: (sender: ShellWindow, ...args: Args) => Result | Promise<Result>,
+  handle<Channel extends RequestChannel<unknown[], unknown>>(
+    channel: Channel,
+    handler: (
+      sender: ShellWindow,
+      ...args: ArgumentsOf<Channel>
+    ) => ResultOf<Channel> | Promise<ResultOf<Channel>>,
   ): void
   /** Hears a one-way message of the windows. */
-  on<Args extends unknown[]>(
-    channel: NoticeChannel<Args>,
-    listener: (sender: ShellWindow, ...args: Args) => void,
+  on<Channel extends NoticeChannel<unknown[]>>(
+    channel: Channel,
+    listener: (sender: ShellWindow, ...args: ArgumentsOf<Channel>) => void,
   ): void
   send<Args extends unknown[]>(window: ShellWindow, channel: NoticeChannel<Args>, ...args: Args): void
   /** Sends to every window. */

@@ -15,6 +15,12 @@ export interface NoticeChannel<Args extends unknown[]> {
   readonly types?: {args: Args}
 }
 
+type AnyChannel = {readonly types?: {args: unknown[]; result?: unknown}}
+export type ArgumentsOf<Channel extends AnyChannel> = NonNullable<Channel["types"]>["args"]
+export type ResultOf<Channel extends RequestChannel<unknown[], unknown>> = NonNullable<
+  Channel["types"]
+>["result"]
+
 export const request = <Args extends unknown[], Result>(name: string): RequestChannel<Args, Result> => ({
   name,
 })

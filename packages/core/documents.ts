@@ -72,12 +72,9 @@ export type SaveResult = {
   /** The document after the attempt. */
   snapshot: DocumentState
 } & (
-  | {status: "saved" | "unchanged"; revision: number; message?: undefined}
-  | {
-      status: "cancelled" | "missing" | "conflict" | "uncertain" | "failed"
-      revision?: undefined
-      message: string
-    }
+  | {status: "saved"; revision: number}
+  | {status: "unchanged"; revision: number}
+  | {status: "cancelled" | "missing" | "conflict" | "uncertain" | "failed"; message: string}
 )
 
 /** With this message host and windows tell a user's cancellation from a failure. */

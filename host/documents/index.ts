@@ -1,0 +1,6 @@
+export {codedError, errorCode, errorMessage} from "./errors"
+export {DocumentProtocol, type ProtocolOptions} from "./protocol"
+export {type DocumentIpcOptions, registerDocumentIpc} from "./requests"
+export {createDocumentExclusive, setTransactionJournal, writeExistingDocument} from "./safe-write"
+export {DocumentService} from "./service"
+export {WriteCoordinator} from "./write-coordinator"

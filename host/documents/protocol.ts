@@ -1,0 +1,315 @@
+import {DOCUMENT_CLOSE_CANCELLED, type DocumentState, isDocumentDirty} from "../../packages/core"
+import type {PreparationReason} from "../../packages/core/channels/documents"
+import * as documents from "../../packages/core/channels/documents"
+import type {Shell, ShellWindow} from "../../shell"
+import type {Ipc} from "../ipc"
+import {type Ask, createAsk} from "./ask"
+import {errorMessage} from "./errors"
+import {Preparations} from "./preparations"
+import type {DocumentService} from "./service"
+import {isWithin, UnsavedDocuments} from "./unsaved"
+
+/** The host as the owner of drafts; windows have positive numbers. */
+const hostId = -1
+
+export interface ProtocolOptions {
+  shell: Shell
+  ipc: Ipc
+  documentService: DocumentService
+  /** Shows a window to the user, wherever it is hidden. */
+  bringUp(window: ShellWindow): void
+  /** The last step before the application quits. */
+  beforeQuit(): Promise<void>
+}
+
+const isCancellation = (error: unknown) => errorMessage(error) === DOCUMENT_CLOSE_CANCELLED
+
+/**
+ * Sees to it that no window closes, and the application doesn't quit, while a page holds edits that the host
+ * lacks or the user has not decided about unsaved text.
+ *
+ * A window's documents are editable, then frozen while an operation is prepared, then sealed until the
+ * window is gone. Whatever fails or is cancelled on the way makes them editable again.
+ */
+export class DocumentProtocol {
+  private readonly shell: Shell
+  private readonly ipc: Ipc
+  private readonly service: DocumentService
+  private readonly ask: Ask
+  private readonly unsaved: UnsavedDocuments
+  readonly preparations: Preparations
+
+  /** Guarded windows; true for panels. */
+  private readonly guarded = new Map<ShellWindow, boolean>()
+  /** Windows whose next close passes. */
+  private readonly mayClose = new Set<ShellWindow>()
+  private readonly closing = new Set<ShellWindow>()
+  private quitState: "running" | "preparing" | "allowed" = "running"
+
+  constructor(private readonly options: ProtocolOptions) {
+    this.shell = options.shell
+    this.ipc = options.ipc
+    this.service = options.documentService
+    this.ask = createAsk(this.shell.dialogs, this.shell.app.locale)
+    this.unsaved = new UnsavedDocuments(this.service, this.shell.dialogs, this.ask)
+    this.preparations = new Preparations(this.ipc, this.service, window => {
+      options.bringUp(window)
+      return this.unsaved.resolve({id: window.id, window})
+    })
+  }
+
+  // ------------------------------------------------------------------------------------ one window's documents
+
+  /** Has the window's page hand over its pending input; for "close", "quit" and "update" also the user's decisions. */
+  requestDocumentPreparation(window: ShellWindow, reason: PreparationReason, finalizesWindow?: boolean) {
+    return this.preparations.request(window, reason, finalizesWindow)
+  }
+
+  /**
+   * Asks the user about the window's unsaved documents. After true they stay frozen until `resumeDocuments`,
+   * except for reasons that change nothing about the files.
+   */
+  async resolveUnsavedDocuments(
+    window: ShellWindow,
+    reason: PreparationReason,
+    autoSave: boolean,
+    paths?: string[],
+  ): Promise<boolean> {
+    let isResolved = false
+    try {
+      isResolved = await this.unsaved.resolve({id: window.id, window}, {autoSave, paths})
+    } finally {
+      if (!isResolved || reason === "detach" || reason === "mode") this.resumeDocuments(window)
+    }
+    return isResolved
+  }
+
+  /** Ends the window's preparations and lets it edit again. */
+  resumeDocuments(window: ShellWindow) {
+    this.preparations.cancel(window.id)
+    this.service.freeze(window.id, false)
+    this.ipc.send(window, documents.resume)
+  }
+
+  forgetWindowDocuments(windowId: number) {
+    this.service.disconnect(windowId)
+    this.preparations.forget(windowId)
+  }
+
+  writableDocuments({id}: ShellWindow): DocumentState[] {
+    return this.service.list(id).filter(({writerId}) => writerId === id)
+  }
+
+  async discardWindowChanges(window: ShellWindow) {
+    this.service.freeze(window.id, true)
+    for (const {documentId, revision, persistedRevision, resourceState} of this.writableDocuments(window))
+      if (revision !== persistedRevision || resourceState !== "present")
+        await this.service.discard(documentId, window.id)
+  }
+
+  /** The user must decide: a window with unsaved documents shows itself. */
+  showForDecision(window: ShellWindow, always: boolean) {
+    if (always || this.writableDocuments(window).some(isDocumentDirty)) this.options.bringUp(window)
+  }
+
+  /** Application windows, with the companion's panels if asked for. */
+  mainWindows(includePanels = false): ShellWindow[] {
+    return [...this.guarded]
+      .filter(([window, isPanel]) => !window.isDestroyed && (includePanels || !isPanel))
+      .map(([window]) => window)
+  }
+
+  /**
+   * Runs an operation on a folder while the other windows that write documents in it hold still.
+   * @param requestingWindowId is not asked; -1 for none
+   */
+  async prepareOtherWriters<Result>(
+    folder: string,
+    requestingWindowId: number,
+    operation: () => Promise<Result>,
+    {silent = false, paths}: {silent?: boolean; paths?: string[]} = {},
+  ): Promise<Result> {
+    const isConcerned = ({path}: DocumentState) =>
+      isWithin(path, folder) &&
+      !isWithin(folder, path) &&
+      (!paths || paths.some(one => isWithin(path, one) && isWithin(one, path)))
+    const writerIds = new Set(
+      this.service
+        .list()
+        .filter(isConcerned)
+        .map(({writerId}) => writerId)
+        .filter(id => id !== null && id !== requestingWindowId),
+    )
+    const asked: ShellWindow[] = []
+    try {
+      for (const id of writerIds) {
+        const window = this.shell.windows.all().find(one => one.id === id)
+        if (!window || window.isDestroyed) throw new Error("An open repository editor is unavailable")
+        if (this.writableDocuments(window).some(({frozen}) => frozen))
+          throw new Error("Another window is preparing a document operation; try again after it finishes")
+        asked.push(window)
+        await this.requestDocumentPreparation(window, silent ? "sync" : "close", false)
+        if (silent) this.service.freeze(window.id, true)
+        else if (!(await this.resolveUnsavedDocuments(window, "close", false, paths ?? [folder])))
+          throw new Error(DOCUMENT_CLOSE_CANCELLED)
+      }
+      return await operation()
+    } finally {
+      for (const window of asked) this.resumeDocuments(window)
+    }
+  }
+
+  // ------------------------------------------------------------------------------------ closing
+
+  /** From now on the window closes only after its documents are settled. */
+  guardWindowClose(window: ShellWindow, isPanel = false) {
+    this.guarded.set(window, isPanel)
+    this.preparations.watch(window)
+    window.onCloseRequested(event => {
+      if (this.quitState === "allowed" || this.mayClose.delete(window)) return
+      event.preventDefault()
+      if (this.quitState === "running" && !this.closing.has(window)) void this.closeWindow(window)
+    })
+    window.onClosed(() => {
+      this.guarded.delete(window)
+      this.mayClose.delete(window)
+      this.forgetWindowDocuments(window.id)
+    })
+  }
+
+  private async closeWindow(window: ShellWindow) {
+    const pass = () => {
+      this.service.seal(window.id)
+      this.mayClose.add(window)
+      window.close()
+    }
+    this.closing.add(window)
+    try {
+      await this.attempt({
+        prepare: () => this.requestDocumentPreparation(window, "close"),
+        pass,
+        giveUp: () => this.giveBack([window]),
+        discard: () => this.discardWindowChanges(window),
+        isPointless: () => window.isDestroyed,
+        askAbout: error =>
+          this.ask(
+            {
+              kind: "error",
+              title: ["Document operation failed", "文档操作失败"],
+              message: errorMessage(error),
+              detail: [
+                "Resolve the failed operation before closing. Try again, discard changes and close, or cancel.",
+                "关闭前需要处理失败的操作。可以重试、明确不保存后关闭，或取消。",
+              ],
+              buttons: {
+                retry: ["Try again", "重试"],
+                discard: ["Don't save and close", "不保存并关闭"],
+                cancel: ["Cancel", "取消"],
+              },
+            },
+            window,
+          ),
+      })
+    } finally {
+      this.closing.delete(window)
+    }
+  }
+
+  // ------------------------------------------------------------------------------------ quitting
+
+  /** From now on the application quits only after the documents of every window are settled. */
+  guardQuit() {
+    this.shell.app.onQuitRequested(event => {
+      if (this.quitState === "allowed") return
+      event.preventDefault()
+      if (this.quitState === "running") void this.quit()
+    })
+  }
+
+  private async quit() {
+    const windows = () => this.mainWindows(true)
+    const pass = async () => {
+      for (const window of windows()) this.service.seal(window.id)
+      await this.options.beforeQuit()
+      this.quitState = "allowed"
+      this.shell.app.quit()
+    }
+    this.quitState = "preparing"
+    try {
+      await this.attempt({
+        prepare: async () => {
+          await Promise.all(windows().map(window => this.requestDocumentPreparation(window, "quit")))
+          await this.settleDrafts()
+        },
+        pass,
+        giveUp: () => this.giveBack(windows()),
+        discard: async () => {
+          await this.settleDrafts()
+          for (const window of windows()) await this.discardWindowChanges(window)
+        },
+        isPointless: () => false,
+        askAbout: error =>
+          this.ask({
+            kind: "error",
+            title: ["Document operation failed", "文档操作失败"],
+            message: errorMessage(error),
+            detail: [
+              "Resolve the failed operation before quitting. Try again, discard changes and quit, or cancel.",
+              "退出前需要处理失败的操作。可以重试、明确不保存后退出，或取消。",
+            ],
+            buttons: {
+              retry: ["Try again", "重试"],
+              discard: ["Don't save and quit", "不保存并退出"],
+              cancel: ["Cancel", "取消"],
+            },
+          }),
+      })
+    } finally {
+      if (this.quitState === "preparing") this.quitState = "running"
+    }
+  }
+
+  /** Asks about text whose window vanished. It stays a draft when the user cancels. */
+  private async settleDrafts() {
+    const drafts = await this.service.adoptDrafts(hostId)
+    if (!drafts.length) return
+    try {
+      if (!(await this.unsaved.resolve({id: hostId}))) throw new Error(DOCUMENT_CLOSE_CANCELLED)
+    } finally {
+      this.service.disconnect(hostId)
+    }
+  }
+
+  // ------------------------------------------------------------------------------------ common to both
+
+  private giveBack(windows: ShellWindow[]) {
+    for (const window of windows) this.service.unseal(window.id)
+    for (const window of windows) if (!window.isDestroyed) this.resumeDocuments(window)
+  }
+
+  /** Prepares and passes, until it works or the user gives up. */
+  private async attempt(steps: {
+    prepare(): Promise<void>
+    pass(): void | Promise<void>
+    giveUp(): void
+    /** Drops what is unsaved, so that the next step passes. */
+    discard(): Promise<void>
+    isPointless(): boolean
+    askAbout(error: unknown): Promise<"retry" | "discard" | "cancel">
+  }) {
+    let {prepare} = steps
+    for (;;) {
+      try {
+        await prepare()
+        await steps.pass()
+        return
+      } catch (error) {
+        steps.giveUp()
+        if (steps.isPointless() || isCancellation(error)) return
+        const answer = await steps.askAbout(error)
+        if (answer === "cancel" || steps.isPointless()) return
+        prepare = answer === "discard" ? steps.discard : steps.prepare
+      }
+    }
+  }
+}

@@ -1,0 +1,186 @@
+import {readFile} from "node:fs/promises"
+import {type DocumentState, isDocumentDirty, type SaveResult} from "../../packages/core"
+import {errorCode, errorMessage} from "./errors"
+import {createDocumentExclusive} from "./safe-write"
+import {type DocumentSession, examineFile, identityOf, keyOf, realPath, withSlashes} from "./session"
+import type {DocumentSessions} from "./sessions"
+import type {WriteCoordinator} from "./write-coordinator"
+
+/** Replaces a file's text, provided that it holds the expected one. */
+export type ReplaceText = (path: string, text: string, expected?: string) => Promise<void>
+
+export interface SaveOptions {
+  /** Overwrite the text that another program wrote. */
+  force?: boolean
+  /** With `force`: the only text that may be overwritten. */
+  expectedDisk?: string
+  /** Make a missing file again. */
+  recreate?: boolean
+}
+
+const saved = ({state}: DocumentSession, status: "saved" | "unchanged", revision: number): SaveResult => ({
+  status,
+  revision,
+  snapshot: {...state},
+})
+
+const refused = (
+  {state}: DocumentSession,
+  status: Exclude<SaveResult["status"], "saved" | "unchanged">,
+  message: string,
+): SaveResult => ({status, message, snapshot: {...state}})
+
+/** Whether the file holds this text. Compared as bytes too: half a character pair is written as a mark. */
+const holds = (bytes: Buffer, text: string) => bytes.toString() === text || bytes.equals(Buffer.from(text))
+
+/** Writes documents to their files. Whatever goes wrong, the text stays in the session and the result tells. */
+export class DocumentSaver {
+  constructor(
+    private readonly sessions: DocumentSessions,
+    private readonly coordinator: WriteCoordinator,
+    private readonly replace: ReplaceText,
+  ) {}
+
+  async save(session: DocumentSession, options: SaveOptions): Promise<SaveResult> {
+    const {pathEpoch, pendingCreation} = session.state
+    const attempt = () => this.attempt(session, pathEpoch, options)
+    const result =
+      options.recreate || pendingCreation
+        ? this.coordinator.exclusive([session.key], attempt)
+        : this.coordinator.write(session.key, attempt)
+    return this.track(session, result).catch(error => {
+      // Only the coordinator refuses: the path was deleted while the save waited.
+      if (errorCode(error) !== "EDELETED") throw error
+      if (session.state.pathEpoch !== pathEpoch) return refused(session, "cancelled", "Document path changed")
+      this.setResource(session, "missing")
+      return refused(session, "missing", errorMessage(error))
+    })
+  }
+
+  /** Writes the text to a new file, which the document then belongs to. The old file stays as it is. */
+  async saveAs(session: DocumentSession, path: string): Promise<DocumentState> {
+    const {state} = session
+    const creation = this.coordinator.exclusive([session.key, path], async () => {
+      const {content, revision} = state
+      await createDocumentExclusive(path, content)
+      const target = await realPath(path)
+      const previousPath = state.path
+      const file = await examineFile(target)
+      session.key = keyOf(target)
+      if (file) session.identity = identityOf(file)
+      session.disk = content
+      session.external = undefined
+      state.path = withSlashes(target)
+      state.pathEpoch++
+      state.persistedRevision = revision
+      state.resourceState = "present"
+      delete state.pendingCreation
+      delete state.discardedMissingRevision
+      this.coordinator.recreated(target)
+      this.sessions.publish(session, {previousPath})
+      return {...state}
+    })
+    return this.track(session, creation)
+  }
+
+  /** A discard waits for the saves that it would overtake. */
+  private async track<Result>(session: DocumentSession, save: Promise<Result>) {
+    session.saves.add(save)
+    try {
+      return await save
+    } finally {
+      session.saves.delete(save)
+      // Its window may have gone meanwhile; a saved text needs no keeping.
+      if (!session.viewers.size && !isDocumentDirty(session.state)) this.sessions.remove(session)
+    }
+  }
+
+  private setResource(session: DocumentSession, resourceState: DocumentState["resourceState"]) {
+    session.state.resourceState = resourceState
+    this.sessions.publish(session)
+  }
+
+  private async attempt(
+    session: DocumentSession,
+    pathEpoch: number,
+    options: SaveOptions,
+  ): Promise<SaveResult> {
+    const {state} = session
+    const {force = false, recreate = false} = options
+    if (state.pathEpoch !== pathEpoch) return refused(session, "cancelled", "Document path changed")
+    const {resourceState, revision, content: text} = state
+    const isAllowed =
+      resourceState === "present" ||
+      (resourceState === "conflict" && force) ||
+      (resourceState === "missing" && recreate)
+    if (!isAllowed)
+      return refused(session, resourceState, "Resolve the missing or externally changed document first")
+
+    const isNew = state.pendingCreation === true && resourceState === "present" && !force
+    if (isNew && !text.trim()) {
+      if (state.persistedRevision !== revision) {
+        state.persistedRevision = revision
+        this.sessions.publish(session)
+      }
+      return saved(session, "unchanged", revision)
+    }
+    try {
+      const mustCreate = isNew || (recreate && !(await examineFile(state.path)))
+      if (resourceState === "missing" && !mustCreate) {
+        session.external = await readFile(state.path, "utf8")
+        this.setResource(session, "conflict")
+        const message = "A new file already exists at the original path; compare it before overwriting"
+        return refused(session, "conflict", message)
+      }
+      if (!mustCreate && resourceState === "present" && state.persistedRevision === revision)
+        return saved(session, "unchanged", revision)
+
+      if (mustCreate) {
+        await createDocumentExclusive(state.path, text)
+        this.coordinator.recreated(state.path)
+      } else {
+        const expected = force ? (options.expectedDisk ?? session.external ?? session.disk) : session.disk
+        await this.replace(state.path, text, expected)
+      }
+      return await this.confirm(session, text, revision)
+    } catch (error) {
+      return this.fail(session, error)
+    }
+  }
+
+  /** Believes in a save only after reading the file again. */
+  private async confirm(session: DocumentSession, text: string, revision: number): Promise<SaveResult> {
+    const {state} = session
+    if (!holds(await readFile(state.path), text)) {
+      this.setResource(session, "conflict")
+      return refused(session, "uncertain", "File changed after replacement; edits retained")
+    }
+    const file = await examineFile(state.path)
+    if (file) session.identity = identityOf(file)
+    session.disk = text
+    session.external = undefined
+    delete state.pendingCreation
+    delete state.discardedMissingRevision
+    state.persistedRevision = Math.max(state.persistedRevision, revision)
+    this.setResource(session, "present")
+    return saved(session, "saved", revision)
+  }
+
+  private async fail(session: DocumentSession, error: unknown): Promise<SaveResult> {
+    const {state} = session
+    const code = errorCode(error)
+    if (code === "EUNCERTAIN") {
+      this.setResource(session, "conflict")
+      return refused(session, "uncertain", errorMessage(error))
+    }
+    if (code === "ENOENT" || code === "EDELETED") state.resourceState = "missing"
+    else if (code === "ECONFLICT" || code === "EEXIST") {
+      state.resourceState = "conflict"
+      session.external = await readFile(state.path, "utf8").catch(() => session.external)
+      if (session.external !== undefined) delete state.pendingCreation
+    }
+    this.sessions.publish(session)
+    const {resourceState} = state
+    return refused(session, resourceState === "present" ? "failed" : resourceState, errorMessage(error))
+  }
+}

@@ -1,0 +1,453 @@
+import {randomUUID} from "node:crypto"
+import {readFile, realpath} from "node:fs/promises"
+import {basename, dirname, join} from "node:path"
+import {type DocumentState, type EditRequest, isDocumentDirty, type SaveResult} from "../../packages/core"
+import {logEvent} from "../logging"
+import {applyEdit, staleEdit} from "./edits"
+import {errorCode} from "./errors"
+import {DocumentSaver, type ReplaceText, type SaveOptions} from "./saver"
+import {
+  type DocumentSession,
+  examineFile,
+  followDisk,
+  hasUnsavedEdits,
+  identityOf,
+  isDraft,
+  keyOf,
+  ownPath,
+  realPath,
+  withSlashes,
+} from "./session"
+import {DocumentSessions, type NotifyViewers} from "./sessions"
+import type {WriteCoordinator} from "./write-coordinator"
+
+const copyOf = ({state}: DocumentSession): DocumentState => ({...state})
+
+export interface ReleaseOptions {
+  discard?: boolean
+  /** Keep unsaved text in the host, for the next window that opens the path. */
+  keepUnsaved?: boolean
+}
+
+/**
+ * Holds the authoritative text of every open document. Each window that opens a path has a document of its
+ * own; they learn of each other's changes through the file. Every method answers copies of states.
+ */
+export class DocumentService {
+  private readonly sessions: DocumentSessions
+  private readonly saver: DocumentSaver
+  /** Windows that are about to go: they can neither open nor edit. */
+  private readonly sealedOwners = new Set<number>()
+  /** Documents whose file is being deleted or moved. */
+  private readonly mutating = new Set<DocumentSession>()
+
+  constructor(
+    private readonly coordinator: WriteCoordinator,
+    notify: NotifyViewers,
+    write: ReplaceText,
+  ) {
+    this.sessions = new DocumentSessions(notify)
+    this.saver = new DocumentSaver(this.sessions, coordinator, write)
+  }
+
+  // ------------------------------------------------------------------------------------ opening, reading
+
+  /** Opens a path; a window that has it open already gets the same document again. */
+  async open(path: string, windowId: number, {createOnSave = false} = {}): Promise<DocumentState> {
+    this.assertNotSealed(windowId)
+    const known = this.reusable(windowId, session => session.key === keyOf(path))
+    const target = await realpath(path).catch(async error => {
+      if (errorCode(error) !== "ENOENT") throw error
+      if (known) return known.state.path
+      if (createOnSave) return join(await realpath(dirname(path)), basename(path))
+      throw error
+    })
+    const file = await examineFile(target)
+    if (file && !file.isFile()) throw new Error("Document is not a regular file")
+    const key = keyOf(target)
+    const identity = file ? identityOf(file) : (known?.identity ?? `new:${key}`)
+
+    return this.coordinator.exclusive([key, `identity:${identity}`], async () => {
+      this.assertNotSealed(windowId)
+      await this.coordinator.assertAvailable(target)
+      const open = await this.findReusable(windowId, key, identity)
+      if (open) await this.reread(open)
+      const session = open ?? (await this.readSession(target, key, identity, createOnSave))
+      this.assertNotSealed(windowId)
+      this.join(session, windowId)
+      this.sessions.publish(session)
+      return copyOf(session)
+    })
+  }
+
+  /** The text at a path, as this window has it: an open document's own, else the file's. */
+  async read(path: string, windowId: number): Promise<string> {
+    const target = await realPath(path)
+    const key = keyOf(target)
+    const file = await examineFile(target)
+    const identity = file && identityOf(file)
+    const session = this.sessions
+      .all()
+      .find(one => one.viewers.has(windowId) && (one.key === key || one.identity === identity))
+    return session ? session.state.content : readFile(target, "utf8")
+  }
+
+  versions(documentId: string, windowId: number) {
+    const {external, disk, state} = this.sessions.get(documentId, windowId, false)
+    return {disk: external ?? disk, current: state.content}
+  }
+
+  /** The documents that a window views, or all. */
+  list(windowId?: number): DocumentState[] {
+    const sessions = this.sessions.all()
+    return (windowId === undefined ? sessions : sessions.filter(({viewers}) => viewers.has(windowId))).map(
+      copyOf,
+    )
+  }
+
+  // ------------------------------------------------------------------------------------ editing, saving
+
+  /** Applies an edit request once, however often it arrives. */
+  edit(request: EditRequest, windowId: number): DocumentState {
+    return copyOf(this.applyEdit(request, windowId))
+  }
+
+  /** Like `edit`; the answer has no text when the request's own batches produced the newest one. */
+  patch(request: EditRequest, windowId: number): Omit<DocumentState, "content"> & {content?: string} {
+    const session = this.applyEdit(request, windowId)
+    const {content, ...state} = session.state
+    const isNewest = session.operations.get(request.operationId)?.revision === state.revision
+    return isNewest ? state : {...state, content}
+  }
+
+  async save(documentId: string, windowId: number, options: SaveOptions = {}): Promise<SaveResult> {
+    return this.saver.save(this.sessions.get(documentId, windowId, true), options)
+  }
+
+  /** Writes the document to a new file and goes on there. Its window must have prepared it. */
+  async saveAs(documentId: string, windowId: number, path: string): Promise<DocumentState> {
+    const session = this.sessions.get(documentId, windowId, true)
+    if (!session.state.frozen) throw new Error("Prepare document before Save As")
+    return this.saver.saveAs(session, path)
+  }
+
+  /** Goes back to the text on disk. Waits for a running save, whose text is the newer one on disk. */
+  async discard(documentId: string, windowId: number) {
+    const session = this.sessions.get(documentId, windowId, true)
+    while (session.saves.size) await Promise.allSettled(session.saves)
+    const {state} = this.sessions.get(documentId, windowId, true)
+    session.disk = state.content = session.external ?? session.disk
+    session.external = undefined
+    state.persistedRevision = ++state.revision
+    if (state.resourceState === "missing") state.discardedMissingRevision = state.revision
+    else {
+      state.resourceState = "present"
+      delete state.discardedMissingRevision
+    }
+    session.operations.clear()
+    this.sessions.publish(session)
+  }
+
+  // ------------------------------------------------------------------------------------ windows and their rights
+
+  /** Gives back one opening of the document; the last one closes it. */
+  async release(documentId: string, windowId: number, {discard, keepUnsaved}: ReleaseOptions = {}) {
+    const session = this.sessions.get(documentId, windowId, false)
+    const isWriter = session.state.writerId === windowId
+    if (isWriter && hasUnsavedEdits(session) && !discard && !keepUnsaved)
+      throw new Error("Unsaved document cannot be released")
+    if (discard && isWriter) await this.discard(documentId, windowId)
+    const references = session.references.get(windowId) ?? 0
+    if (references > 1) session.references.set(windowId, references - 1)
+    else if (keepUnsaved && isWriter && hasUnsavedEdits(session)) session.references.set(windowId, 0)
+    else this.leave(session, windowId, hasUnsavedEdits(session))
+  }
+
+  /** The window is gone. Its unsaved texts stay as drafts that the next opening of their paths takes over. */
+  disconnect(windowId: number) {
+    this.sealedOwners.delete(windowId)
+    for (const session of this.sessions.all())
+      if (session.viewers.has(windowId)) this.leave(session, windowId, isDocumentDirty(session.state))
+  }
+
+  /** The window's page is gone, not the window: it keeps its unsaved texts and no openings. */
+  forgetPage(windowId: number) {
+    for (const session of this.sessions.all()) {
+      if (!session.viewers.has(windowId)) continue
+      if (session.state.writerId === windowId && isDocumentDirty(session.state))
+        session.references.set(windowId, 0)
+      else this.leave(session, windowId, false)
+    }
+  }
+
+  /** Stops or allows edits of every document that the window writes. */
+  freeze(windowId: number, isFrozen: boolean) {
+    if (!isFrozen && this.sealedOwners.has(windowId)) return
+    for (const session of this.sessions.writtenBy(windowId)) {
+      if (session.state.frozen === isFrozen || (!isFrozen && this.mutating.has(session))) continue
+      session.state.frozen = isFrozen
+      this.sessions.publish(session)
+    }
+  }
+
+  /** After a successful preparation: nothing of this window can change any more. */
+  seal(windowId: number) {
+    const isReady = (session: DocumentSession) => session.state.frozen && !hasUnsavedEdits(session)
+    if (!this.sessions.writtenBy(windowId).every(isReady))
+      throw new Error("Document changed after preparation; operation cancelled")
+    this.sealedOwners.add(windowId)
+  }
+
+  unseal(windowId: number) {
+    this.sealedOwners.delete(windowId)
+  }
+
+  /** Makes the window the writer. The earlier one must have prepared the document. */
+  takeOver(documentId: string, windowId: number): DocumentState {
+    this.assertNotSealed(windowId)
+    const session = this.sessions.get(documentId, windowId, false)
+    const {state} = session
+    if (state.writerId !== null && this.sealedOwners.has(state.writerId))
+      throw new Error("Previous writer is closing")
+    if (state.writerId !== null && state.writerId !== windowId && !state.frozen)
+      throw new Error("Prepare previous writer before ownership transfer")
+    state.writerId = windowId
+    state.leaseEpoch++
+    state.frozen = false
+    this.sessions.publish(session)
+    return copyOf(session)
+  }
+
+  /** Makes a window, or the host itself, the owner of the drafts that vanished windows left. Answers them. */
+  async adoptDrafts(ownerId: number): Promise<DocumentState[]> {
+    const drafts = this.sessions.all().filter(isDraft)
+    await Promise.allSettled(drafts.flatMap(({saves}) => [...saves]))
+    const unsaved = drafts.filter(session => this.sessions.has(session) && isDraft(session))
+    for (const session of unsaved) this.join(session, ownerId)
+    return unsaved.map(copyOf)
+  }
+
+  // ------------------------------------------------------------------------------------ files
+
+  /** Whether an open document, or a folder that holds one, is at the path, under whatever name. */
+  async managed(path: string): Promise<boolean> {
+    try {
+      const target = await realPath(path)
+      if (this.sessions.within(target).length) return true
+      const file = await examineFile(target)
+      if (!file) return false
+      const identity = identityOf(file)
+      const sessions = this.sessions.all()
+      if (sessions.some(session => session.identity === identity)) return true
+      const files = await Promise.all(sessions.map(({state}) => examineFile(state.path)))
+      return files.some(other => other && identityOf(other) === identity)
+    } catch {
+      return false
+    }
+  }
+
+  /** Another program may have changed something at the path or in the folder there. */
+  async refresh(path: string) {
+    const sessions = this.sessions.within(await realpath(path).catch(() => ownPath(path)))
+    if (sessions.length) logEvent("info", "documents.external.seen", {count: sessions.length})
+    for (const session of sessions) {
+      try {
+        await this.coordinator.write(session.key, () => this.follow(session))
+      } catch (error) {
+        if (errorCode(error) !== "EDELETED" && errorCode(error) !== "ENOENT") throw error
+        this.markMissing(session)
+      }
+    }
+  }
+
+  /** Deletes a file or folder; the documents there become missing. Refused while one has unsaved edits. */
+  async deleteResource<Result>(path: string, operation: () => Promise<Result>): Promise<Result> {
+    const target = await ownPath(path)
+    const sessions = this.sessions.within(target)
+    return this.mutate(sessions, async () => {
+      const result = await this.coordinator.remove(target, () => {
+        this.assertMutation(sessions)
+        return operation()
+      })
+      for (const session of sessions) this.markMissing(session)
+      return result
+    })
+  }
+
+  /** Moves a file or folder; the documents there follow. Refused while one has unsaved edits. */
+  async relocate<Result>(from: string, to: string, operation: () => Promise<Result>): Promise<Result> {
+    const source = await ownPath(from)
+    const sessions = this.sessions.within(source)
+    return this.mutate(sessions, () =>
+      this.coordinator.exclusive([source, to], async () => {
+        this.assertMutation(sessions)
+        const result = await operation()
+        const target = await realPath(to)
+        for (const session of sessions) {
+          const {state} = session
+          const previousPath = state.path
+          state.path = withSlashes(target + previousPath.slice(source.length))
+          session.key = keyOf(state.path)
+          state.pathEpoch++
+          this.sessions.publish(session, {previousPath})
+        }
+        return result
+      }),
+    )
+  }
+
+  // ------------------------------------------------------------------------------------ inside
+
+  private assertNotSealed(windowId: number) {
+    if (this.sealedOwners.has(windowId)) throw new Error("Window is closing")
+  }
+
+  /** This window's own document, else a draft that belongs to nobody. */
+  private reusable(windowId: number, matches: (session: DocumentSession) => boolean) {
+    const sessions = this.sessions.all().filter(matches)
+    return sessions.find(({viewers}) => viewers.has(windowId)) ?? sessions.find(isDraft)
+  }
+
+  private async findReusable(windowId: number, key: string, identity: string) {
+    const session = this.reusable(windowId, one => one.key === key || one.identity === identity)
+    if (!session || session.key === key) return session
+    // Found by its file alone: the inode may meanwhile belong to another one.
+    const file = await examineFile(session.state.path)
+    return file && identityOf(file) === identity ? session : undefined
+  }
+
+  private async readSession(
+    path: string,
+    key: string,
+    identity: string,
+    mayBeMissing: boolean,
+  ): Promise<DocumentSession> {
+    const content = await readFile(path, "utf8").catch(error => {
+      if (mayBeMissing && errorCode(error) === "ENOENT") return undefined
+      throw error
+    })
+    const file = await examineFile(path)
+    return {
+      state: {
+        documentId: randomUUID(),
+        path: withSlashes(path),
+        pathEpoch: 0,
+        revision: 0,
+        persistedRevision: 0,
+        content: content ?? "",
+        resourceState: "present",
+        ...(content === undefined && {pendingCreation: true as const}),
+        writerId: null,
+        leaseEpoch: 0,
+        frozen: false,
+      },
+      disk: content ?? "",
+      key,
+      identity: file ? identityOf(file) : identity,
+      viewers: new Set(),
+      references: new Map(),
+      operations: new Map(),
+      saves: new Set(),
+    }
+  }
+
+  /** Brings an open document up to its file before it is opened again. */
+  private async reread(session: DocumentSession) {
+    const {state} = session
+    const file = await examineFile(state.path)
+    if (!file) {
+      if (!state.pendingCreation) state.resourceState = "missing"
+      return
+    }
+    const text = await readFile(state.path, "utf8")
+    session.identity = identityOf(file)
+    delete state.pendingCreation
+    delete state.discardedMissingRevision
+    followDisk(session, text)
+  }
+
+  private join(session: DocumentSession, windowId: number) {
+    const {state, viewers, references} = session
+    this.sessions.add(session)
+    viewers.add(windowId)
+    references.set(windowId, (references.get(windowId) ?? 0) + 1)
+    if (state.writerId !== null) return
+    state.writerId = windowId
+    state.leaseEpoch++
+  }
+
+  /** @param keep keeps the text for the next opening of its path when no other window has it */
+  private leave(session: DocumentSession, windowId: number, keep: boolean) {
+    const {state, viewers, references} = session
+    viewers.delete(windowId)
+    references.delete(windowId)
+    if (state.writerId === windowId) {
+      state.writerId = null
+      state.frozen = false
+      state.leaseEpoch++
+    }
+    if (viewers.size || keep) this.sessions.publish(session)
+    else this.sessions.remove(session)
+  }
+
+  private applyEdit(request: EditRequest, windowId: number) {
+    const session = this.sessions.get(request.documentId, windowId, true)
+    const {state} = session
+    const isClosed = state.frozen || this.sealedOwners.has(windowId) || this.mutating.has(session)
+    if (isClosed || request.pathEpoch !== state.pathEpoch || request.leaseEpoch !== state.leaseEpoch)
+      throw staleEdit()
+    if (applyEdit(session, request)) {
+      // The sender of batches has their text already.
+      const {operationId} = request
+      this.sessions.publish(session, {operationId}, "batches" in request ? windowId : undefined)
+    }
+    return session
+  }
+
+  private async follow(session: DocumentSession) {
+    const {state} = session
+    let text: string
+    try {
+      text = await readFile(state.path, "utf8")
+    } catch (error) {
+      if (errorCode(error) === "ENOENT" && !state.pendingCreation) this.markMissing(session)
+      return
+    }
+    if (state.pendingCreation) {
+      const file = await examineFile(state.path)
+      if (file) session.identity = identityOf(file)
+      delete state.pendingCreation
+    }
+    delete state.discardedMissingRevision
+    const {resourceState} = state
+    const isKnownConflict = resourceState === "conflict" && text === session.external
+    const outcome = followDisk(session, text)
+    if (isKnownConflict && outcome === "conflict") return
+    logEvent("info", `documents.external.${outcome}`)
+    if (outcome !== "unchanged" || resourceState !== "present") this.sessions.publish(session)
+  }
+
+  private markMissing(session: DocumentSession) {
+    session.state.resourceState = "missing"
+    this.sessions.publish(session)
+  }
+
+  private assertMutation(sessions: DocumentSession[]) {
+    const isBusy = (session: DocumentSession) =>
+      hasUnsavedEdits(session) ||
+      (session.state.writerId !== null && this.sealedOwners.has(session.state.writerId))
+    if (sessions.some(isBusy))
+      throw new Error("Prepare and save document before changing its path or deleting it")
+  }
+
+  /** Keeps edits out of the documents while their files are deleted or moved. */
+  private async mutate<Result>(sessions: DocumentSession[], operation: () => Promise<Result>) {
+    this.assertMutation(sessions)
+    for (const session of sessions) this.mutating.add(session)
+    try {
+      return await operation()
+    } finally {
+      for (const session of sessions) this.mutating.delete(session)
+    }
+  }
+}

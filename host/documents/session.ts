@@ -1,0 +1,80 @@
+import type {BigIntStats} from "node:fs"
+import {realpath, stat} from "node:fs/promises"
+import {basename, dirname, join, resolve} from "node:path"
+import type {DocumentState} from "../../packages/core"
+import {errorCode} from "./errors"
+
+/** One open document. */
+export interface DocumentSession {
+  state: DocumentState
+  /** The file's text as the session last read or wrote it. */
+  disk: string
+  /** Another text that was found on disk while edits were unsaved, or where the file had been missing. */
+  external?: string
+  /** Names the path in comparisons. */
+  key: string
+  /** Names the file, whatever path leads to it. */
+  identity: string
+  viewers: Set<number>
+  /** For each window the opens that it has not released yet. */
+  references: Map<number, number>
+  /** The latest edits by operation id, to recognise repeated ones. */
+  operations: Map<string, {input: string; revision: number}>
+  /** Saves that wait or run. */
+  saves: Set<Promise<unknown>>
+}
+
+export const hasUnsavedEdits = ({state}: DocumentSession) => state.revision !== state.persistedRevision
+
+/** Text that the host holds for nobody: its window is gone. */
+export const isDraft = ({state, viewers}: DocumentSession) => viewers.size === 0 && state.writerId === null
+
+export const withSlashes = (path: string) => path.replaceAll("\\", "/")
+
+export function keyOf(path: string) {
+  const key = resolve(path)
+  return process.platform === "win32" ? key.toLowerCase() : key
+}
+
+/** The path without links, or as given when it leads nowhere. */
+export const realPath = (path: string) => realpath(path).catch(() => resolve(path))
+
+/** The path of the entry itself, be it a link or gone, below its folder's real path. */
+export async function ownPath(path: string): Promise<string> {
+  const folder = dirname(resolve(path))
+  if (folder === resolve(path)) return folder
+  return join(await realpath(folder).catch(() => ownPath(folder)), basename(path))
+}
+
+/** Device and inode; as whole numbers, since a double would confuse files on large volumes. */
+export const identityOf = ({dev, ino}: BigIntStats) => `${dev}:${ino}`
+
+/** Undefined when nothing is at the path. */
+export async function examineFile(path: string): Promise<BigIntStats | undefined> {
+  try {
+    return await stat(path, {bigint: true})
+  } catch (error) {
+    if (errorCode(error) === "ENOENT") return undefined
+    throw error
+  }
+}
+
+/** Takes a text found on disk over: into the document when nothing is unsaved, else beside it as a conflict. */
+export function followDisk(session: DocumentSession, text: string): "unchanged" | "adopted" | "conflict" {
+  const {state} = session
+  if (text === session.disk) {
+    session.external = undefined
+    state.resourceState = "present"
+    return "unchanged"
+  }
+  if (hasUnsavedEdits(session)) {
+    session.external = text
+    state.resourceState = "conflict"
+    return "conflict"
+  }
+  session.disk = state.content = text
+  session.external = undefined
+  state.persistedRevision = ++state.revision
+  state.resourceState = "present"
+  return "adopted"
+}

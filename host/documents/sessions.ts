@@ -1,0 +1,63 @@
+import {sep} from "node:path"
+import type {DocumentState} from "../../packages/core"
+import {type DocumentSession, keyOf} from "./session"
+
+/** Delivers a document's new state to the windows that view it. */
+export type NotifyViewers = (
+  state: DocumentState,
+  viewers: ReadonlySet<number>,
+  excludedWindowId?: number,
+) => void
+
+/** The open documents by their ids. */
+export class DocumentSessions {
+  private readonly sessions = new Map<string, DocumentSession>()
+
+  constructor(private readonly notify: NotifyViewers) {}
+
+  all() {
+    return [...this.sessions.values()]
+  }
+
+  add(session: DocumentSession) {
+    this.sessions.set(session.state.documentId, session)
+  }
+
+  remove({state}: DocumentSession) {
+    this.sessions.delete(state.documentId)
+  }
+
+  has(session: DocumentSession) {
+    return this.sessions.get(session.state.documentId) === session
+  }
+
+  /** Throws unless the window views the document and, if asked for, may edit it. */
+  get(documentId: string, windowId: number, mustWrite: boolean): DocumentSession {
+    const session = this.sessions.get(documentId)
+    if (!session) throw new Error("Document session is closed")
+    if (!session.viewers.has(windowId) || (mustWrite && session.state.writerId !== windowId))
+      throw new Error("Document is read-only in this window")
+    return session
+  }
+
+  writtenBy(windowId: number) {
+    return this.all().filter(({state}) => state.writerId === windowId)
+  }
+
+  /** The documents at a path or in the folder there. */
+  within(path: string) {
+    const key = keyOf(path)
+    const folder = key.endsWith(sep) ? key : key + sep
+    return this.all().filter(session => session.key === key || session.key.startsWith(folder))
+  }
+
+  /** Tells the windows of a change. `extra` goes with this notice only. */
+  publish(
+    {state, viewers}: DocumentSession,
+    extra: Pick<DocumentState, "operationId" | "previousPath"> = {},
+    excludedWindowId?: number,
+  ) {
+    state.stateVersion = (state.stateVersion ?? 0) + 1
+    this.notify({...state, ...extra}, viewers, excludedWindowId)
+  }
+}

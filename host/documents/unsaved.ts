@@ -1,0 +1,115 @@
+import {type DocumentState, isDocumentDirty} from "../../packages/core"
+import type {Dialogs, ShellWindow} from "../../shell"
+import type {Ask} from "./ask"
+import {errorMessage} from "./errors"
+import type {DocumentService} from "./service"
+import {withSlashes} from "./session"
+
+/** Who writes the documents: a window, or the host itself for drafts of windows that are gone. */
+export interface Writer {
+  id: number
+  window?: ShellWindow
+}
+
+export interface ResolveOptions {
+  /** Save what is present without asking. */
+  autoSave?: boolean
+  /** Only documents at these paths or in these folders. */
+  paths?: string[]
+}
+
+const comparable = (path: string) =>
+  process.platform === "win32" ? withSlashes(path).toLowerCase() : withSlashes(path)
+
+export function isWithin(path: string, folder: string) {
+  const [inner, outer] = [comparable(path), comparable(folder)]
+  return inner === outer || inner.startsWith(`${outer}/`)
+}
+
+const cancel = ["Cancel", "取消"] as const
+const discard = ["Discard changes", "放弃修改"] as const
+const saveAs = ["Save As", "另存为"] as const
+
+/** Asks the user, document by document, what becomes of unsaved text. */
+export class UnsavedDocuments {
+  constructor(
+    private readonly service: DocumentService,
+    private readonly dialogs: Dialogs,
+    private readonly ask: Ask,
+  ) {}
+
+  /**
+   * Answers true when every document concerned was saved or discarded; false when the user cancelled or a
+   * save failed for good. The documents stay frozen either way.
+   */
+  async resolve(writer: Writer, {autoSave = false, paths}: ResolveOptions = {}): Promise<boolean> {
+    const concerned = () =>
+      this.service
+        .list(writer.id)
+        .filter(
+          ({writerId, path}) => writerId === writer.id && (!paths || paths.some(one => isWithin(path, one))),
+        )
+    this.service.freeze(writer.id, true)
+    for (const document of concerned())
+      if (isDocumentDirty(document) && !(await this.settle(writer, document, autoSave))) return false
+    return concerned().every(({revision, persistedRevision}) => revision === persistedRevision)
+  }
+
+  private async settle(writer: Writer, document: DocumentState, autoSave: boolean): Promise<boolean> {
+    const {documentId, path} = document
+    const isQuiet = autoSave && document.resourceState === "present"
+    if (!isQuiet) {
+      const answer = await this.ask(
+        {
+          kind: "warning",
+          title: ["Unsaved changes", "未保存的修改"],
+          message: path,
+          detail: [
+            "Save your changes, explicitly discard them, or cancel.",
+            "请保存修改，或明确放弃后继续。",
+          ],
+          buttons: {save: ["Save", "保存"], discard, saveAs, cancel},
+          defaultButton: "save",
+        },
+        writer.window,
+      )
+      if (answer !== "save") return this.settleWithoutSaving(writer, document, answer)
+    }
+    for (let recreate = !isQuiet; ; recreate = true) {
+      const result = await this.service.save(documentId, writer.id, {recreate})
+      if (result.status === "saved" || result.status === "unchanged") return true
+      const answer = await this.ask(
+        {
+          kind: "error",
+          title: ["Save failed; changes retained", "保存失败，修改仍保留"],
+          message: result.message,
+          detail: path,
+          buttons: {retry: ["Retry", "重试"], saveAs, discard, cancel},
+        },
+        writer.window,
+      )
+      if (answer !== "retry") return this.settleWithoutSaving(writer, document, answer)
+    }
+  }
+
+  private async settleWithoutSaving(
+    writer: Writer,
+    {documentId, path}: DocumentState,
+    answer: "discard" | "saveAs" | "cancel",
+  ): Promise<boolean> {
+    if (answer === "discard") await this.service.discard(documentId, writer.id)
+    if (answer !== "saveAs") return answer === "discard"
+    const target = await this.dialogs.pickSavePath({startPath: path}, writer.window)
+    if (!target) return false
+    try {
+      await this.service.saveAs(documentId, writer.id, target)
+      return true
+    } catch (error) {
+      await this.ask(
+        {kind: "error", message: errorMessage(error), buttons: {ok: ["OK", "好"]}},
+        writer.window,
+      )
+      return false
+    }
+  }
+}

@@ -1,0 +1,46 @@
+import {readFile, realpath, writeFile} from "node:fs/promises"
+import {dirname, isAbsolute, join, relative} from "node:path"
+import * as logging from "../../packages/core/channels/logging"
+import type {Shell} from "../../shell"
+import type {Ipc} from "../ipc"
+import type {PageLogs} from "./pages"
+import type {LogStore} from "./store"
+
+/** Also sees through links in the destination's folder. */
+async function isInside(folder: string, path: string) {
+  const parent = await realpath(dirname(path)).catch(() => dirname(path))
+  const way = relative(await realpath(folder), parent)
+  return way === "" || (!way.startsWith("..") && !isAbsolute(way))
+}
+
+async function exportLogs(shell: Shell, store: LogStore) {
+  const date = new Date().toISOString().slice(0, 10)
+  const destination = await shell.dialogs.pickSavePath({
+    title: "Export diagnostic logs",
+    startPath: join(shell.app.folders.documents, `Folivant-diagnostics-${date}.jsonl`),
+    filters: [{name: "Diagnostic logs", extensions: ["jsonl"]}],
+  })
+  if (!destination) return false
+  await store.flush()
+  if (await isInside(store.directory, destination))
+    throw new Error("Choose a destination outside the log directory")
+  const texts = await Promise.all(
+    store.files.map(file =>
+      readFile(file, "utf8").catch((error: NodeJS.ErrnoException) => {
+        if (error.code === "ENOENT") return ""
+        throw error
+      }),
+    ),
+  )
+  await writeFile(destination, texts.join(""), {mode: 0o600})
+  return true
+}
+
+export function registerLoggingIpc(shell: Shell, ipc: Ipc, store: LogStore, pages: PageLogs) {
+  ipc.on(logging.record, (sender, record) => pages.record(sender, record))
+  ipc.handle(logging.openDirectory, async () => {
+    await store.flush()
+    if (await shell.desktop.openPath(store.directory)) throw new Error("Cannot open log directory")
+  })
+  ipc.handle(logging.exportLogs, () => exportLogs(shell, store))
+}
