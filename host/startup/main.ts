@@ -1,1 +1,27 @@
-console.log("Folivant starts here")
+import {join} from "node:path"
+import {startShell} from "../../shell"
+import {flushLogsOnQuit, logErrorEvent} from "../logging"
+import {startApplication} from "./application"
+import {currentBuildInfo} from "./build-info"
+
+const startedAt = Date.now()
+const shell = startShell({
+  name: "Folivant",
+  version: currentBuildInfo().version,
+  resources: join(import.meta.dirname, ".."),
+})
+const {app} = shell
+
+// A run from the sources keeps its files apart from those of the installed application.
+if (!app.isPackaged) app.setUserDataFolder(`${app.folders.userData}-dev`)
+if (!(await app.acquireLock())) process.exit()
+
+const page = (!app.isPackaged && process.env.FOLIVANT_APP_PAGE) || "app/index.html"
+try {
+  await startApplication({shell, startedAt, page})
+} catch (error) {
+  logErrorEvent("startup.main.failed", error)
+  console.error(error instanceof Error ? error.message : error)
+  await flushLogsOnQuit()
+  await app.exit(1)
+}

@@ -1,0 +1,196 @@
+import type {NewWindowOptions, WindowParameters} from "../../packages/core/channels/window"
+import * as channels from "../../packages/core/channels/window"
+import type {OpenRequest, Shell, ShellWindow, WindowOptions} from "../../shell"
+import type {Ipc} from "../ipc"
+import {logErrorEvent, logEvent} from "../logging"
+import {openExternal} from "./external"
+import {HiddenWindows} from "./hidden-windows"
+import {expandInto, fullWindowSize, placeWindow, smallestSize, startupDisplay} from "./place"
+import {recoveryAction, recoveryPageHtml} from "./recovery-page"
+
+/** How long a page may hang before the recovery page takes its place. */
+const patience = 12_000
+
+export interface CreateWindowOptions extends NewWindowOptions {
+  /** Milliseconds since the epoch, from which the window's start is timed. */
+  startupStartedAt?: number
+  /** Opens small, for the welcome screen. */
+  onboarding?: boolean
+}
+
+export interface ApplicationWindowsOptions {
+  shell: Shell
+  ipc: Ipc
+  /** Path of the application's page below the pages folder. */
+  page: string
+  /** Joins the window to the close protocol. */
+  guardWindowClose(window: ShellWindow): void
+  /** Runs for every window before its page loads. */
+  onCreated(window: ShellWindow): void
+  /** Options for a panel that the page may open, if it is one. */
+  panelOptions(window: ShellWindow, request: OpenRequest): WindowOptions | undefined
+}
+
+/** Creates the application's windows and looks after their pages. */
+export class ApplicationWindows {
+  readonly hidden: HiddenWindows
+  private readonly parameters = new Map<ShellWindow, WindowParameters>()
+  private readonly onboarding = new WeakSet<ShellWindow>()
+  private readonly recovering = new WeakSet<ShellWindow>()
+
+  constructor(private readonly options: ApplicationWindowsOptions) {
+    this.hidden = new HiddenWindows(options.shell)
+    // The browser took every page with it; the windows are the same and go on where they were.
+    options.shell.app.onBrowserRestarted(() => {
+      for (const window of this.parameters.keys()) this.reopenPage(window)
+    })
+  }
+
+  has(window: ShellWindow) {
+    return this.parameters.has(window)
+  }
+
+  async createMainWindow(options: CreateWindowOptions = {}): Promise<ShellWindow> {
+    const {shell, guardWindowClose, onCreated, panelOptions} = this.options
+    const {screenX, screenY, onboarding = false} = options
+    const point =
+      Number.isFinite(screenX) && Number.isFinite(screenY)
+        ? {x: Math.round(screenX!), y: Math.round(screenY!)}
+        : undefined
+    const {workArea} = await (point ? shell.desktop.displayNearest(point) : startupDisplay(shell.desktop))
+    const full = fullWindowSize(workArea)
+    const size = onboarding ? {width: Math.min(860, full.width), height: Math.min(780, full.height)} : full
+    const minimumSize = onboarding
+      ? {width: Math.min(540, size.width), height: Math.min(480, size.height)}
+      : smallestSize(size)
+    const startedAt = options.startupStartedAt ?? Date.now()
+    const parameters: WindowParameters = {
+      "window-id": String(options.windowId ?? Date.now()),
+      "window-retrive": options.windowRetrive === true ? "true" : "false",
+      "open-file": options.openFile ?? "",
+      "startup-started-at": String(startedAt),
+      "window-frame": "system",
+    }
+
+    const window = shell.windows.create({
+      title: shell.app.isPackaged ? "Folivant" : "Folivant-dev",
+      bounds: placeWindow(workArea, size, point),
+      minimumSize,
+      background: "#ffffff",
+      parameters: {...parameters},
+    })
+    this.parameters.set(window, parameters)
+    if (onboarding) this.onboarding.add(window)
+    window.onClosed(() => this.parameters.delete(window))
+    guardWindowClose(window)
+    onCreated(window)
+    const markMilestone = (stage: string) => {
+      const durationMs = Date.now() - startedAt
+      console.log(`[startup] ${stage}: ${durationMs} ms`)
+      logEvent("info", "startup.window.milestone", {
+        stage,
+        windowId: Number(parameters["window-id"]),
+        durationMs,
+      })
+    }
+    markMilestone("Window created")
+    window.onPageLoaded(() => markMilestone("Renderer document loaded"))
+    this.guardPage(window)
+    this.tellEdges(window)
+    this.takeKeys(window)
+    window.onExternalLink(url => openExternal(shell.desktop, url))
+    window.decideOpenWindow(request => panelOptions(window, request))
+    this.loadAppPage(window)
+    return window
+  }
+
+  /** Grows a window that was opened for the welcome screen; leaves others alone. */
+  async expandOnboardingWindow(window: ShellWindow) {
+    if (!this.onboarding.delete(window) || window.isDestroyed) return
+    const {workArea} = await this.options.shell.desktop.displayMatching(window.bounds)
+    const bounds = expandInto(workArea, window.bounds)
+    window.setBounds(bounds)
+    window.setMinimumSize(smallestSize(bounds))
+  }
+
+  // ------------------------------------------------------------------------------------ pages
+
+  private loadAppPage(window: ShellWindow) {
+    this.recovering.delete(window)
+    window.loadPage(this.options.page, {...this.parameters.get(window)}).catch(error => {
+      if (!window.isDestroyed) logErrorEvent("renderer.load.failed", error, {windowId: window.id})
+    })
+  }
+
+  /** After a crash the window goes on with its own record instead of the file that it once began with. */
+  private reopenPage(window: ShellWindow) {
+    const parameters = this.parameters.get(window)
+    if (!parameters) return
+    parameters["window-retrive"] = "true"
+    parameters["open-file"] = ""
+    parameters["startup-started-at"] = String(Date.now())
+    this.loadAppPage(window)
+  }
+
+  private showRecoveryPage(window: ShellWindow, reason: string) {
+    if (window.isDestroyed) return
+    this.recovering.add(window)
+    const locale = process.env.FOLIVANT_LOCALE || this.options.shell.app.locale
+    window.loadHtml(recoveryPageHtml(reason, locale)).catch(error => {
+      if (!window.isDestroyed) console.error("[renderer-recovery] failed to show recovery page", error)
+    })
+  }
+
+  private guardPage(window: ShellWindow) {
+    let timer: NodeJS.Timeout | undefined
+    const calm = () => clearTimeout(timer)
+    window.onUnresponsive(() => {
+      calm()
+      timer = setTimeout(() => this.showRecoveryPage(window, "Renderer became unresponsive"), patience)
+    })
+    window.onResponsive(calm)
+    window.onClosed(calm)
+    window.onPageGone(({reason, exitCode}) => {
+      calm()
+      if (reason !== "clean-exit") this.showRecoveryPage(window, `Renderer stopped: ${reason} (${exitCode})`)
+    })
+    window.onLink(url => {
+      if (this.recovering.has(window)) this.recover(window, url)
+    })
+  }
+
+  private recover(window: ShellWindow, url: string) {
+    const action = recoveryAction(url)
+    if (action === "reload") this.reopenPage(window)
+    else if (action === "close") window.close()
+    else if (action === "safe-workspace") void this.createMainWindow().then(() => window.close())
+  }
+
+  // ------------------------------------------------------------------------------------ frame and keys
+
+  private tellEdges(window: ShellWindow) {
+    if (process.platform !== "linux") return
+    const tell = () =>
+      this.options.ipc.send(window, channels.edgeToEdge, window.isMaximised || window.isFullScreen)
+    window.onMaximised(tell)
+    window.onRestored(tell)
+    window.onFullScreenChanged(tell)
+    window.onPageLoaded(tell)
+  }
+
+  private takeKeys(window: ShellWindow) {
+    const isMac = process.platform === "darwin"
+    const closeTab = ({isRepeat}: {isRepeat: boolean}) => {
+      if (!isRepeat) this.options.ipc.send(window, channels.closeTab)
+    }
+    const toggleTools = () => {
+      if (window.hasDeveloperTools) window.closeDeveloperTools()
+      else window.openDeveloperTools()
+    }
+    window.setShortcuts([
+      {shortcut: {key: "w", control: true}, run: closeTab},
+      ...(isMac ? [{shortcut: {key: "w", meta: true}, run: closeTab}] : []),
+      {shortcut: {key: "F12", shift: true, control: !isMac, meta: isMac}, run: toggleTools},
+    ])
+  }
+}

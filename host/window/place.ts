@@ -1,0 +1,53 @@
+import type {Desktop, Display, Point, Rectangle, Size} from "../../shell"
+
+const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
+
+export function fullWindowSize({width, height}: Size): Size {
+  return {
+    width: Math.round(Math.min(1560, width * 0.94)),
+    height: Math.round(Math.min(960, height * 0.92)),
+  }
+}
+
+export const smallestSize = ({width, height}: Size): Size => ({
+  width: Math.min(960, width),
+  height: Math.min(640, height),
+})
+
+/** Where a window appears when nobody names a place. */
+export async function startupDisplay(desktop: Desktop): Promise<Display> {
+  if (process.platform === "linux") return desktop.primaryDisplay()
+  return desktop.displayNearest(await desktop.pointerPosition())
+}
+
+/** Moves a rectangle into the area; one that is too large keeps its left and top edges inside. */
+export function moveInto(area: Rectangle, {x, y, width, height}: Rectangle): Rectangle {
+  return {
+    x: clamp(Math.round(x), area.x, Math.max(area.x, area.x + area.width - width)),
+    y: clamp(Math.round(y), area.y, Math.max(area.y, area.y + area.height - height)),
+    width,
+    height,
+  }
+}
+
+/** Near the point, so that the window's top left corner lies under the pointer; else in the centre. */
+export function placeWindow(area: Rectangle, {width, height}: Size, point?: Point): Rectangle {
+  if (point) return moveInto(area, {x: point.x - 24, y: point.y - 24, width, height})
+  return {
+    x: Math.round(area.x + (area.width - width) / 2),
+    y: Math.round(area.y + (area.height - height) / 2),
+    width,
+    height,
+  }
+}
+
+/** The full size around the centre that the window has. */
+export function expandInto(area: Rectangle, bounds: Rectangle): Rectangle {
+  const {width, height} = fullWindowSize(area)
+  return moveInto(area, {
+    x: bounds.x + bounds.width / 2 - width / 2,
+    y: bounds.y + bounds.height / 2 - height / 2,
+    width,
+    height,
+  })
+}
