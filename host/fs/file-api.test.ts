@@ -1,0 +1,121 @@
+import {mkdir, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile} from "node:fs/promises"
+import {tmpdir} from "node:os"
+import {join} from "node:path"
+import {afterEach, beforeEach, describe, expect, it} from "vitest"
+import {DocumentService, WriteCoordinator, writeExistingDocument} from "../documents"
+import {createFileApi, type FileApi} from "./file-api"
+
+let folder: string
+let documents: DocumentService
+let files: FileApi
+
+const at = (...names: string[]) => join(folder, ...names)
+const text = (...names: string[]) => readFile(at(...names), "utf8")
+const failure = (code: string, message = expect.any(String)) => ({success: false, code, message})
+const done = {success: true, data: true}
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "folivant-files-"))
+  const writeCoordinator = new WriteCoordinator()
+  documents = new DocumentService(writeCoordinator, () => {}, writeExistingDocument)
+  files = createFileApi({documentService: documents, writeCoordinator})
+  await mkdir(at("notes"))
+  await writeFile(at("notes", "a.md"), "one")
+  await writeFile(at("b.md"), "two")
+})
+afterEach(() => rm(folder, {recursive: true, force: true}))
+
+it("lists, examines and reads", async () => {
+  await symlink("notes", at("link"))
+  await symlink("nowhere", at("dangling"))
+  const entries = await files.readDir(folder)
+  expect(entries.sort((one, other) => one.name.localeCompare(other.name))).toEqual([
+    {name: "b.md", isFile: true, isDirectory: false, isSymbolicLink: false},
+    {name: "dangling", isFile: false, isDirectory: false, isSymbolicLink: true},
+    {name: "link", isFile: false, isDirectory: true, isSymbolicLink: true},
+    {name: "notes", isFile: false, isDirectory: true, isSymbolicLink: false},
+  ])
+  expect(await files.stat(at("link"))).toMatchObject({isDirectory: true, isSymbolicLink: true})
+  expect((await files.stat(at("b.md"))).mtime).toBeInstanceOf(Date)
+  await expect(files.stat(at("dangling"))).rejects.toThrow("ENOENT")
+  await expect(files.read(at("none.md"))).rejects.toThrow("ENOENT")
+})
+
+it("writes, creates, makes folders and removes", async () => {
+  expect(await files.write(at("new.md"), "text")).toEqual(done)
+  expect(await files.writeBinary(at("b.md"), new Uint8Array([226, 130, 172]))).toEqual(done)
+  expect(await text("b.md")).toBe("€")
+  expect(await files.create(at("new.md"), "other")).toEqual(failure("EEXIST"))
+  expect(await text("new.md")).toBe("text")
+  expect(await files.writeExisting(at("new.md"), "next", "old")).toEqual(failure("ECONFLICT"))
+  expect(await files.writeExisting(at("new.md"), "next", "text")).toEqual(done)
+  expect(await files.mkdir(at("x", "y"))).toEqual(failure("ENOENT"))
+  expect(await files.mkdir(at("x", "y"), {recursive: true})).toEqual(done)
+  expect(await files.remove(at("new.md"))).toEqual(done)
+  expect(await files.removeDir(at("x"))).toEqual(done)
+  expect((await readdir(folder)).sort()).toEqual(["b.md", "notes"])
+})
+
+it("makes a deleted folder usable again", async () => {
+  await files.removeDir(at("notes"))
+  expect(await files.write(at("notes", "late.md"), "x")).toMatchObject({success: false})
+  await files.mkdir(at("notes"))
+  expect(await files.write(at("notes", "late.md"), "x")).toEqual(done)
+})
+
+it("copies files and folders", async () => {
+  await symlink("a.md", at("notes", "link.md"))
+  expect(await files.cp(at("notes"), at("copy"))).toEqual(done)
+  expect(await text("copy", "a.md")).toBe("one")
+  expect(await readlink(at("copy", "link.md"))).toBe("a.md")
+  expect(await files.cp(at("b.md"), at("copy", "a.md"), {overwrite: false})).toEqual(failure("EEXIST"))
+  expect(await files.cp(at("notes"), at("copy"), {overwrite: false})).toEqual(failure("EEXIST"))
+  expect(await text("copy", "a.md")).toBe("one")
+  expect(await files.cp(at("b.md"), at("copy", "a.md"))).toEqual(done)
+  expect(await text("copy", "a.md")).toBe("two")
+})
+
+it("never moves onto something", async () => {
+  expect(await files.rename(at("b.md"), at("notes", "a.md"))).toEqual(
+    failure("EEXIST", "Destination already exists"),
+  )
+  expect([await text("b.md"), await text("notes", "a.md")]).toEqual(["two", "one"])
+  expect(await files.rename(at("notes"), at("moved"))).toEqual(done)
+  expect(await text("moved", "a.md")).toBe("one")
+})
+
+describe("with an open document", () => {
+  const refused = failure("DOCUMENT_MANAGED", "Managed documents must use the document protocol")
+
+  it("leaves its file to the documents service, whatever path leads there", async () => {
+    await documents.open(at("notes", "a.md"), 1)
+    await symlink(at("notes", "a.md"), at("alias.md"))
+    for (const path of [at("notes", "a.md"), at("alias.md")]) {
+      expect(await files.write(path, "x")).toEqual(refused)
+      expect(await files.writeBinary(path, new Uint8Array())).toEqual(refused)
+      expect(await files.writeExisting(path, "x")).toEqual(refused)
+      expect(await files.cp(at("b.md"), path)).toEqual(refused)
+      expect(await files.rename(at("b.md"), path)).toEqual(refused)
+    }
+    expect(await files.cp(at("b.md"), at("notes"))).toEqual(refused)
+    expect(await text("notes", "a.md")).toBe("one")
+  })
+
+  it("lets it follow a move and a deletion, but not with unsaved edits", async () => {
+    const {documentId, ...state} = await documents.open(at("notes", "a.md"), 1)
+    const edit = {documentId, operationId: "1", baseRevision: state.revision, content: "edited"}
+    documents.edit({...edit, pathEpoch: state.pathEpoch, leaseEpoch: state.leaseEpoch}, 1)
+    const unsaved = failure(
+      "FS_UNKNOWN_ERROR",
+      "Prepare and save document before changing its path or deleting it",
+    )
+    expect(await files.removeDir(at("notes"))).toEqual(unsaved)
+    expect(await files.rename(at("notes"), at("moved"))).toEqual(unsaved)
+
+    expect(await documents.save(documentId, 1)).toMatchObject({status: "saved"})
+    expect(await files.rename(at("notes"), at("moved"))).toEqual(done)
+    expect(documents.list(1)[0]).toMatchObject({path: expect.stringContaining("/moved/a.md")})
+    expect(await files.removeDir(at("moved"))).toEqual(done)
+    expect(documents.list(1)[0]).toMatchObject({resourceState: "missing"})
+  })
+})

@@ -1,0 +1,196 @@
+import {
+  access,
+  cp,
+  lstat,
+  mkdir,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  unlink,
+  writeFile,
+} from "node:fs/promises"
+import {basename, dirname, join, relative} from "node:path"
+import type {
+  CopyOptions,
+  FileResult,
+  FileStatus,
+  FolderEntry,
+  MakeFolderOptions,
+} from "../../packages/core/channels/files"
+import {
+  codedError,
+  createDocumentExclusive,
+  type DocumentService,
+  errorCode,
+  errorMessage,
+  type WriteCoordinator,
+  writeExistingDocument,
+} from "../documents"
+import {examineFile, identityOf, realPath} from "../documents/session"
+
+export interface FileApiOptions {
+  documentService: Pick<DocumentService, "managed" | "deleteResource" | "relocate">
+  writeCoordinator: WriteCoordinator
+}
+
+/** Turns the outcome of a change into an answer that never rejects. */
+async function fsResult(operation: () => Promise<unknown>): Promise<FileResult> {
+  try {
+    await operation()
+    return {success: true, data: true}
+  } catch (error) {
+    const code = errorCode(error)
+    return {
+      success: false,
+      message: errorMessage(error) || "Unknown fs error",
+      code: typeof code === "string" ? code : "FS_UNKNOWN_ERROR",
+    }
+  }
+}
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  )
+
+const isTaken = (path: string) =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  )
+
+const alreadyExists = () => codedError("EEXIST", "Destination already exists")
+
+/** Whether only the letters' case differs and the file system takes both names for the same entry. */
+async function isCaseChange(source: string, destination: string) {
+  if (source === destination || source.toLowerCase() !== destination.toLowerCase()) return false
+  const names = await readdir(dirname(destination))
+  return (await isTaken(destination)) && !names.includes(basename(destination))
+}
+
+async function statusOf(path: string): Promise<FileStatus> {
+  const [target, link] = await Promise.all([stat(path), lstat(path)])
+  const {size, dev, ino, mtime, ctime, atime, birthtime} = target
+  return {
+    ...{size, dev, ino, mtime, ctime, atime, birthtime},
+    isFile: target.isFile(),
+    isDirectory: target.isDirectory(),
+    isSymbolicLink: link.isSymbolicLink(),
+  }
+}
+
+/** One level; a link has the kind of its target, and no kind when it leads nowhere. */
+async function listFolder(folder: string): Promise<FolderEntry[]> {
+  const entries = await readdir(folder, {withFileTypes: true})
+  return Promise.all(
+    entries.map(async entry => {
+      const isSymbolicLink = entry.isSymbolicLink()
+      const kind = isSymbolicLink ? await stat(join(folder, entry.name)).catch(() => undefined) : entry
+      return {
+        name: entry.name,
+        isFile: kind?.isFile() ?? false,
+        isDirectory: kind?.isDirectory() ?? false,
+        isSymbolicLink,
+      }
+    }),
+  )
+}
+
+/**
+ * Files and folders for everything but open documents: what changes a file waits its turn with the saves of
+ * documents, and leaves open documents to the documents service.
+ */
+export function createFileApi({documentService, writeCoordinator}: FileApiOptions) {
+  async function refuseManagedDocument(path: string) {
+    if (await documentService.managed(path))
+      throw codedError("DOCUMENT_MANAGED", "Managed documents must use the document protocol")
+  }
+
+  /** Runs a write alone on the file, whatever path or link leads to it. */
+  async function guardedWrite(path: string, operation: () => Promise<unknown>) {
+    const real = await realPath(path)
+    const file = await examineFile(real)
+    const keys = file ? [real, `identity:${identityOf(file)}`] : [real]
+    return writeCoordinator.exclusive(keys, async () => {
+      await writeCoordinator.assertAvailable(real)
+      await refuseManagedDocument(path)
+      return operation()
+    })
+  }
+
+  return {
+    basename: (path: string) => basename(path),
+    dirname: (path: string) => dirname(path),
+    join: (...parts: string[]) => join(...parts),
+    relative: (from: string, to: string) => relative(from, to),
+
+    read: (path: string) => readFile(path, "utf8"),
+    readBinary: (path: string): Promise<Uint8Array> => readFile(path),
+    readDir: listFolder,
+    stat: statusOf,
+    exists,
+    isDir: (path: string) =>
+      stat(path).then(
+        status => status.isDirectory(),
+        () => false,
+      ),
+
+    write: (path: string, text: string) => fsResult(() => guardedWrite(path, () => writeFile(path, text))),
+
+    writeBinary: (path: string, bytes: Uint8Array) =>
+      fsResult(() => guardedWrite(path, () => writeFile(path, bytes))),
+
+    writeExisting: (path: string, text: string, expected?: string) =>
+      fsResult(() => guardedWrite(path, () => writeExistingDocument(path, text, expected))),
+
+    create: (path: string, text = "") =>
+      fsResult(async () => {
+        await writeCoordinator.exclusive([path], () => createDocumentExclusive(path, text))
+        writeCoordinator.recreated(path)
+      }),
+
+    cp: (source: string, destination: string, {overwrite = true}: CopyOptions = {}) =>
+      fsResult(async () => {
+        await guardedWrite(destination, async () => {
+          if (!overwrite && (await isTaken(destination))) throw alreadyExists()
+          // Links are copied as they stand, so that those inside a folder lead into the copy.
+          const options = {
+            recursive: true,
+            verbatimSymlinks: true,
+            force: overwrite,
+            errorOnExist: !overwrite,
+          }
+          await cp(source, destination, options)
+        })
+        writeCoordinator.recreated(destination)
+      }),
+
+    rename: (source: string, destination: string) =>
+      fsResult(async () => {
+        await documentService.relocate(source, destination, async () => {
+          if (!(await isCaseChange(source, destination))) {
+            await refuseManagedDocument(destination)
+            if (await isTaken(destination)) throw alreadyExists()
+          }
+          await rename(source, destination)
+        })
+        writeCoordinator.recreated(destination)
+      }),
+
+    remove: (path: string) => fsResult(() => documentService.deleteResource(path, () => unlink(path))),
+
+    removeDir: (path: string) =>
+      fsResult(() => documentService.deleteResource(path, () => rm(path, {recursive: true, force: true}))),
+
+    mkdir: (path: string, options?: MakeFolderOptions) =>
+      fsResult(async () => {
+        await mkdir(path, {recursive: options?.recursive === true})
+        writeCoordinator.recreated(path)
+      }),
+  }
+}
+
+export type FileApi = ReturnType<typeof createFileApi>

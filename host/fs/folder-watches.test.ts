@@ -1,0 +1,184 @@
+import {execFileSync} from "node:child_process"
+import {mkdir, mkdtemp, rename, rm, writeFile} from "node:fs/promises"
+import {tmpdir} from "node:os"
+import {join} from "node:path"
+import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import type {ShellWindow} from "../../shell"
+import {writeExistingDocument} from "../documents"
+import {FolderWatches} from "./folder-watches"
+
+class TestWindow {
+  isDestroyed = false
+  events: string[] = []
+  private readonly listeners = new Set<() => void>()
+  onClosed = (listener: () => void) => {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+  close() {
+    this.isDestroyed = true
+    for (const listener of this.listeners) listener()
+  }
+  get shell() {
+    return this as unknown as ShellWindow
+  }
+}
+
+let folder: string
+let watches: FolderWatches
+let refresh: (path: string) => Promise<void>
+const one = () => new TestWindow()
+
+const at = (...names: string[]) => join(folder, ...names)
+const shell = (script: string) => execFileSync("sh", ["-c", script], {cwd: folder})
+
+beforeEach(async () => {
+  vi.spyOn(console, "info").mockImplementation(() => {})
+  folder = await mkdtemp(join(tmpdir(), "folivant-watch-"))
+  refresh = async () => {}
+  watches = new FolderWatches({
+    refresh: path => refresh(path),
+    send: (window, event) => {
+      const subject = event.event === "error" ? event.error : event.path.slice(folder.length + 1)
+      ;(window as unknown as TestWindow).events.push(`${event.event} ${subject}`)
+    },
+  })
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await rm(folder, {recursive: true, force: true})
+})
+
+let markers = 0
+
+/** Makes a marker file and waits until the window has heard of it: then it has heard of all before, too. */
+async function settled(window: TestWindow) {
+  const marker = `marker-${markers++}`
+  await writeFile(at(marker), "")
+  await vi.waitFor(() => expect(window.events).toContain(`addFile ${marker}`), 5000)
+  return window.events.splice(0).filter(event => !event.includes("marker"))
+}
+
+it("reports each file of a large copy once", async () => {
+  const source = await mkdtemp(join(tmpdir(), "folivant-copied-"))
+  const names = Array.from({length: 2000}, (_, index) => `note ${index}.md`)
+  await Promise.all(names.map((name, index) => writeFile(join(source, name), "x".repeat(index))))
+  const window = one()
+  await watches.watchDirectory(folder, window.shell)
+  shell(`cp -r '${source}' copy`)
+  const events = await settled(window)
+  expect(events.sort()).toEqual(["addDir copy", ...names.map(name => `addFile copy/${name}`)].sort())
+  await rm(source, {recursive: true})
+})
+
+it("follows what happens in folders that appear, move and go", async () => {
+  await writeFile(at("old.md"), "")
+  const window = one()
+  await watches.watchDirectory(folder, window.shell)
+
+  shell("mkdir -p a/b/c && echo 1 > a/b/c/deep.md")
+  expect(await settled(window)).toEqual(["addDir a", "addDir a/b", "addDir a/b/c", "addFile a/b/c/deep.md"])
+  shell("echo 2 >> a/b/c/deep.md")
+  expect(await settled(window)).toEqual(["change a/b/c/deep.md"])
+  shell("mv a z")
+  expect(await settled(window)).toEqual([
+    "delDir a",
+    "addDir z",
+    "addDir z/b",
+    "addDir z/b/c",
+    "addFile z/b/c/deep.md",
+  ])
+  shell("echo 3 >> z/b/c/deep.md; rm old.md")
+  expect((await settled(window)).sort()).toEqual(["change z/b/c/deep.md", "delFile old.md"])
+  shell("rm -r z; mkdir z; echo 1 > z/new.md")
+  expect((await settled(window)).slice(-2)).toEqual(["addDir z", "addFile z/new.md"])
+  shell("echo 2 >> z/new.md")
+  expect(await settled(window)).toEqual(["change z/new.md"])
+})
+
+it("reports a replaced file as changed, and no temporary files", async () => {
+  await writeFile(at("a.md"), "one")
+  await writeFile(at("b.md"), "one")
+  const window = one()
+  await watches.watchDirectory(folder, window.shell)
+  await writeExistingDocument(at("a.md"), "two")
+  await rm(at("b.md"))
+  await writeFile(at("b.md"), "two")
+  const events = await settled(window)
+  expect(events).toEqual(expect.arrayContaining(["change a.md", "change b.md"]))
+  expect(events.filter(event => /^del|tmp/.test(event))).toEqual([])
+})
+
+it("lets documents follow before it tells the windows", async () => {
+  const window = one()
+  const heardBefore: string[][] = []
+  await watches.watchDirectory(folder, window.shell)
+  refresh = async path => {
+    if (path === at("a.md")) heardBefore.push([...window.events])
+  }
+  await writeFile(at("a.md"), "")
+  expect(await settled(window)).toEqual(["addFile a.md"])
+  expect(heardBefore).toEqual([[]])
+})
+
+it("serves two windows that ask at the same moment, and each on its own", async () => {
+  const [first, second, third] = [one(), one(), one()]
+  const asked = [first, second, third].map(window => watches.watchDirectory(folder, window.shell))
+  watches.unwatch(folder, third.shell)
+  await Promise.all(asked)
+
+  await writeFile(at("a.md"), "")
+  expect(await settled(first)).toEqual(["addFile a.md"])
+  expect(second.events).toContain("addFile a.md")
+  expect(third.events).toEqual([])
+
+  first.close()
+  await writeFile(at("b.md"), "")
+  expect(await settled(second)).toContain("addFile b.md")
+  expect(watches.releaseWatch(folder)).toBe(false)
+  expect(watches.unwatch(folder, second.shell)).toBe(true)
+})
+
+it("stops a watch that everybody left while it was being set up", async () => {
+  const unsubscribe = vi.fn()
+  let finish = () => {}
+  watches = new FolderWatches({
+    refresh: async () => {},
+    send: () => {},
+    watch: () => new Promise(resolve => (finish = () => resolve({unsubscribe}))),
+  })
+  const window = one()
+  const asked = watches.watchDirectory(folder, window.shell)
+  watches.unwatch(folder, window.shell)
+  finish()
+  await asked
+  await vi.waitFor(() => expect(unsubscribe).toHaveBeenCalledOnce())
+})
+
+it("rejects a folder that is not there, and watches it once it is", async () => {
+  const window = one()
+  await expect(watches.watchDirectory(at("none"), window.shell)).rejects.toThrow("ENOENT")
+  await writeFile(at("file"), "")
+  await expect(watches.watchDirectory(at("file"), window.shell)).rejects.toThrow("ENOTDIR")
+  await mkdir(at("none"))
+  await watches.watchDirectory(at("none"), window.shell)
+  await rename(at("file"), at("none", "file"))
+  await vi.waitFor(() => expect(window.events).toEqual(["addFile none/file"]))
+})
+
+it.runIf(process.platform === "linux")("says so when the system has dropped changes", async () => {
+  const {TreeWatcher} = await import("./tree-watcher")
+  const errors = new Set<string>()
+  const created = new Set<string>()
+  const tree = await TreeWatcher.start(
+    folder,
+    (error, changes) => {
+      if (error) errors.add(error.message)
+      for (const {path} of changes) created.add(path)
+    },
+    20,
+  )
+  shell("for i in $(seq 40); do echo > $i.md; done")
+  await vi.waitFor(() => expect([...errors, created.size]).toEqual(["Too many files changed at once", 40]))
+  await tree.unsubscribe()
+})

@@ -1,0 +1,249 @@
+import {lstat, stat} from "node:fs/promises"
+import {basename} from "node:path"
+import type {WatchEvent, WatchEventName} from "../../packages/core/channels/files"
+import type {ShellWindow} from "../../shell"
+import {logEvent} from "../logging"
+import type {FolderChange, FolderSubscription} from "./tree-watcher"
+import {watcherBackend, watchFolder} from "./watch-folder"
+
+/** Changes are gathered this long, counted from the first one. */
+const GATHERING_MS = 60
+/** A change as young as this may be half of one (created, not yet written): it waits for the next batch, once. */
+const SETTLING_MS = 15
+const COUNT_LOG_INTERVAL_MS = 30_000
+
+type PathKind = "dir" | "file"
+
+/** A link counts as what it leads to, and as a file when it leads nowhere. */
+async function kindOf(path: string): Promise<PathKind | undefined> {
+  try {
+    return (await stat(path)).isDirectory() ? "dir" : "file"
+  } catch {
+    return lstat(path).then(
+      () => "file",
+      () => undefined,
+    )
+  }
+}
+
+const temporaryFile = /^\..+\.[0-9a-f-]{36}\.tmp$/i
+
+interface GatheredChange extends FolderChange {
+  at: number
+  hasWaited?: boolean
+}
+
+interface WatchEntry {
+  folder: string
+  /** Shared by all who ask for the folder, also while it is being set up. */
+  subscription: Promise<FolderSubscription>
+  windows: Map<ShellWindow, () => void>
+  gathered: GatheredChange[]
+  /** Batches are reported one after the other: a later one must not overtake an earlier one. */
+  flushed: Promise<void>
+  timer?: NodeJS.Timeout
+  received: number
+  countLoggedAt: number
+}
+
+export interface FolderWatchesOptions {
+  /** Lets open documents follow a change on disk; settles before the windows hear of it. */
+  refresh(path: string): Promise<void>
+  send(window: ShellWindow, event: WatchEvent): void
+  watch?: typeof watchFolder
+}
+
+/** One recursive watch a folder, whose events go to every window that asked for it. */
+export class FolderWatches {
+  private readonly entries = new Map<string, WatchEntry>()
+  /** Tells a deleted folder from a deleted file; for paths that were reported before. */
+  private readonly kinds = new Map<string, PathKind>()
+  private readonly watch: typeof watchFolder
+
+  constructor(private readonly options: FolderWatchesOptions) {
+    this.watch = options.watch ?? watchFolder
+  }
+
+  /** Settles when the folder is being watched; rejects, for all who wait, when it cannot be. */
+  async watchDirectory(folder: string, window: ShellWindow) {
+    let entry = this.entries.get(folder)
+    if (entry) console.info("[fsApi] already listening:", folder)
+    else entry = this.open(folder)
+    if (!entry.windows.has(window))
+      entry.windows.set(
+        window,
+        window.onClosed(() => this.unwatch(folder, window)),
+      )
+    await entry.subscription
+  }
+
+  /** Other windows that watch the folder go on hearing of it. */
+  unwatch(folder: string, window: ShellWindow) {
+    const entry = this.entries.get(folder)
+    entry?.windows.get(window)?.()
+    entry?.windows.delete(window)
+    return this.releaseWatch(folder)
+  }
+
+  /** Stops a watch that no window needs any more. Answers whether it did. */
+  releaseWatch(folder: string): boolean {
+    const entry = this.entries.get(folder)
+    if (!entry) return false
+    this.dropClosedWindows(entry)
+    if (entry.windows.size) return false
+    this.entries.delete(folder)
+    clearTimeout(entry.timer)
+    entry.subscription.then(subscription => subscription.unsubscribe()).catch(() => {})
+    logEvent("info", "fs.watch.disposed")
+    console.info("[fsApi] stop watch:", folder)
+    return true
+  }
+
+  private open(folder: string): WatchEntry {
+    const backend = watcherBackend()
+    console.info("[fsApi] start watch:", folder, backend)
+    const entry: WatchEntry = {
+      folder,
+      subscription: this.watch(folder, (error, changes) => this.receive(entry, error, changes)),
+      windows: new Map(),
+      gathered: [],
+      flushed: Promise.resolve(),
+      received: 0,
+      countLoggedAt: -COUNT_LOG_INTERVAL_MS,
+    }
+    this.entries.set(folder, entry)
+    entry.subscription.then(
+      () => logEvent("info", "fs.watch.armed", {message: basename(folder), stage: backend}),
+      () => this.entries.get(folder) === entry && this.entries.delete(folder),
+    )
+    return entry
+  }
+
+  private dropClosedWindows(entry: WatchEntry) {
+    for (const window of entry.windows.keys()) if (window.isDestroyed) entry.windows.delete(window)
+  }
+
+  private receive(entry: WatchEntry, error: Error | null, changes: FolderChange[]) {
+    if (this.entries.get(entry.folder) !== entry) {
+      logEvent("info", "fs.watch.orphan_events", {count: changes.length})
+      return
+    }
+    if (error) {
+      logEvent("error", "fs.watch.error", {message: error.message})
+      // What was missed may concern any document in the folder.
+      void this.refresh(entry.folder).then(() => this.send(entry, {event: "error", error: error.message}))
+      return
+    }
+    const at = performance.now()
+    for (const change of changes) entry.gathered.push({...change, at})
+    this.scheduleFlush(entry)
+
+    entry.received += changes.length
+    if (at - entry.countLoggedAt < COUNT_LOG_INTERVAL_MS) return
+    logEvent("info", "fs.watch.events", {count: entry.received})
+    entry.received = 0
+    entry.countLoggedAt = at
+  }
+
+  private scheduleFlush(entry: WatchEntry) {
+    if (!entry.gathered.length) return
+    entry.timer ??= setTimeout(() => {
+      entry.timer = undefined
+      entry.flushed = entry.flushed.then(() => this.flush(entry))
+    }, GATHERING_MS)
+  }
+
+  private async flush(entry: WatchEntry) {
+    this.dropClosedWindows(entry)
+    if (!entry.windows.size) {
+      logEvent("info", "fs.watch.flush_no_windows")
+      this.releaseWatch(entry.folder)
+      return
+    }
+    const changes = this.takeSettled(entry).filter(({path}) => !temporaryFile.test(basename(path)))
+    this.scheduleFlush(entry)
+    if (!changes.length) return
+
+    const paths = (type: FolderChange["type"]) =>
+      new Set(changes.filter(change => change.type === type).map(({path}) => path))
+    const [created, updated, deleted] = [paths("create"), paths("update"), paths("delete")]
+    for (const path of created) updated.delete(path)
+    logEvent("info", "fs.watch.dispatch", {count: changes.length})
+
+    // An editor that replaces a file deletes it and writes it again: the file has changed.
+    const restored = await this.reportDeleted(entry, [...deleted])
+    await this.reportPresent(entry, [...created], kind => (kind === "dir" ? "addDir" : "addFile"))
+    await this.reportPresent(entry, [...updated, ...restored], kind =>
+      kind === "file" ? "change" : undefined,
+    )
+    this.releaseWatch(entry.folder)
+  }
+
+  /** Takes all changes but those of paths that are still being worked on. */
+  private takeSettled(entry: WatchEntry): GatheredChange[] {
+    const now = performance.now()
+    const waited = new Set(entry.gathered.filter(change => change.hasWaited).map(({path}) => path))
+    const unsettled = new Set(
+      entry.gathered
+        .filter(({path, at}) => now - at < SETTLING_MS && !waited.has(path))
+        .map(({path}) => path),
+    )
+    const taken = entry.gathered.filter(({path}) => !unsettled.has(path))
+    entry.gathered = entry.gathered
+      .filter(({path}) => unsettled.has(path))
+      .map(change => ({...change, hasWaited: true}))
+    return taken
+  }
+
+  /** Answers the paths at which there is a file again. */
+  private async reportDeleted(entry: WatchEntry, paths: string[]): Promise<string[]> {
+    const kinds = await this.examine(paths)
+    for (const path of paths) {
+      if (kinds.get(path) === "file") continue
+      this.send(entry, {event: this.kinds.get(path) === "dir" ? "delDir" : "delFile", path})
+      this.kinds.delete(path)
+    }
+    return paths.filter(path => kinds.get(path) === "file")
+  }
+
+  /** Leaves out what is gone again; its deletion is reported on its own. */
+  private async reportPresent(
+    entry: WatchEntry,
+    paths: string[],
+    eventFor: (kind: PathKind) => WatchEventName | undefined,
+  ) {
+    for (const [path, kind] of await this.examine(paths)) {
+      this.kinds.set(path, kind)
+      const event = eventFor(kind)
+      if (event) this.send(entry, {event, path})
+    }
+  }
+
+  /** Lets documents follow each path, then answers what is there, in the same order. */
+  private async examine(paths: string[]): Promise<Map<string, PathKind>> {
+    const kinds = await Promise.all(
+      paths.map(async path => {
+        await this.refresh(path)
+        return kindOf(path)
+      }),
+    )
+    return new Map(paths.flatMap((path, index) => (kinds[index] ? [[path, kinds[index]]] : [])))
+  }
+
+  private refresh(path: string) {
+    return this.options.refresh(path).catch(error => {
+      logEvent("error", "fs.watch.error", {message: String(error)})
+    })
+  }
+
+  private send(entry: WatchEntry, event: WatchEvent) {
+    this.dropClosedWindows(entry)
+    for (const window of entry.windows.keys())
+      try {
+        this.options.send(window, event)
+      } catch {
+        console.warn("[fsApi] send", event.event, "failed")
+        entry.windows.delete(window)
+      }
+  }
+}

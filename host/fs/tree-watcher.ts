@@ -1,0 +1,185 @@
+import {existsSync, type FSWatcher, readFileSync, watch} from "node:fs"
+import {lstat, readdir} from "node:fs/promises"
+import {basename, join, sep} from "node:path"
+import {errorCode} from "../documents"
+
+export interface FolderChange {
+  type: "create" | "update" | "delete"
+  path: string
+}
+
+/** Takes an error or the changes of one moment; folders come before what is in them. */
+export type ChangeListener = (error: Error | null, changes: FolderChange[]) => void
+
+export interface FolderSubscription {
+  unsubscribe(): Promise<void>
+}
+
+interface WatchedFolder {
+  watcher: FSWatcher
+  /** What is in the folder: whether each name is a folder. */
+  entries: Map<string, boolean>
+  /**
+   * The folder was moved or deleted; whatever has its path now is another one. (An entry that has the folder's
+   * own name looks the same for a moment.)
+   */
+  hasGone: boolean
+}
+
+/** The system drops further events when this many wait. */
+function longestQueue() {
+  try {
+    return Number(readFileSync("/proc/sys/fs/inotify/max_queued_events", "utf8")) || 16384
+  } catch {
+    return 16384
+  }
+}
+
+const isGone = (error: unknown) => ["ENOENT", "ENOTDIR"].includes(errorCode(error) as string)
+
+/**
+ * Watches a folder and all below it on Linux, where the system watches single folders only. Folders that
+ * appear are watched before they are listed, so that nothing in them is missed, however fast it was made.
+ */
+export class TreeWatcher implements FolderSubscription {
+  private readonly folders = new Map<string, WatchedFolder>()
+  /** Names that the system reported, by folder; true when an entry came or went, not only its content. */
+  private reported = new Map<string, Map<string, boolean>>()
+  private isExamining = false
+  private isClosed = false
+  private burst = 0
+
+  private constructor(
+    private readonly root: string,
+    private readonly listener: ChangeListener,
+    private readonly queueLimit: number,
+  ) {}
+
+  /** Rejects with the system's error when the folder cannot be watched. */
+  static async start(root: string, listener: ChangeListener, queueLimit = longestQueue()) {
+    const tree = new TreeWatcher(root, listener, queueLimit)
+    try {
+      await tree.enter(root)
+    } catch (error) {
+      tree.leave(root)
+      throw error
+    }
+    return tree
+  }
+
+  async unsubscribe() {
+    this.isClosed = true
+    this.leave(this.root)
+  }
+
+  /** Watches a folder and lists what is in it. */
+  private async enter(folder: string, found: FolderChange[] = []) {
+    const isRoot = folder === this.root
+    if (this.isClosed) return
+    try {
+      const watcher = watch(folder, (event, name) => name !== null && this.report(folder, name, event))
+      watcher.on("error", error => this.listener(error, []))
+      this.folders.get(folder)?.watcher.close()
+      const entries = new Map<string, boolean>()
+      this.folders.set(folder, {watcher, entries, hasGone: false})
+      const subfolders: string[] = []
+      for (const entry of await readdir(folder, {withFileTypes: true})) {
+        const path = join(folder, entry.name)
+        entries.set(entry.name, entry.isDirectory())
+        found.push({type: "create", path})
+        if (entry.isDirectory()) subfolders.push(path)
+      }
+      await Promise.all(subfolders.map(path => this.enter(path, found)))
+    } catch (error) {
+      // A folder that we may not read, or that is gone again, has nothing to show.
+      if (isRoot || !(isGone(error) || ["EACCES", "EPERM"].includes(errorCode(error) as string))) throw error
+    }
+  }
+
+  private leave(folder: string) {
+    for (const [path, {watcher}] of this.folders)
+      if (path === folder || path.startsWith(folder + sep)) {
+        watcher.close()
+        this.folders.delete(path)
+      }
+  }
+
+  private report(folder: string, name: string, event: "rename" | "change") {
+    // The end of the folder itself arrives under its own name.
+    const watched = this.folders.get(folder)
+    if (watched && event === "rename" && name === basename(folder)) watched.hasGone = true
+    if (this.burst++ === 0) setImmediate(() => (this.burst = 0))
+    if (this.burst === this.queueLimit) void this.recover()
+    this.note(folder, name, event === "rename")
+  }
+
+  private note(folder: string, name: string, cameOrWent: boolean) {
+    const names = this.reported.get(folder) ?? new Map<string, boolean>()
+    this.reported.set(folder, names.set(name, cameOrWent || names.get(name) === true))
+    if (!this.isExamining) {
+      this.isExamining = true
+      setImmediate(() => this.examineReported())
+    }
+  }
+
+  /** So many events at once mean that later ones were dropped: look everywhere for what came and went. */
+  private async recover() {
+    for (const [folder, {entries}] of [...this.folders]) {
+      const names = new Set(await readdir(folder).catch((): string[] => []))
+      for (const name of new Set([...names, ...entries.keys()]))
+        if (names.has(name) !== entries.has(name)) this.note(folder, name, true)
+    }
+    if (!this.isClosed) this.listener(new Error("Too many files changed at once"), [])
+  }
+
+  private async examineReported() {
+    while (this.reported.size && !this.isClosed) {
+      const reported = [...this.reported]
+      this.reported = new Map()
+      try {
+        const changes = await Promise.all(
+          reported.flatMap(([folder, names]) =>
+            [...names].map(([name, cameOrWent]) => this.examine(folder, name, cameOrWent)),
+          ),
+        )
+        if (!this.isClosed && changes.some(found => found.length)) this.listener(null, changes.flat())
+      } catch (error) {
+        if (!this.isClosed) this.listener(error as Error, [])
+      }
+    }
+    this.isExamining = false
+  }
+
+  private async examine(folder: string, name: string, cameOrWent: boolean): Promise<FolderChange[]> {
+    const path = join(folder, name)
+    const isFolder = await lstat(path).then(
+      status => status.isDirectory(),
+      () => undefined,
+    )
+    const watched = this.folders.get(folder)
+    if (!watched) return []
+    const {entries} = watched
+    const wasFolder = entries.get(name)
+    if (name === basename(folder)) {
+      if (wasFolder !== undefined || isFolder !== undefined) watched.hasGone = false
+      else if (folder === this.root && !existsSync(folder)) return [{type: "delete", path: folder}]
+    }
+    const isAnother =
+      wasFolder !== undefined &&
+      isFolder !== undefined &&
+      (wasFolder !== isFolder || (wasFolder && cameOrWent && this.folders.get(path)?.hasGone))
+
+    const changes: FolderChange[] = []
+    if (wasFolder !== undefined && (isFolder === undefined || isAnother)) {
+      entries.delete(name)
+      if (wasFolder) this.leave(path)
+      changes.push({type: "delete", path})
+    }
+    if (isFolder !== undefined && (wasFolder === undefined || isAnother)) {
+      entries.set(name, isFolder)
+      changes.push({type: "create", path})
+      if (isFolder) await this.enter(path, changes).catch(error => this.listener(error, []))
+    } else if (isFolder === false) changes.push({type: "update", path})
+    return changes
+  }
+}
