@@ -1,0 +1,116 @@
+import {
+  chmod,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  readlink,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from "node:fs/promises"
+import {tmpdir} from "node:os"
+import {join} from "node:path"
+import {afterEach, beforeEach, describe, expect, it} from "vitest"
+import {TransactionJournal} from "./journal"
+import {createDocumentExclusive, setTransactionJournal, writeExistingDocument} from "./safe-write"
+
+let folder: string
+let journalFile: string
+const at = (name: string) => join(folder, "notes", name)
+const text = (name: string) => readFile(at(name), "utf8")
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "folivant-write-"))
+  journalFile = join(folder, "journal.json")
+  await writeFile(join(folder, "journal.json"), "[]")
+  await mkdir(join(folder, "notes"))
+  const journal = new TransactionJournal(journalFile)
+  await journal.initialize()
+  setTransactionJournal(journal)
+  await writeFile(at("a.md"), "old\r\n")
+})
+
+afterEach(async () => {
+  // Whatever a test did, no temporary file and no entry may be left.
+  const names = await readdir(join(folder, "notes"))
+  expect(names.filter(name => name.endsWith(".tmp"))).toEqual([])
+  expect(await readFile(journalFile, "utf8")).toBe("[]")
+  setTransactionJournal(undefined)
+  await rm(folder, {recursive: true})
+})
+
+describe("writeExistingDocument", () => {
+  it("replaces the text and keeps permissions and links", async () => {
+    await chmod(at("a.md"), 0o666)
+    await symlink("a.md", at("link.md"))
+    await writeExistingDocument(at("link.md"), "\uFEFFnew\r\n", "old\r\n")
+    expect(await readFile(at("a.md"))).toEqual(Buffer.from("\uFEFFnew\r\n"))
+    expect(await readlink(at("link.md"))).toBe("a.md")
+    expect((await stat(at("a.md"))).mode & 0o777).toBe(0o666)
+  })
+
+  it("takes names as long as the file system does", async () => {
+    const name = `${"长".repeat(84)}.md`
+    await writeFile(at(name), "old")
+    await writeExistingDocument(at(name), "new")
+    expect(await text(name)).toBe("new")
+  })
+
+  it("leaves a file alone that holds another text than expected", async () => {
+    await expect(writeExistingDocument(at("a.md"), "new", "older")).rejects.toMatchObject({code: "ECONFLICT"})
+    expect(await text("a.md")).toBe("old\r\n")
+  })
+
+  it("leaves a file alone that is no UTF-8 text", async () => {
+    const latin = Buffer.from([0x63, 0x61, 0x66, 0xe9])
+    await writeFile(at("latin.txt"), latin)
+    const asRead = latin.toString()
+    await expect(writeExistingDocument(at("latin.txt"), `${asRead}!`, asRead)).rejects.toThrow("not UTF-8")
+    expect(await readFile(at("latin.txt"))).toEqual(latin)
+  })
+})
+
+describe("createDocumentExclusive", () => {
+  it("creates a file, but never over something else", async () => {
+    await createDocumentExclusive(at("new.md"), "text")
+    expect(await text("new.md")).toBe("text")
+    await symlink("nowhere", at("dangling.md"))
+    for (const name of ["new.md", "dangling.md"])
+      await expect(createDocumentExclusive(at(name), "other")).rejects.toMatchObject({code: "EEXIST"})
+    expect(await text("new.md")).toBe("text")
+  })
+})
+
+describe("the journal at the next start", () => {
+  const temporary = ".a.md.0f8fad5b-d9cb-469f-a165-70867728950e.tmp"
+  const restart = () => new TransactionJournal(journalFile).initialize()
+
+  it("removes the temporary file that a crash left", async () => {
+    await writeFile(at(temporary), "half")
+    await writeFile(journalFile, JSON.stringify([{target: at("a.md"), temporary: at(temporary)}]))
+    await restart()
+  })
+
+  it("starts afresh from an unreadable file and keeps a copy", async () => {
+    for (const remains of ["", '[{"target":"/a']) {
+      await writeFile(journalFile, remains)
+      await restart()
+      expect(await readFile(`${journalFile}.unreadable`, "utf8")).toBe(remains)
+    }
+  })
+
+  it("refuses to delete anything but temporary files", async () => {
+    const entries = JSON.stringify([
+      {target: at("a.md"), temporary: at(temporary)},
+      {target: at("b.md"), temporary: at("a.md")},
+    ])
+    await writeFile(at(temporary), "half")
+    await writeFile(journalFile, entries)
+    await expect(restart()).rejects.toThrow("Invalid transaction metadata")
+    expect(await readFile(journalFile, "utf8")).toBe(entries)
+    await writeFile(journalFile, "[]")
+    await rm(at(temporary))
+  })
+})

@@ -1,0 +1,284 @@
+import {mkdir, mkdtemp, readFile, rename, rm, writeFile} from "node:fs/promises"
+import {tmpdir} from "node:os"
+import {join} from "node:path"
+import {afterEach, beforeEach, describe, expect, it} from "vitest"
+import {type ChangeBatch, type DocumentState, isDocumentDirty} from "../../packages/core"
+import {writeExistingDocument} from "./safe-write"
+import {DocumentService} from "./service"
+import {WriteCoordinator} from "./write-coordinator"
+
+const [one, two] = [1, 2]
+
+let folder: string
+let service: DocumentService
+let notices: {state: DocumentState; excluded?: number}[]
+let beforeWrite: () => Promise<void>
+let operation = 0
+
+const at = (name: string) => join(folder, name)
+const onDisk = (name: string) => readFile(at(name), "utf8")
+const current = (documentId: string) => service.list().find(state => state.documentId === documentId)!
+
+function edit(documentId: string, batches: ChangeBatch[], changes: object = {}) {
+  const {revision, pathEpoch, leaseEpoch, writerId} = current(documentId)
+  const request = {
+    documentId,
+    operationId: `${++operation}`,
+    baseRevision: revision,
+    pathEpoch,
+    leaseEpoch,
+    batches,
+  }
+  return service.patch({...request, ...changes}, writerId!)
+}
+const type = (documentId: string, insert: string) => edit(documentId, [[{from: 0, to: 0, insert}]])
+
+/** Lets the next save begin and holds it back until `release`. */
+function holdSave(documentId: string) {
+  let release = () => {}
+  return new Promise<{save: Promise<unknown>; release(): void}>(begun => {
+    const held = new Promise<void>(resolve => (release = resolve))
+    beforeWrite = () => {
+      begun({save, release})
+      return held
+    }
+    const save = service.save(documentId, one)
+  })
+}
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "folivant-documents-"))
+  notices = []
+  beforeWrite = async () => {}
+  service = new DocumentService(
+    new WriteCoordinator(),
+    (state, _viewers, excluded) => notices.push({state, excluded}),
+    async (...write) => {
+      await beforeWrite()
+      await writeExistingDocument(...write)
+    },
+  )
+  await writeFile(at("a.md"), "\uFEFFalpha\r\n")
+})
+afterEach(() => rm(folder, {recursive: true, force: true}))
+
+describe("editing", () => {
+  it("applies a request once and leaves the sender out of its notice", async () => {
+    const {documentId, content} = await service.open(at("a.md"), one)
+    expect(content).toBe("\uFEFFalpha\r\n")
+    const request = {operationId: "x", baseRevision: 0}
+    expect(edit(documentId, [[{from: 1, to: 2, insert: "A"}]], request)).toMatchObject({revision: 1})
+    expect(notices.at(-1)).toMatchObject({excluded: one, state: {operationId: "x", revision: 1}})
+    expect(edit(documentId, [[{from: 1, to: 2, insert: "A"}]], request)).toMatchObject({revision: 1})
+    expect(() => edit(documentId, [[{from: 1, to: 2, insert: "B"}]], request)).toThrow("Operation ID reused")
+    expect(current(documentId).content).toBe("\uFEFFAlpha\r\n")
+  })
+
+  it("answers a late repetition with the newer text", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    const request = {operationId: "x", baseRevision: 0}
+    const first = edit(documentId, [[{from: 0, to: 1, insert: ""}]], request)
+    expect(first).not.toHaveProperty("content")
+    type(documentId, "»")
+    expect(edit(documentId, [[{from: 0, to: 1, insert: ""}]], request).content).toBe("»alpha\r\n")
+  })
+
+  it("refuses edits that are stale, frozen or another window's", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    type(documentId, "1")
+    for (const stale of [{baseRevision: 0}, {pathEpoch: 1}, {leaseEpoch: 2}])
+      expect(() => edit(documentId, [], stale)).toThrow("Stale or frozen")
+    service.freeze(one, true)
+    expect(() => type(documentId, "2")).toThrow("Stale or frozen")
+    await expect(service.save(documentId, two)).rejects.toThrow("read-only in this window")
+    expect(current(documentId)).toMatchObject({revision: 1, content: "1\uFEFFalpha\r\n"})
+  })
+})
+
+describe("windows", () => {
+  it("gives each window its own document and counts its openings", async () => {
+    const first = await service.open(at("a.md"), one)
+    const second = await service.open(at("a.md"), two)
+    expect(second.documentId).not.toBe(first.documentId)
+    expect(await service.open(at("a.md"), one)).toMatchObject({documentId: first.documentId, writerId: one})
+    await service.release(first.documentId, one)
+    expect(service.list(one)).toHaveLength(1)
+    await service.release(first.documentId, one)
+    expect(service.list(one)).toHaveLength(0)
+  })
+
+  it("keeps the unsaved text of a window that vanished for the next one", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    type(documentId, "draft ")
+    await expect(service.release(documentId, one)).rejects.toThrow("Unsaved document cannot be released")
+    service.disconnect(one)
+    expect(await service.open(at("a.md"), two)).toMatchObject({
+      documentId,
+      writerId: two,
+      revision: 1,
+      persistedRevision: 0,
+      content: "draft \uFEFFalpha\r\n",
+    })
+  })
+
+  it("seals only what is frozen and saved", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    type(documentId, "1")
+    service.freeze(one, true)
+    expect(() => service.seal(one)).toThrow("Document changed after preparation")
+    await service.save(documentId, one)
+    service.seal(one)
+    await expect(service.open(at("a.md"), one)).rejects.toThrow("Window is closing")
+    service.freeze(one, false)
+    expect(current(documentId).frozen).toBe(true)
+    service.unseal(one)
+    service.freeze(one, false)
+    type(documentId, "2")
+  })
+})
+
+describe("saving", () => {
+  it("saves the text that it began with and leaves later edits unsaved", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    type(documentId, "1")
+    const {save, release} = await holdSave(documentId)
+    type(documentId, "2")
+    release()
+    expect(await save).toMatchObject({
+      status: "saved",
+      revision: 1,
+      snapshot: {revision: 2, persistedRevision: 1},
+    })
+    expect(await onDisk("a.md")).toBe("1\uFEFFalpha\r\n")
+  })
+
+  it("never takes back what was reported as saved when edits are discarded during a save", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    type(documentId, "1")
+    const {save, release} = await holdSave(documentId)
+    type(documentId, "2")
+    const discard = service.discard(documentId, one)
+    release()
+    await Promise.all([save, discard])
+    expect(current(documentId)).toMatchObject({
+      revision: 3,
+      persistedRevision: 3,
+      content: "1\uFEFFalpha\r\n",
+    })
+    const persisted = notices.map(({state}) => state.persistedRevision)
+    expect(persisted).toEqual(persisted.toSorted((a, b) => a - b))
+  })
+
+  it("keeps edits of a file that is no UTF-8 text, and saves them under another name", async () => {
+    await writeFile(at("latin.txt"), Buffer.from([0xe9]))
+    const {documentId} = await service.open(at("latin.txt"), one)
+    type(documentId, "x")
+    expect(await service.save(documentId, one)).toMatchObject({
+      status: "failed",
+      snapshot: {content: "x\uFFFD"},
+    })
+    expect(await readFile(at("latin.txt"))).toEqual(Buffer.from([0xe9]))
+    service.freeze(one, true)
+    await service.saveAs(documentId, one, at("copy.txt"))
+    expect(await onDisk("copy.txt")).toBe("x\uFFFD")
+    expect(isDocumentDirty(current(documentId))).toBe(false)
+  })
+
+  it("creates a new file with its first words, but not over another", async () => {
+    const create = {createOnSave: true}
+    const {documentId} = await service.open(at("new.md"), one, create)
+    expect(await service.save(documentId, one)).toMatchObject({status: "unchanged"})
+    await expect(onDisk("new.md")).rejects.toThrow("ENOENT")
+    type(documentId, "first")
+    expect(await service.save(documentId, one)).toMatchObject({status: "saved"})
+    expect(await onDisk("new.md")).toBe("first")
+
+    const other = await service.open(at("taken.md"), one, create)
+    type(other.documentId, "mine")
+    await writeFile(at("taken.md"), "theirs")
+    expect(await service.save(other.documentId, one)).toMatchObject({status: "conflict"})
+    expect(service.versions(other.documentId, one)).toEqual({disk: "theirs", current: "mine"})
+  })
+
+  it("goes on under another name, unless it is taken", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    await expect(service.saveAs(documentId, one, at("b.md"))).rejects.toThrow(
+      "Prepare document before Save As",
+    )
+    service.freeze(one, true)
+    await expect(service.saveAs(documentId, one, at("a.md"))).rejects.toMatchObject({code: "EEXIST"})
+    expect(await service.saveAs(documentId, one, at("b.md"))).toMatchObject({pathEpoch: 1})
+    expect(notices.at(-1)!.state.previousPath).toBe(current(documentId).path.replace("b.md", "a.md"))
+  })
+})
+
+describe("other programs", () => {
+  it("follows a changed file when nothing is unsaved, else shows the conflict", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    await writeFile(at("a.md"), "beta")
+    await service.refresh(folder)
+    expect(current(documentId)).toMatchObject({content: "beta", revision: 1, persistedRevision: 1})
+
+    type(documentId, "my ")
+    await writeFile(at("a.md"), "gamma")
+    expect(await service.save(documentId, one)).toMatchObject({status: "conflict"})
+    expect(service.versions(documentId, one)).toEqual({disk: "gamma", current: "my beta"})
+    expect(await service.save(documentId, one)).toMatchObject({status: "conflict"})
+    expect(await service.save(documentId, one, {force: true, expectedDisk: "beta"})).toMatchObject({
+      status: "conflict",
+    })
+    expect(await service.save(documentId, one, {force: true})).toMatchObject({status: "saved"})
+    expect(await onDisk("a.md")).toBe("my beta")
+  })
+
+  it("keeps the text of a file that disappears, and can make the file again", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    await rm(at("a.md"))
+    await service.refresh(at("a.md"))
+    expect(isDocumentDirty(current(documentId))).toBe(true)
+    expect(await service.save(documentId, one)).toMatchObject({status: "missing"})
+    expect(await service.save(documentId, one, {recreate: true})).toMatchObject({status: "saved"})
+    expect(await onDisk("a.md")).toBe("\uFEFFalpha\r\n")
+  })
+
+  it("recognises an open file that another program has replaced", async () => {
+    await service.open(at("a.md"), one)
+    await writeFile(at("b.md"), "beta")
+    await rename(at("b.md"), at("a.md"))
+    expect(await service.managed(at("a.md"))).toBe(true)
+    expect(await service.managed(folder)).toBe(true)
+    expect(await service.managed(at("c.md"))).toBe(false)
+  })
+})
+
+describe("moving and deleting", () => {
+  const move = () => service.relocate(at("notes"), at("archive"), () => rename(at("notes"), at("archive")))
+
+  it("takes documents along with their folder", async () => {
+    await mkdir(at("notes"))
+    await writeFile(at("notes/b.md"), "beta")
+    const {documentId, path} = await service.open(at("notes/b.md"), one)
+    type(documentId, "1")
+    await expect(move()).rejects.toThrow("Prepare and save document")
+    await service.save(documentId, one)
+    await move()
+    expect(notices.at(-1)!.state).toMatchObject({pathEpoch: 1, previousPath: path})
+    type(documentId, "2")
+    expect(await service.save(documentId, one)).toMatchObject({status: "saved"})
+    expect(await onDisk("archive/b.md")).toBe("21beta")
+  })
+
+  it("doesn't bring a deleted file back, but accepts one that was restored", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    await service.deleteResource(at("a.md"), () => rm(at("a.md")))
+    type(documentId, "1")
+    const result = await service.save(documentId, one)
+    expect(result).toMatchObject({status: "missing", message: "Document was deleted; pending save discarded"})
+    await service.discard(documentId, one)
+    expect(isDocumentDirty(current(documentId))).toBe(false)
+
+    await writeFile(at("a.md"), "restored")
+    await service.refresh(at("a.md"))
+    expect(current(documentId)).toMatchObject({resourceState: "present", content: "restored"})
+  })
+})
