@@ -62,9 +62,14 @@ export class Preparations {
     return preparation
   }
 
-  /** The page's answer: done, or the error's message. */
-  answer({id}: ShellWindow, preparationId: string, error?: string) {
-    this.pendingOf(id, preparationId)?.settle(error === undefined ? undefined : new Error(error))
+  /**
+   * The page's answer: done, or the error's message. Answers false when the page has prepared for something
+   * that was given up meanwhile, and waits in vain.
+   */
+  answer({id}: ShellWindow, preparationId: string, error?: string): boolean {
+    const pending = this.pendingOf(id, preparationId)
+    pending?.settle(error === undefined ? undefined : new Error(error))
+    return pending !== undefined || error !== undefined || this.running.has(id)
   }
 
   /** The user is deciding, which takes as long as it takes. Answers false for an unknown preparation. */

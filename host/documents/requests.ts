@@ -73,7 +73,9 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
   )
   ipc.handle(documents.cancel, sender => protocol.resumeDocuments(sender))
   ipc.handle(documents.takeOver, (sender, documentId) => takeOver(sender, documentId))
-  ipc.handle(documents.prepared, (sender, id, error) => protocol.preparations.answer(sender, id, error))
+  ipc.handle(documents.prepared, (sender, id, error) => {
+    if (!protocol.preparations.answer(sender, id, error)) protocol.resumeDocuments(sender)
+  })
   ipc.handle(documents.awaitingDecision, (sender, id, show) => {
     if (protocol.preparations.awaitDecision(sender, id)) protocol.showForDecision(sender, show === true)
   })

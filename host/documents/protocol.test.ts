@@ -1,0 +1,220 @@
+import {readFile, rm, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import {beforeEach, describe, expect, it, vi} from "vitest"
+import {DOCUMENT_CLOSE_CANCELLED, type DocumentState} from "../../packages/core"
+import type {PreparationRequest} from "../../packages/core/channels/documents"
+import * as documents from "../../packages/core/channels/documents"
+import {createStandInShell, type StandInWindow} from "../../testing/standInShell"
+import {createIpc} from "../ipc"
+import {
+  DocumentProtocol,
+  DocumentService,
+  registerDocumentIpc,
+  WriteCoordinator,
+  writeExistingDocument,
+} from "."
+
+let desktop: ReturnType<typeof createStandInShell>
+let service: DocumentService
+let protocol: DocumentProtocol
+let path: string
+
+const onDisk = () => readFile(path, "utf8")
+const ask = (window: StandInWindow, channel: {name: string}, ...args: unknown[]) =>
+  desktop.invoke(window, channel.name, ...args)
+const messages = (window: StandInWindow, channel: {name: string}) =>
+  window.messages.filter(message => message.channel === channel.name)
+
+/** A window whose page has the document open, with unsaved text, and answers preparations as told. */
+async function openWindow(prepare: (request: PreparationRequest) => Promise<void> | void = () => {}) {
+  const window = desktop.createWindow()
+  protocol.guardWindowClose(window as never)
+  window.onMessage = async (channel, request: PreparationRequest) => {
+    if (channel !== documents.prepare.name) return
+    try {
+      await prepare(request)
+      await ask(window, documents.prepared, request.id)
+    } catch (error) {
+      await ask(window, documents.prepared, request.id, (error as Error).message)
+    }
+  }
+  await ask(window, documents.ready)
+  const state = (await ask(window, documents.open, path)) as DocumentState
+  await type(window, state)
+  return {window, ...state}
+}
+
+async function type(window: StandInWindow, {documentId, pathEpoch, leaseEpoch}: DocumentState) {
+  const {revision} = service.list(window.id)[0]!
+  const batches = [[{from: 0, to: 0, insert: "new "}]]
+  const request = {documentId, pathEpoch, leaseEpoch, baseRevision: revision, batches}
+  await ask(window, documents.patch, {...request, operationId: `${window.id} ${revision}`})
+}
+
+const isClosed = (window: StandInWindow) => vi.waitFor(() => expect(window.isDestroyed).toBe(true))
+const boxShown = (count = 1) => vi.waitFor(() => expect(desktop.boxes).toHaveLength(count))
+
+beforeEach(async () => {
+  desktop = createStandInShell()
+  const {shell} = desktop
+  const ipc = createIpc(shell.bridge, shell.windows, (_channel, _sender, answer) => answer())
+  service = new DocumentService(new WriteCoordinator(), () => {}, writeExistingDocument)
+  protocol = new DocumentProtocol({
+    shell,
+    ipc,
+    documentService: service,
+    bringUp: window => window.show(),
+    beforeQuit: async () => {},
+  })
+  protocol.guardQuit()
+  registerDocumentIpc({shell, ipc, documentService: service, protocol, onReady: () => {}})
+  path = join(desktop.userData, "a.md")
+  await writeFile(path, "text")
+})
+
+describe("closing a window", () => {
+  it("waits for the page, which is asked once", async () => {
+    const {window, documentId} = await openWindow(async () => {
+      await ask(window, documents.save, documentId)
+      await ask(window, documents.freeze)
+    })
+    window.close()
+    window.close()
+    expect(window.isDestroyed).toBe(false)
+    await isClosed(window)
+    expect(messages(window, documents.prepare)).toHaveLength(1)
+    expect(await onDisk()).toBe("new text")
+  })
+
+  it("returns to normal work without a word when the user cancels", async () => {
+    const {window, ...state} = await openWindow(async () => {
+      await ask(window, documents.freeze)
+      await ask(window, documents.cancel)
+      throw new Error(DOCUMENT_CLOSE_CANCELLED)
+    })
+    window.close()
+    await vi.waitFor(() => expect(messages(window, documents.resume)).not.toHaveLength(0))
+    await type(window, state)
+    expect(desktop.boxes).toHaveLength(0)
+    window.close()
+    await vi.waitFor(() => expect(messages(window, documents.prepare)).toHaveLength(2))
+  })
+
+  it("offers a way out when the page fails, and tries again", async () => {
+    let attempts = 0
+    const {window, documentId} = await openWindow(async () => {
+      if (!attempts++) throw new Error("The editor is stuck")
+      await ask(window, documents.freeze)
+      if (attempts === 2) return // "Document changed after preparation"
+      await ask(window, documents.save, documentId)
+    })
+    desktop.answerBox = () => "Try again"
+    window.close()
+    await isClosed(window)
+    expect(desktop.boxes.map(({message}) => message)).toEqual([
+      "The editor is stuck",
+      "Document changed after preparation; operation cancelled",
+    ])
+    expect(await onDisk()).toBe("new text")
+  })
+
+  it("closes without saving only when told so", async () => {
+    const {window} = await openWindow(() => Promise.reject(new Error("stuck")))
+    desktop.answerBox = () => "Don't save and close"
+    window.close()
+    await isClosed(window)
+    expect(await onDisk()).toBe("text")
+    expect(service.list()).toEqual([])
+  })
+
+  it.each(["dead", "recovering", "dying"])("asks for a %s page itself", async state => {
+    const {window} = await openWindow(() => new Promise(() => {}))
+    if (state !== "dying") window.killPage()
+    if (state === "recovering") await window.loadHtml("Folivant needs to recover")
+    desktop.answerBox = () => "Save"
+    window.close()
+    if (state === "dying") window.killPage()
+    await isClosed(window)
+    expect(desktop.boxes).toHaveLength(1)
+    expect(await onDisk()).toBe("new text")
+  })
+})
+
+describe("a page that comes back after a crash", () => {
+  it("finds its text, and its earlier openings don't count", async () => {
+    const {window, documentId} = await openWindow()
+    window.killPage()
+    await window.loadPage("app/index.html")
+    expect(await ask(window, documents.open, path)).toMatchObject({
+      documentId,
+      content: "new text",
+      writable: true,
+    })
+    await ask(window, documents.release, documentId, true)
+    expect(service.list()).toEqual([])
+  })
+})
+
+describe("quitting", () => {
+  it("asks for text whose window has vanished, and keeps it when cancelled", async () => {
+    const {window} = await openWindow()
+    window.destroy()
+    desktop.answerBox = () => "Cancel"
+    desktop.shell.app.quit()
+    await boxShown()
+    await vi.waitFor(() => expect(service.list()[0]!.writerId).toBeNull())
+    expect(desktop.hasQuit).toBe(false)
+
+    desktop.answerBox = () => "Save"
+    await vi.waitFor(() => {
+      desktop.shell.app.quit()
+      expect(desktop.hasQuit).toBe(true)
+    })
+    expect(await onDisk()).toBe("new text")
+  })
+
+  it("lets every window edit again when one refuses", async () => {
+    const settle = async ({window, documentId}: {window: StandInWindow; documentId: string}) => {
+      await ask(window, documents.save, documentId)
+      await ask(window, documents.freeze)
+    }
+    const first: Awaited<ReturnType<typeof openWindow>> = await openWindow(() => settle(first))
+    const second = await openWindow(() => Promise.reject(new Error(DOCUMENT_CLOSE_CANCELLED)))
+    desktop.shell.app.quit()
+    await vi.waitFor(() => expect(messages(first.window, documents.resume)).not.toHaveLength(0))
+    await vi.waitFor(() => expect(service.list().some(({frozen}) => frozen)).toBe(false))
+    expect([desktop.hasQuit, first.window.isDestroyed, second.window.isDestroyed]).toEqual([
+      false,
+      false,
+      false,
+    ])
+    await type(first.window, first)
+  })
+})
+
+describe("resolving unsaved documents", () => {
+  it("saves without a box when autosave is on, and asks about a missing file all the same", async () => {
+    const {window, ...state} = await openWindow()
+    expect(await ask(window, documents.resolve, "mode", true)).toBe(true)
+    expect(await onDisk()).toBe("new text")
+    await type(window, state)
+
+    await rm(path)
+    await service.refresh(path)
+    desktop.answerBox = ({title}) => (title === "Unsaved changes" ? "Save" : "Cancel")
+    expect(await ask(window, documents.resolve, "delete", true)).toBe(true)
+    expect(await onDisk()).toBe("new new text")
+  })
+
+  it("holds other writers still during an operation on their folder", async () => {
+    const {window} = await openWindow()
+    const operation = () =>
+      protocol.prepareOtherWriters(desktop.userData, -1, async () => service.list()[0]!.frozen, {
+        silent: true,
+      })
+    expect(await operation()).toBe(true)
+    expect(service.list()[0]!.frozen).toBe(false)
+    await ask(window, documents.freeze)
+    await expect(operation()).rejects.toThrow("Another window is preparing")
+  })
+})
