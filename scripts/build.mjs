@@ -1,8 +1,18 @@
 // Builds the host, its worker threads and the pages with one tool and one set of rules.
 // node scripts/build.mjs [host] [pages]      builds the named parts, both by default
 import {execFileSync} from "node:child_process"
-import {existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync} from "node:fs"
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs"
 import {basename, dirname, join, resolve} from "node:path"
+import {setTimeout as sleep} from "node:timers/promises"
 import {fileURLToPath} from "node:url"
 
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), "..")
@@ -117,6 +127,26 @@ const hostEntries = () => {
   return entries
 }
 
+/** Scripts that the shell puts into pages as text: one file each, without imports. */
+const injectedScripts = ["bridge", "guard"]
+
+const injectedBuild = name => ({
+  configFile: false,
+  root,
+  logLevel: "warn",
+  publicDir: false,
+  build: {
+    outDir: join(outputFolder, "host/inject"),
+    emptyOutDir: false,
+    target: "chrome120",
+    reportCompressedSize: false,
+    rolldownOptions: {
+      input: join(root, `shell/pages/inject/${name}.ts`),
+      output: {format: "iife", entryFileNames: "[name].js"},
+    },
+  },
+})
+
 const stampOf = part => join(outputFolder, `${part}.stamp`)
 
 function isStale(part) {
@@ -132,9 +162,43 @@ function isStale(part) {
   return false
 }
 
+/** Runs the work while no other process does the same. */
+async function alone(work) {
+  mkdirSync(outputFolder, {recursive: true})
+  const lock = join(outputFolder, "build.lock")
+  for (;;) {
+    try {
+      writeFileSync(lock, String(process.pid), {flag: "wx"})
+      break
+    } catch (error) {
+      if (error.code !== "EEXIST") throw error
+    }
+    if (isAbandoned(lock)) rmSync(lock, {force: true})
+    else await sleep(50)
+  }
+  try {
+    return await work()
+  } finally {
+    rmSync(lock, {force: true})
+  }
+}
+
+function isAbandoned(lock) {
+  try {
+    const owner = Number(readFileSync(lock, "utf8"))
+    if (owner) process.kill(owner, 0)
+    return false
+  } catch (error) {
+    return error.code === "ESRCH"
+  }
+}
+
 /** Builds what is older than its sources. */
 export async function buildStale(parts = Object.keys(sourceFolders)) {
-  const stale = parts.filter(isStale)
+  if (parts.some(isStale)) await alone(() => buildParts(parts.filter(isStale)))
+}
+
+async function buildParts(stale) {
   if (!stale.length) return
   console.log(`Building ${stale.join(" and ")} …`)
   const {build} = await import("vite")
@@ -142,16 +206,19 @@ export async function buildStale(parts = Object.keys(sourceFolders)) {
     stale.map(async part => {
       const startedAt = new Date()
       const outDir = join(outputFolder, part)
-      if (part === "host") await build(nodeBuild(hostEntries(), outDir))
-      else
+      if (part === "host") {
+        await build(nodeBuild(hostEntries(), outDir))
+        await Promise.all(injectedScripts.map(name => build(injectedBuild(name))))
+      } else
         await build(
           await pageBuild(
             shippedPages.filter(page => existsSync(join(root, page))),
             outDir,
           ),
         )
-      mkdirSync(outputFolder, {recursive: true})
-      writeFileSync(stampOf(part), `${startedAt.toISOString()}\n`)
+      writeFileSync(stampOf(part), "")
+      // What changed during the build is stale still.
+      utimesSync(stampOf(part), startedAt, startedAt)
     }),
   )
 }

@@ -1,1 +1,2 @@
+export {startShell} from "./startShell"
 export type * from "./types"

@@ -55,6 +55,8 @@ export interface Application {
   readonly locale: string
   /** The program that starts this application, for file associations and shortcuts. */
   readonly programPath: string
+  /** The command line: the application's own program, then what the user gave. */
+  readonly args: readonly string[]
   readonly folders: Readonly<ApplicationFolders>
 
   /** Moves the user data folder; only before `acquireLock`. */
@@ -65,7 +67,8 @@ export interface Application {
    * received this process's arguments and working folder, and this process has nothing left to do.
    */
   acquireLock(): Promise<boolean>
-  readonly onSecondInstance: Event<[{args: string[]; workingFolder: string}]>
+  /** `args` as above. */
+  readonly onSecondInstance: Event<[{args: readonly string[]; workingFolder: string}]>
 
   /** Starts the browser. Windows may be created before; they appear when it is ready. */
   start(): Promise<void>
@@ -147,8 +150,11 @@ export interface ShellWindow {
   /** What the page shows now: a page of ours, a document made by the host, or nothing yet. */
   readonly content: "page" | "html" | "none"
 
-  /** Shows a page of the application, given by its path below the pages folder. */
-  loadPage(page: string): Promise<void>
+  /**
+   * Shows a page of the application, given by its path below the pages folder.
+   * @param parameters replace those of the window's options from now on
+   */
+  loadPage(page: string, parameters?: Record<string, string>): Promise<void>
   /** Shows a document made by the host. It has no bridge; its links go to `onLink`. */
   loadHtml(html: string): Promise<void>
   /** Loads again what the window shows. */
@@ -199,6 +205,8 @@ export interface ShellWindow {
   readonly onResponsive: Event
   readonly onPageGone: Event<[{reason: PageGoneReason; exitCode: number}]>
   readonly onPageLoaded: Event
+  /** A document of ours is gone, for whatever reason; raised before the first message of the next one. */
+  readonly onPageLeft: Event
   /** A link in a document of `loadHtml` was followed; nothing else happens. */
   readonly onLink: Event<[url: string]>
   /** The page tried to leave for a web, mail or telephone address, which does not happen. */

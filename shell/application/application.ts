@@ -1,0 +1,78 @@
+import {existsSync} from "node:fs"
+import {join} from "node:path"
+import {Emitter, mayGoOn} from "../events"
+import type {Application, ApplicationFolders, Preventable} from "../types"
+import {applicationFolders} from "./folders"
+import {lockInstance, type Start} from "./instanceLock"
+import {systemLocale} from "./locale"
+
+export interface ApplicationOptions {
+  name: string
+  version: string
+  /** Folder of the built application; its pages lie in "pages" below it. */
+  resources: string
+}
+
+/** The facts about this run, its lock and its end. What needs the browser is given by the shell. */
+export class ShellApplication implements Application {
+  readonly name: string
+  readonly version: string
+  readonly isPackaged: boolean
+  readonly locale = systemLocale()
+  readonly programPath = process.execPath
+  /** The program itself comes first. */
+  readonly args = process.argv.slice(1)
+  readonly folders: ApplicationFolders
+
+  readonly #secondInstance = new Emitter<[Start]>()
+  readonly #quitRequested = new Emitter<[Preventable]>()
+  readonly browserLost = new Emitter<[{reason: string}]>()
+  readonly browserRestarted = new Emitter()
+  readonly onSecondInstance = this.#secondInstance.event
+  readonly onQuitRequested = this.#quitRequested.event
+  readonly onBrowserLost = this.browserLost.event
+  readonly onBrowserRestarted = this.browserRestarted.event
+  readonly onOpenFile = new Emitter<[string]>().event
+  readonly onActivate = new Emitter().event
+
+  #unlock?: () => void
+
+  constructor(
+    {name, version, resources}: ApplicationOptions,
+    readonly onAllWindowsClosed: Application["onAllWindowsClosed"],
+    private readonly browser: {start(): Promise<void>; stop(): Promise<void>},
+  ) {
+    this.name = name
+    this.version = version
+    this.isPackaged = !existsSync(join(resources, "..", "package.json"))
+    this.folders = applicationFolders(name, resources)
+    for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"] as const) process.on(signal, () => this.quit())
+  }
+
+  setUserDataFolder(path: string) {
+    if (this.#unlock) throw new Error("The user data folder is in use already")
+    this.folders.userData = path
+  }
+
+  async acquireLock() {
+    const start = {args: this.args, workingFolder: process.cwd()}
+    this.#unlock = await lockInstance(this.folders.userData, start, second =>
+      this.#secondInstance.emit(second),
+    )
+    return this.#unlock !== undefined
+  }
+
+  start() {
+    return this.browser.start()
+  }
+
+  quit() {
+    if (mayGoOn(this.#quitRequested)) this.exit()
+  }
+
+  async exit(code = 0): Promise<never> {
+    await this.browser.stop()
+    this.#unlock?.()
+    process.exit(code)
+  }
+}

@@ -1,0 +1,131 @@
+import {type ChildProcess, spawn} from "node:child_process"
+import {mkdirSync} from "node:fs"
+import type {Readable, Writable} from "node:stream"
+import {defer} from "../deferred"
+import {Emitter} from "../events"
+import type {Rectangle} from "../types"
+import {Connection} from "./connection"
+import {endOrphan} from "./orphan"
+import {writePreferences} from "./preferences"
+
+/** What a window shows before its page; the browser remembers the window's place by this address. */
+const blankAddress = (name: string) => `data:text/html,<title>${name}</title>`
+
+export interface BrowserOptions {
+  program: string
+  profile: string
+  /** Name of the application, as the desktop groups its windows. */
+  name: string
+  locale: string
+  /** More arguments, such as "--headless". */
+  extraArguments: string[]
+}
+
+/** One run of the browser program. A new object is made for each. */
+export class Browser {
+  readonly isHeadless: boolean
+  readonly lost = new Emitter<[reason: string]>()
+  #process?: ChildProcess
+  #connection?: Connection
+  #isStopping = false
+  readonly #exited = defer<void>()
+
+  constructor(private readonly options: BrowserOptions) {
+    this.isHeadless = options.extraArguments.some(argument => argument.startsWith("--headless"))
+  }
+
+  get connection() {
+    if (!this.#connection) throw new Error("The browser does not run")
+    return this.#connection
+  }
+
+  /** @param firstWindow where the first window appears; it opens in the same step, which is faster. */
+  async start(firstWindow?: Rectangle) {
+    const {program, profile, name, locale} = this.options
+    mkdirSync(profile, {recursive: true})
+    await endOrphan(profile)
+    writePreferences(profile, {
+      locale,
+      firstWindow,
+      windowName: `_${blankAddress(name).slice("data:".length)}`,
+    })
+    const opensWindow = firstWindow && !this.isHeadless
+    const child = spawn(
+      program,
+      [
+        "--remote-debugging-pipe",
+        opensWindow ? `--app=${blankAddress(name)}` : "--no-startup-window",
+        ...browserArguments,
+        ...this.#sharedArguments(),
+      ],
+      {
+        stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+        env: {...process.env, LANGUAGE: locale.replace("-", "_")},
+      },
+    )
+    this.#process = child
+    child.on("error", error => this.#end(error.message))
+    child.on("exit", (code, signal) => this.#end(signal ?? `exit code ${code}`))
+    const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable)
+    this.#connection = connection
+    await connection.browser.send("Browser.getVersion")
+  }
+
+  /** Opens a window through the program itself: slower than a running window can, but it needs none. */
+  openWindow() {
+    spawn(this.options.program, [...this.#sharedArguments(), `--app=${blankAddress(this.options.name)}`], {
+      stdio: "ignore",
+    }).on("error", error => console.error(error))
+  }
+
+  async stop() {
+    if (!this.#process || this.#isStopping) return this.#exited.promise
+    this.#isStopping = true
+    this.#connection?.browser.send("Browser.close").catch(() => {})
+    const timer = setTimeout(() => this.#process?.kill("SIGKILL"), 3000)
+    await this.#exited.promise
+    clearTimeout(timer)
+  }
+
+  #sharedArguments() {
+    // The browser refuses to run as root with its sandbox, and says so in every window unless it is a test.
+    const asRoot = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []
+    return [
+      `--user-data-dir=${this.options.profile}`,
+      `--class=${this.options.name}`,
+      `--lang=${this.options.locale}`,
+      ...asRoot,
+      ...this.options.extraArguments,
+    ]
+  }
+
+  #end(reason: string) {
+    this.#connection?.close()
+    this.#exited.resolve()
+    if (!this.#isStopping) this.lost.emit(reason)
+    this.#isStopping = true
+  }
+}
+
+const browserArguments = [
+  // Our pages are files, and read their scripts, workers and data as files.
+  "--allow-file-access-from-files",
+  "--disable-background-timer-throttling",
+  "--disable-renderer-backgrounding",
+  "--disable-backgrounding-occluded-windows",
+  // The shell decides which windows open.
+  "--disable-popup-blocking",
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-extensions",
+  "--disable-sync",
+  "--disable-session-crashed-bubble",
+  "--hide-crash-restore-bubble",
+  "--noerrdialogs",
+  "--password-store=basic",
+  "--use-mock-keychain",
+  "--disable-features=Translate,BackForwardCache,MediaRouter,OptimizationHints,InterestFeedContentSuggestions",
+]

@@ -1,0 +1,2 @@
+export const missingBrowser: string
+export function findBrowser(): string | undefined

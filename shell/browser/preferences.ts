@@ -1,0 +1,44 @@
+import {mkdirSync, readFileSync, writeFileSync} from "node:fs"
+import {join} from "node:path"
+import type {Rectangle} from "../types"
+
+interface Settings {
+  locale: string
+  /** The name under which the browser keeps the first window's place. */
+  windowName: string
+  firstWindow?: Rectangle
+}
+
+type Preferences = Record<string, Record<string, unknown> | undefined>
+
+function read(file: string): Preferences {
+  try {
+    return JSON.parse(readFileSync(file, "utf8"))
+  } catch {
+    return {} // a new profile, or one that the browser itself will start afresh
+  }
+}
+
+/**
+ * Settings that have no argument. The first window appears where the browser remembers it, so this
+ * memory is written before each start; otherwise it would jump.
+ */
+export function writePreferences(profile: string, {locale, windowName, firstWindow}: Settings) {
+  const file = join(profile, "Default", "Preferences")
+  const preferences = read(file)
+  const language = locale.split("-")[0]
+  preferences.intl = {...preferences.intl, accept_languages: [locale, language].join(",")}
+  preferences.profile = {...preferences.profile, exit_type: "Normal"}
+  preferences.translate = {enabled: false}
+  preferences.autofill = {...preferences.autofill, profile_enabled: false, credit_card_enabled: false}
+  if (firstWindow) {
+    const {x, y, width, height} = firstWindow
+    const place = {
+      ...{left: x, top: y, right: x + width, bottom: y + height, maximized: false},
+      ...{work_area_left: 0, work_area_top: 0, work_area_right: 100_000, work_area_bottom: 100_000},
+    }
+    preferences.browser = {...preferences.browser, app_window_placement: {[windowName]: place}}
+  }
+  mkdirSync(join(profile, "Default"), {recursive: true})
+  writeFileSync(file, JSON.stringify(preferences))
+}

@@ -1,0 +1,63 @@
+import {readFileSync, writeFileSync} from "node:fs"
+import type {Display, Point, Rectangle} from "../types"
+import type {XDisplay} from "../x11/display"
+import {matching, nearest, xDisplays} from "./displays"
+
+const area = (width: number, height: number): Rectangle => ({x: 0, y: 0, width, height})
+
+const single = (width: number, height: number): Display[] => [
+  {id: "0", isPrimary: true, bounds: area(width, height), workArea: area(width, height), scaleFactor: 1},
+]
+
+/** The screen of runs without a display. */
+export const headlessScreen = {width: 1600, height: 1000}
+
+export interface ScreenSources {
+  isHeadless(): boolean
+  x11(): Promise<XDisplay | undefined>
+  /** What the browser knows, once it runs. */
+  fromBrowser(): Promise<Display[] | undefined>
+  /** Keeps that for the next start, when the first window needs its place before the browser is there. */
+  memory(): string
+}
+
+export class Screen {
+  constructor(private readonly sources: ScreenSources) {}
+
+  async displays(): Promise<Display[]> {
+    const {isHeadless, x11, fromBrowser, memory} = this.sources
+    if (isHeadless()) return single(headlessScreen.width, headlessScreen.height)
+    const x = await x11()
+    if (x) return xDisplays(x)
+    const displays = await fromBrowser()
+    if (displays?.length) {
+      writeFileSync(memory(), JSON.stringify(displays))
+      return displays
+    }
+    try {
+      return JSON.parse(readFileSync(memory(), "utf8"))
+    } catch {
+      return single(1280, 800) // the first start on this machine: a size that every screen has
+    }
+  }
+
+  async primaryDisplay() {
+    const displays = await this.displays()
+    return displays.find(({isPrimary}) => isPrimary) ?? displays[0]!
+  }
+
+  async displayNearest(point: Point) {
+    return nearest(await this.displays(), point)
+  }
+
+  async displayMatching(bounds: Rectangle) {
+    return matching(await this.displays(), bounds)
+  }
+
+  async pointerPosition(): Promise<Point> {
+    const x = await this.sources.x11()
+    if (!x) return {x: 0, y: 0}
+    const [point, scaleFactor] = await Promise.all([x.pointer(), x.scaleFactor()])
+    return {x: Math.round(point.x / scaleFactor), y: Math.round(point.y / scaleFactor)}
+  }
+}

@@ -1,0 +1,129 @@
+/**
+ * Runs in every document before its own scripts, in a world of its own, and tells the shell what only the
+ * page can see: keys, links, its state, and the wish to leave.
+ */
+
+import type {Shortcut} from "../../types"
+import type {GuardConfig, GuardReport} from "../../windows/guardReport"
+import {keepBrowserKeysQuiet} from "./browserKeys"
+
+declare const shellConfig: GuardConfig
+/** Installed by the shell for this world only. */
+declare const shellReport: (text: string) => void
+
+const report = (message: GuardReport) => shellReport(JSON.stringify(message))
+const {title, pages, isApplicationPage} = shellConfig
+
+/** Set while the document leaves with the shell's knowledge, so that closing is not asked about. */
+let isLeaving = false
+
+function keepTitle() {
+  if (document.title !== title) document.title = title
+}
+
+function watchState() {
+  let last = ""
+  const tell = () => {
+    const state = `${document.visibilityState} ${document.hasFocus()} ${screenX} ${screenY} ${outerWidth} ${outerHeight}`
+    if (state === last) return
+    last = state
+    report({type: "state", isFocused: document.hasFocus()})
+  }
+  for (const type of ["focus", "blur", "resize", "mouseout", "mouseover"])
+    addEventListener(type, tell, {passive: true})
+  document.addEventListener("visibilitychange", tell)
+  // No event tells that the window was moved.
+  setInterval(tell, 1000)
+  tell()
+}
+
+function watchKeys() {
+  // The shell calls this when shortcuts change while the document is shown.
+  Object.assign(globalThis, {setShortcuts: (shortcuts: Shortcut[]) => (shellConfig.shortcuts = shortcuts)})
+  addEventListener(
+    "keydown",
+    event => {
+      const index = shellConfig.shortcuts.findIndex(
+        ({key, control = false, shift = false, alt = false, meta = false}) =>
+          event.key.toLowerCase() === key.toLowerCase() &&
+          event.ctrlKey === control &&
+          event.shiftKey === shift &&
+          event.altKey === alt &&
+          event.metaKey === meta,
+      )
+      if (index < 0) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      report({type: "shortcut", index, isRepeat: event.repeat})
+    },
+    true,
+  )
+}
+
+function watchLinks() {
+  const isOurs = (url: string) => isApplicationPage && url.startsWith(pages)
+
+  const followLink = (event: MouseEvent) => {
+    if (event.defaultPrevented || event.button > 1) return
+    const link = event
+      .composedPath()
+      .find(node => node instanceof HTMLAnchorElement || node instanceof SVGAElement)
+    if (!link) return
+    const url =
+      link instanceof HTMLAnchorElement ? link.href : new URL(link.href.baseVal, document.baseURI).href
+    if (link instanceof HTMLAnchorElement && link.hasAttribute("download") && !/^https?:/.test(url)) return
+    const opensWindow =
+      event.button === 1 ||
+      event.ctrlKey ||
+      event.metaKey ||
+      event.shiftKey ||
+      link.getAttribute("target") === "_blank"
+    if (!url || url.startsWith("javascript:") || (isOurs(url) && !opensWindow)) return
+    if (!opensWindow && url.split("#")[0] === location.href.split("#")[0]) return
+    event.preventDefault()
+    report({type: "link", url})
+  }
+  addEventListener("click", followLink)
+  addEventListener("auxclick", followLink)
+
+  navigation.addEventListener("navigate", event => {
+    if (event.destination.sameDocument || event.downloadRequest !== null) return
+    if (event.navigationType === "reload" || isOurs(event.destination.url)) {
+      isLeaving = true
+      return
+    }
+    event.preventDefault()
+    report({type: "link", url: event.destination.url})
+  })
+}
+
+/** A file dropped where the page has no use for it would replace the page. */
+function refuseStrayFiles() {
+  for (const type of ["dragover", "drop"] as const) {
+    addEventListener(type, event => {
+      if (event.defaultPrevented || !event.dataTransfer?.types.includes("Files")) return
+      event.preventDefault()
+      event.dataTransfer.dropEffect = "none"
+    })
+  }
+}
+
+watchKeys()
+keepBrowserKeysQuiet()
+refuseStrayFiles()
+watchLinks()
+if (window === window.top) {
+  watchState()
+  addEventListener("beforeunload", event => {
+    if (!isLeaving) event.preventDefault()
+  })
+  document.addEventListener("DOMContentLoaded", () => {
+    keepTitle()
+    if (document.head)
+      new MutationObserver(keepTitle).observe(document.head, {
+        childList: true,
+        subtree: true,
+        characterData: true,
+      })
+  })
+}

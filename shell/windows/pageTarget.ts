@@ -1,0 +1,135 @@
+import type {Commands, Parameters, Session} from "../browser/connection"
+import {Emitter} from "../events"
+import type {GuardConfig, GuardReport} from "./guardReport"
+
+const guardWorld = "shell"
+
+export interface PageScripts {
+  /** Source of the script that gives application pages their `desktopBridge`. */
+  bridge: string
+  /** Source of the script that watches over every document. */
+  guard: string
+}
+
+export interface DocumentSettings extends GuardConfig {
+  /** Present for application pages. */
+  bridge?: {address: string; parameters: Record<string, string>}
+}
+
+/** Puts the settings in the script's reach and nobody else's. */
+const withConfig = (script: string, config: unknown) =>
+  `{const shellConfig = ${JSON.stringify(config)};${script}\n}`
+
+/** The page in a window, as the debugging protocol shows it: loading, the document lock, what its guard reports. */
+export class PageTarget {
+  readonly reports = new Emitter<[GuardReport]>()
+  /** The page tried to load a document that is not ours. */
+  readonly refused = new Emitter<[url: string]>()
+  readonly loaded = new Emitter()
+  /** The document that has loaded last. */
+  #loadedDocument = ""
+  #scripts: string[] = []
+  #guardContext?: number
+  /** A document made by the host, as the one foreign address that may load. */
+  #ownDocument?: string
+
+  constructor(
+    readonly id: string,
+    readonly session: Session,
+    pages: string,
+    private readonly scripts: PageScripts,
+  ) {
+    session.on("Fetch.requestPaused", ({requestId, request, frameId}) => {
+      const isAllowed =
+        request.url.startsWith(pages) ||
+        request.url === this.#ownDocument ||
+        (frameId !== id && /^data:application\/pdf[;,]/i.test(request.url))
+      if (isAllowed) return this.#tell("Fetch.continueRequest", {requestId})
+      this.#tell("Fetch.failRequest", {requestId, errorReason: "Aborted"})
+      if (frameId === id) this.refused.emit(request.url)
+    })
+    session.on("Runtime.bindingCalled", ({payload, executionContextId}) => {
+      const report = JSON.parse(payload) as GuardReport
+      if (report.type === "state") this.#guardContext = executionContextId
+      this.reports.emit(report)
+    })
+    // The protocol would keep alive for us whatever the page logs.
+    session.on("Runtime.consoleAPICalled", () =>
+      this.#tell("Runtime.releaseObjectGroup", {objectGroup: "console"}),
+    )
+    session.on("Page.lifecycleEvent", ({name, frameId, loaderId}) => {
+      // The blank page before the first navigation counts for nobody.
+      if (name !== "load" || frameId !== id || !this.#ownDocument) return
+      this.#loadedDocument = loaderId
+      this.loaded.emit()
+    })
+  }
+
+  /** Everything that must stand before the page's first document may run. Requests keep their order. */
+  prepare() {
+    this.#tell("Page.enable")
+    this.#tell("Page.setLifecycleEventsEnabled", {enabled: true})
+    this.#tell("Fetch.enable", {patterns: [{resourceType: "Document"}]})
+    this.#tell("Runtime.enable") // bindings need it
+    this.#tell("Runtime.addBinding", {name: "shellReport", executionContextName: guardWorld})
+  }
+
+  /** For the documents that load from now on. */
+  async setDocumentSettings({bridge, ...guard}: DocumentSettings) {
+    const old = this.#scripts.splice(0)
+    const add = async (source: string, worldName?: string) => {
+      const {identifier} = await this.session.send("Page.addScriptToEvaluateOnNewDocument", {
+        source,
+        worldName,
+      })
+      this.#scripts.push(identifier)
+    }
+    await Promise.all([
+      ...old.map(identifier => this.session.send("Page.removeScriptToEvaluateOnNewDocument", {identifier})),
+      bridge && add(withConfig(this.scripts.bridge, bridge)),
+      add(withConfig(this.scripts.guard, guard), guardWorld),
+    ])
+  }
+
+  /** Resolves when the document is there; what it answers resolves when it has loaded. */
+  async navigate(url: string): Promise<{load: Promise<void>}> {
+    this.#ownDocument = url
+    const {errorText, loaderId} = await this.session.send("Page.navigate", {url})
+    if (errorText) throw new Error(`The page could not be loaded: ${errorText}`)
+    // Closing a page is only asked about after the user acted in it, which this stands for.
+    this.#tell("Runtime.evaluate", {expression: "0", userGesture: true})
+    return {load: this.#untilLoaded(loaderId)}
+  }
+
+  #untilLoaded(loaderId?: string) {
+    return new Promise<void>(resolve => {
+      if (!loaderId || this.#loadedDocument === loaderId) return resolve()
+      const remove = this.loaded.event(() => {
+        if (this.#loadedDocument !== loaderId) return
+        remove()
+        resolve()
+      })
+    })
+  }
+
+  async evaluate<Value>(expression: string): Promise<Value> {
+    const {result, exceptionDetails} = await this.session.send("Runtime.evaluate", {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    })
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    return result.value as Value
+  }
+
+  /** Runs an expression where the guard runs, out of the page's reach. */
+  async evaluateInGuard(expression: string) {
+    await this.session.send("Runtime.evaluate", {expression, contextId: this.#guardContext})
+  }
+
+  /** Sends a command whose failure only means that the page is gone. */
+  #tell<Method extends keyof Commands>(method: Method, ...parameters: Parameters<Method>) {
+    this.session.send(method, ...parameters).catch(() => {})
+  }
+}

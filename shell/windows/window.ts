@@ -1,0 +1,391 @@
+import type {Session} from "../browser/connection"
+import {defer} from "../deferred"
+import {Emitter, mayGoOn} from "../events"
+import type {
+  OpenRequest,
+  PageGoneReason,
+  Preventable,
+  Rectangle,
+  ShellWindow,
+  Shortcut,
+  Size,
+  WindowOptions,
+} from "../types"
+import type {GuardReport} from "./guardReport"
+import {Heartbeat} from "./heartbeat"
+import type {PageTarget} from "./pageTarget"
+import {WindowPlace, type WindowState} from "./windowPlace"
+
+/** What a window needs of its surroundings. */
+export interface WindowSurroundings {
+  /** Address of the folder of our pages, with a slash at the end. */
+  pages: string
+  browser(): Session
+  /** Where pages of this window reach the host. */
+  bridgeAddress(window: ShellWindow): string
+  workArea(bounds: Rectangle): Promise<Rectangle>
+  onDestroyed(window: BrowserWindow): void
+}
+
+interface Attached {
+  page: PageTarget
+  /** The browser's number for the window. */
+  windowId: number
+}
+
+type Shown = {page: string; parameters: Record<string, string>} | {html: string}
+
+const isExternal = (url: string) => /^(https?|mailto|tel):/i.test(url)
+
+export class BrowserWindow implements ShellWindow {
+  isDestroyed = false
+  isFocused = false
+  isVisible: boolean
+  readonly place: WindowPlace
+  readonly #surroundings: WindowSurroundings
+  #parameters: Record<string, string>
+  #shown?: Shown
+  #attached = defer<Attached>()
+  #target?: PageTarget
+  #commands: Promise<unknown> = Promise.resolve()
+  /** The page leaves because the shell wants it to: closing is not asked about. */
+  #isLeaving = false
+  #shortcuts: {shortcut: Shortcut; run(event: {isRepeat: boolean}): void}[] = []
+  #decideOpenWindow: (request: OpenRequest) => WindowOptions | undefined = () => undefined
+  #developerTools?: string
+
+  readonly #closeRequested = new Emitter<[Preventable]>()
+  readonly #closed = new Emitter()
+  readonly #shownAgain = new Emitter()
+  readonly #focused = new Emitter()
+  readonly #blurred = new Emitter()
+  readonly #unresponsive = new Emitter()
+  readonly #responsive = new Emitter()
+  readonly #pageGone = new Emitter<[{reason: PageGoneReason; exitCode: number}]>()
+  readonly #pageLoaded = new Emitter()
+  readonly #link = new Emitter<[url: string]>()
+  readonly #externalLink = new Emitter<[url: string]>()
+  readonly pageLeft = new Emitter()
+  readonly childOpened = new Emitter<[child: ShellWindow, request: OpenRequest]>()
+
+  readonly onCloseRequested = this.#closeRequested.event
+  readonly onClosed = this.#closed.event
+  readonly onShown = this.#shownAgain.event
+  readonly onFocused = this.#focused.event
+  readonly onBlurred = this.#blurred.event
+  readonly onUnresponsive = this.#unresponsive.event
+  readonly onResponsive = this.#responsive.event
+  readonly onPageGone = this.#pageGone.event
+  readonly onPageLoaded = this.#pageLoaded.event
+  readonly onPageLeft = this.pageLeft.event
+  readonly onLink = this.#link.event
+  readonly onExternalLink = this.#externalLink.event
+  readonly onChildWindow = this.childOpened.event
+  readonly onMinimised
+  readonly onMaximised
+  readonly onRestored
+  readonly onFullScreenChanged
+  readonly onMoved
+  readonly onResized
+
+  readonly #heartbeat = new Heartbeat(
+    async () => (await this.#attached.promise).page.session.send("Runtime.evaluate", {expression: "0"}),
+    isResponsive => (isResponsive ? this.#responsive : this.#unresponsive).emit(),
+  )
+
+  constructor(
+    readonly id: number,
+    readonly options: WindowOptions,
+    surroundings: WindowSurroundings,
+  ) {
+    this.#surroundings = surroundings
+    this.#parameters = options.parameters ?? {}
+    this.isVisible = options.visible ?? true
+    this.place = new WindowPlace(options.bounds, options.minimumSize ?? {width: 0, height: 0})
+    this.onMinimised = this.place.minimised.event
+    this.onMaximised = this.place.maximised.event
+    this.onRestored = this.place.restored.event
+    this.onFullScreenChanged = this.place.fullScreenChanged.event
+    this.onMoved = this.place.moved.event
+    this.onResized = this.place.resized.event
+  }
+
+  get bounds() {
+    return this.place.bounds
+  }
+  get isMinimised() {
+    return this.place.state === "minimized"
+  }
+  get isMaximised() {
+    return this.place.state === "maximized"
+  }
+  get isFullScreen() {
+    return this.place.state === "fullscreen"
+  }
+  get content() {
+    if (!this.#shown) return "none"
+    return "page" in this.#shown ? "page" : "html"
+  }
+  get hasDeveloperTools() {
+    return this.#developerTools !== undefined
+  }
+  get targetId() {
+    return this.#target?.id
+  }
+  /** The page that is there now, if any. */
+  get target() {
+    return this.#target
+  }
+
+  // -------------------------------------------------------------------------------- the browser's side
+
+  /** The browser has opened this window, for the first time or again. */
+  async attach(page: PageTarget) {
+    this.#target = page
+    const {session} = page
+    page.prepare()
+    page.setDocumentSettings(this.#documentSettings()).catch(() => {})
+    page.reports.event(report => this.#hear(report))
+    page.refused.event(url => this.#follow(url))
+    page.loaded.event(() => this.#pageLoaded.emit())
+    session.on("Page.javascriptDialogOpening", ({type}) => {
+      if (type !== "beforeunload") return
+      session.send("Page.handleJavaScriptDialog", {accept: this.#isLeaving}).catch(() => {})
+      if (!this.#isLeaving) this.close()
+    })
+    const browser = this.#surroundings.browser()
+    const [{windowId, bounds}] = await Promise.all([
+      browser.send("Browser.getWindowForTarget", {targetId: page.id}),
+      session.send("Runtime.runIfWaitingForDebugger"),
+    ])
+    const {x, y, width, height} = this.bounds
+    if (bounds.left !== x || bounds.top !== y || bounds.width !== width || bounds.height !== height)
+      await this.place.apply(browser, windowId)
+    if (this.isDestroyed) return this.#closeTarget(page.id)
+    this.#attached.resolve({page, windowId})
+    this.#heartbeat.start()
+  }
+
+  /** The window is gone from the screen, though nobody closed it. */
+  detach() {
+    this.#target = undefined
+    this.#developerTools = undefined
+    this.#shown = undefined
+    this.#heartbeat.stop()
+    this.#attached.reject(new Error("The window is gone"))
+    this.#attached = defer()
+    this.#commands = Promise.resolve()
+    if (this.isFocused) this.#setFocused(false)
+  }
+
+  /** The page's process ended. */
+  pageEnded(reason: PageGoneReason, exitCode: number) {
+    this.#heartbeat.stop()
+    this.#pageGone.emit({reason, exitCode})
+  }
+
+  decideOnChild(request: OpenRequest) {
+    const options = this.#decideOpenWindow(request)
+    if (!options) this.#follow(request.url)
+    return options
+  }
+
+  #hear(report: GuardReport) {
+    if (report.type === "link") return this.#follow(report.url)
+    if (report.type === "shortcut") return this.#shortcuts[report.index]?.run({isRepeat: report.isRepeat})
+    this.#do(({windowId}) => this.place.refresh(this.#surroundings.browser(), windowId))
+    this.#setFocused(report.isFocused)
+  }
+
+  /** A link that leads out of our pages. */
+  #follow(url: string) {
+    if (this.content === "html") this.#link.emit(url)
+    else if (isExternal(url)) this.#externalLink.emit(url)
+  }
+
+  followExternal(url: unknown) {
+    if (typeof url === "string") this.#follow(url)
+  }
+
+  #setFocused(isFocused: boolean) {
+    if (this.isFocused === isFocused) return
+    this.isFocused = isFocused
+    ;(isFocused ? this.#focused : this.#blurred).emit()
+  }
+
+  /** Runs a command when the window is there and the commands before it are done. */
+  #do<Result>(command: (attached: Attached) => Result | Promise<Result>): Promise<Result> {
+    const done = this.#commands.then(() => this.#attached.promise).then(command)
+    this.#commands = done.catch(() => {})
+    return done
+  }
+
+  /** A command whose failure only means that the window is gone. */
+  #tell(command: (attached: Attached) => unknown) {
+    this.#do(command).catch(() => {})
+  }
+
+  // -------------------------------------------------------------------------------- what it shows
+
+  loadPage(page: string, parameters = this.#parameters) {
+    this.#parameters = parameters
+    return this.#load({page, parameters}, this.#surroundings.pages + page)
+  }
+
+  loadHtml(html: string) {
+    return this.#load({html}, `data:text/html;charset=utf-8,${encodeURIComponent(html)}`)
+  }
+
+  async reload() {
+    const shown = this.#shown
+    if (!shown) return
+    await ("page" in shown ? this.loadPage(shown.page, shown.parameters) : this.loadHtml(shown.html))
+  }
+
+  async #load(shown: Shown, url: string) {
+    const {load} = await this.#do(async ({page}) => {
+      this.#shown = shown
+      this.#isLeaving = true
+      await page.setDocumentSettings(this.#documentSettings())
+      try {
+        return await page.navigate(url)
+      } finally {
+        this.#isLeaving = this.isDestroyed
+      }
+    })
+    this.#heartbeat.start()
+    await load
+  }
+
+  #documentSettings() {
+    const shown = this.#shown
+    const isApplicationPage = shown !== undefined && "page" in shown
+    return {
+      title: this.options.title,
+      pages: this.#surroundings.pages,
+      isApplicationPage,
+      shortcuts: this.#shortcuts.map(({shortcut}) => shortcut),
+      bridge: isApplicationPage
+        ? {address: this.#surroundings.bridgeAddress(this), parameters: shown.parameters}
+        : undefined,
+    }
+  }
+
+  evaluate<Value>(expression: string) {
+    return this.#do(({page}) => ({answer: page.evaluate<Value>(expression)})).then(({answer}) => answer)
+  }
+
+  setShortcuts(shortcuts: {shortcut: Shortcut; run(event: {isRepeat: boolean}): void}[]) {
+    this.#shortcuts = shortcuts
+    this.#tell(async ({page}) => {
+      const settings = this.#documentSettings()
+      await page.setDocumentSettings(settings)
+      return page.evaluateInGuard(`setShortcuts(${JSON.stringify(settings.shortcuts)})`)
+    })
+  }
+
+  decideOpenWindow(decide: (request: OpenRequest) => WindowOptions | undefined) {
+    this.#decideOpenWindow = decide
+  }
+
+  // -------------------------------------------------------------------------------- place and state
+
+  setBounds(bounds: Partial<Rectangle>) {
+    this.place.change(bounds)
+    this.#tell(({windowId}) => this.place.apply(this.#surroundings.browser(), windowId))
+  }
+
+  setMinimumSize(size: Size) {
+    this.place.minimumSize = size
+    if (this.bounds.width < size.width || this.bounds.height < size.height) this.setBounds({})
+  }
+
+  center() {
+    this.#tell(async () => {
+      const area = await this.#surroundings.workArea(this.bounds)
+      const {width, height} = this.bounds
+      this.setBounds({
+        x: Math.round(area.x + (area.width - width) / 2),
+        y: Math.round(area.y + (area.height - height) / 2),
+      })
+    })
+  }
+
+  show() {
+    this.showInactive()
+    this.focus()
+  }
+
+  showInactive() {
+    if (this.isMinimised) this.restore()
+    if (this.isVisible) return
+    this.isVisible = true
+    this.#shownAgain.emit()
+  }
+
+  focus() {
+    this.#tell(({page}) => page.session.send("Page.bringToFront"))
+  }
+
+  hide() {
+    this.isVisible = false
+    this.minimise()
+  }
+
+  minimise() {
+    this.#setState("minimized")
+  }
+  maximise() {
+    this.#setState("maximized")
+  }
+  restore() {
+    this.#setState("normal")
+  }
+  setFullScreen(on: boolean) {
+    this.#setState(on ? "fullscreen" : "normal")
+  }
+
+  #setState(state: WindowState) {
+    this.#tell(({windowId}) => this.place.applyState(this.#surroundings.browser(), windowId, state))
+  }
+
+  setAlwaysOnTop(_on: boolean) {}
+
+  openDeveloperTools() {
+    this.#tell(async ({page}) => {
+      if (this.#developerTools) return
+      const {targetId} = await this.#surroundings.browser().send("Target.openDevTools", {targetId: page.id})
+      this.#developerTools = targetId
+    })
+  }
+
+  closeDeveloperTools() {
+    if (this.#developerTools) this.#closeTarget(this.#developerTools)
+    this.#developerTools = undefined
+  }
+
+  // -------------------------------------------------------------------------------- closing
+
+  close() {
+    if (!this.isDestroyed && mayGoOn(this.#closeRequested)) this.destroy()
+  }
+
+  destroy() {
+    if (this.isDestroyed) return
+    this.isDestroyed = true
+    this.#isLeaving = true
+    this.#heartbeat.stop()
+    this.closeDeveloperTools()
+    if (this.#target) this.#closeTarget(this.#target.id)
+    this.#attached.reject(new Error("The window is closed"))
+    this.#surroundings.onDestroyed(this)
+    this.#closed.emit()
+  }
+
+  #closeTarget(targetId: string) {
+    this.#surroundings
+      .browser()
+      .send("Target.closeTarget", {targetId})
+      .catch(() => {})
+  }
+}

@@ -1,0 +1,61 @@
+/** The part of the package that the shell uses. */
+declare module "x11" {
+  type Answer<Value> = (error: Error | null, value: Value) => void
+
+  export interface Property {
+    type: number
+    format: number
+    data: Buffer
+  }
+
+  export interface XEvent {
+    name: string
+    wid: number
+    atom?: number
+    x?: number
+    y?: number
+    width?: number
+    height?: number
+  }
+
+  export interface Client {
+    stream: import("node:net").Socket
+    InternAtom(onlyIfExists: boolean, name: string, answer: Answer<number>): void
+    GetProperty(
+      ...parameters: [
+        remove: 0 | 1,
+        window: number,
+        name: number,
+        type: number,
+        offset: number,
+        length: number,
+        answer: Answer<Property>,
+      ]
+    ): void
+    ChangeProperty(
+      mode: number,
+      window: number,
+      name: number,
+      type: number,
+      units: number,
+      data: Buffer,
+    ): void
+    ChangeWindowAttributes(window: number, values: {eventMask?: number}): void
+    SendEvent(destination: number, propagate: boolean, eventMask: number, event: Buffer): void
+    QueryPointer(window: number, answer: Answer<{rootX: number; rootY: number}>): void
+    MapWindow(window: number): void
+    UnmapWindow(window: number): void
+    require<Extension>(name: string, answer: Answer<Extension>): void
+    on(event: "event", listener: (event: XEvent) => void): void
+    on(event: "error" | "end", listener: (error?: Error) => void): void
+    terminate(): void
+  }
+
+  export interface Display {
+    client: Client
+    screen: {root: number; pixel_width: number; pixel_height: number}[]
+  }
+
+  export const eventMask: Record<string, number>
+  export function createClient(answer: Answer<Display>): Client
+}

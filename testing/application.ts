@@ -1,0 +1,122 @@
+import {type ChildProcess, spawn} from "node:child_process"
+import {mkdtemp, readFile, rm} from "node:fs/promises"
+import {tmpdir} from "node:os"
+import {join} from "node:path"
+import {setTimeout as sleep} from "node:timers/promises"
+import {type BrowserContext, chromium, type Page} from "playwright-core"
+import {buildStale, outputFolder} from "../scripts/build.mjs"
+
+const userDataFolder = "settings/Folivant-dev"
+/** Where the browser tells on which port tests reach it. */
+const portFile = `${userDataFolder}/browser/DevToolsActivePort`
+
+export interface ApplicationSettings {
+  /** What the user gives on the command line. */
+  args?: string[]
+  /** True shows real windows on the display that DISPLAY names. */
+  isHeaded?: boolean
+  /** More environment variables, such as LANG. */
+  environment?: Record<string, string>
+  /** The home folder of an earlier run, to start again with its data. By default a new one, removed by `stop`. */
+  home?: string
+}
+
+/** The built application as a user runs it, with a home folder of its own. */
+export class RunningApplication {
+  /** Everything that the host has printed. */
+  output = ""
+
+  constructor(
+    readonly process: ChildProcess,
+    /** Documents, settings and all other data of this run lie below it. */
+    readonly home: string,
+    private readonly ownsHome: boolean,
+  ) {
+    for (const stream of [process.stdout!, process.stderr!])
+      stream.setEncoding("utf8").on("data", text => (this.output += text))
+  }
+
+  context!: BrowserContext
+
+  get userData() {
+    return join(this.home, userDataFolder)
+  }
+
+  /** The pages of all open windows, dialogs too. */
+  pages(): Page[] {
+    return this.context.pages()
+  }
+
+  /** Waits for a window whose page's address holds a text, such as "app/index.html" or "dialog.html". */
+  async page(address: string): Promise<Page> {
+    return this.until(() => this.pages().find(page => page.url().includes(address)))
+  }
+
+  /** Waits until something is true and answers it. */
+  async until<Value>(
+    look: () => Value | undefined | false | Promise<Value | undefined | false>,
+  ): Promise<Value> {
+    for (const end = Date.now() + 20_000; Date.now() < end; await sleep(20)) {
+      const value = await look()
+      if (value) return value
+    }
+    throw new Error(`Waited in vain for: ${look}\nThe host has printed:\n${this.output}`)
+  }
+
+  /** Ends the host as the desktop does at log-out, and by force when that does not end it. */
+  async stop() {
+    const {process} = this
+    if (process.exitCode === null && process.signalCode === null) {
+      const ended = new Promise(resolve => process.once("exit", resolve))
+      process.kill("SIGTERM")
+      const timer = setTimeout(() => process.kill("SIGKILL"), 5000)
+      await ended
+      clearTimeout(timer)
+    }
+    if (this.ownsHome) await rm(this.home, {recursive: true, force: true, maxRetries: 10, retryDelay: 100})
+  }
+}
+
+/** Builds what is stale, starts the application and waits for its first window. */
+export async function startApplication(settings: ApplicationSettings = {}): Promise<RunningApplication> {
+  const application = await spawnApplication(settings)
+  try {
+    const readPort = () => readFile(join(application.home, portFile), "utf8").catch(() => "")
+    const port = await application.until(async () => (await readPort()).split("\n")[0])
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    application.context = browser.contexts()[0]!
+    // The shell answers the question whether a window may close; without a listener the test's side would.
+    application.context.on("dialog", () => {})
+    await application.page("index.html")
+    return application
+  } catch (error) {
+    await application.stop()
+    throw error
+  }
+}
+
+/** Starts the host alone: for starts that end by themselves. */
+export async function spawnApplication(settings: ApplicationSettings = {}): Promise<RunningApplication> {
+  const {args = [], isHeaded = false, environment = {}} = settings
+  await buildStale()
+  const home = settings.home ?? (await mkdtemp(join(tmpdir(), "folivant-home-")))
+  const browserArguments = ["--remote-debugging-port=0", ...(isHeaded ? [] : ["--headless"])].join(" ")
+  // The browser writes it anew; an old one would lead astray.
+  await rm(join(home, portFile), {force: true})
+  const child = spawn(
+    process.execPath,
+    ["--enable-source-maps", join(outputFolder, "host/main.js"), ...args],
+    {
+      env: {
+        ...process.env,
+        HOME: home,
+        XDG_CONFIG_HOME: join(home, "settings"),
+        APPDATA: join(home, "settings"),
+        FOLIVANT_BROWSER_ARGUMENTS: browserArguments,
+        ...environment,
+      },
+      stdio: ["ignore", "pipe", "pipe"],
+    },
+  )
+  return new RunningApplication(child, home, !settings.home)
+}
