@@ -1,5 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
+import type {ShortcutOverrides} from "../commands/shared/shortcuts"
 import type {MarkdownBlock, MarkdownParser, SyntaxOptions} from "../markdown"
 import type {MarkdownIndex} from "../markdown/block-index/records"
 import type {
@@ -26,6 +27,7 @@ export interface EditorHost {
   readonly syntaxOptions: SyntaxOptions
   readonly preferences: Readonly<EditorPreferences>
   readonly theme: string
+  readonly shortcutOverrides: ShortcutOverrides
   readonly documentId: string
   /** Rises with every change of the text. */
   readonly revision: number
@@ -34,7 +36,7 @@ export interface EditorHost {
   readonly referenceOptions: ReferenceOptions
   readonly mode: EditorMode
   /** Whether an input method is composing text. */
-  readonly composing: boolean
+  composing: boolean
   readonly destroyed: boolean
   /** The last key press asked to paste plain text. Reading it in the paste handler is up to the clipboard. */
   plainTextPastePending: boolean

@@ -1,0 +1,56 @@
+import type {Range} from "@codemirror/state"
+import {Decoration, type DecorationSet, type WidgetType} from "@codemirror/view"
+import {type ReplacedRange, ReplacedRanges} from "./replaced-ranges"
+import type {RevealTests} from "./reveal"
+
+const hidden = Decoration.replace({})
+const sourceMarker = Decoration.mark({class: "qz-source-marker"})
+
+export type MarkSpec = Parameters<typeof Decoration.mark>[0]
+
+/** Gathers the decorations of one build. Empty ranges are left out. */
+export class DecorationList {
+  readonly ranges: Range<Decoration>[] = []
+  readonly replaced = new ReplacedRanges()
+
+  constructor(private readonly tests: RevealTests) {}
+
+  /** Makes text disappear; the caret steps over it. */
+  hide(from: number, to: number) {
+    if (from < to && !this.tests.searched(from, to)) this.ranges.push(hidden.range(from, to))
+  }
+
+  /** Shows Markdown marks as what they are. */
+  marker(from: number, to: number) {
+    if (from < to) this.ranges.push(sourceMarker.range(from, to))
+  }
+
+  hideOrMark(show: boolean, from: number, to: number) {
+    if (show) this.marker(from, to)
+    else this.hide(from, to)
+  }
+
+  mark(from: number, to: number, spec: MarkSpec) {
+    if (from < to) this.ranges.push(Decoration.mark(spec).range(from, to))
+  }
+
+  line(from: number, attributes: Record<string, string>) {
+    this.ranges.push(Decoration.line({attributes}).range(from))
+  }
+
+  /** Puts a widget before (side -1) or behind (side 1) a position. Echoes never stop the caret. */
+  widget(position: number, widget: WidgetType, side: number, spec: {block?: boolean; qzEcho?: boolean} = {}) {
+    this.ranges.push(Decoration.widget({widget, side, ...spec}).range(position))
+  }
+
+  /** Puts a widget in place of text. */
+  replace({from, to, widget, anchor}: ReplacedRange, block = false) {
+    if (from >= to || this.tests.searched(from, to)) return
+    this.ranges.push(Decoration.replace({widget, block}).range(from, to))
+    this.replaced.add({from, to, widget, anchor})
+  }
+
+  toSet(): DecorationSet {
+    return Decoration.set(this.ranges, true)
+  }
+}

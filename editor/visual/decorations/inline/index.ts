@@ -1,0 +1,123 @@
+import {ensureSyntaxTree, syntaxTree} from "@codemirror/language"
+import type {EditorState, Line, Range} from "@codemirror/state"
+import type {Decoration, DecorationSet, EditorView} from "@codemirror/view"
+import type {EditorHost} from "../../../api/host"
+import {isFrontMatterPending} from "../../../commands/shared"
+import {layoutLineDecorations} from "../../layout"
+import type {TextRange} from "../../structure"
+import {AlertHeaderWidget} from "../../widgets/alert-header"
+import {DecorationList} from "../decoration-list"
+import {revealTests} from "../reveal"
+import {activateElements, decorateMultilineElements} from "./html-elements"
+import {decorateLineExtras} from "./line-extras"
+import {decorateInlineMath} from "./math"
+import {decorateNodes} from "./nodes"
+import {INLINE_FORMAT_NODES, InlinePass, markdownOnly} from "./pass"
+import {sourceBlocks} from "./source-blocks"
+import {expandVisibleRanges} from "./visible-ranges"
+import {decorateWikiLinks} from "./wiki-links"
+
+export {expandVisibleRanges} from "./visible-ranges"
+
+const largeDocument = 262_144
+
+/** The tree as far as it can be had at once. */
+function treeUpTo(state: EditorState, position: number) {
+  const budget = state.doc.length > largeDocument ? 1 : 5
+  return ensureSyntaxTree(state, position, budget) ?? syntaxTree(state)
+}
+
+/** Leaves alone what the block pass replaced. */
+function seedReplaced(list: DecorationList, blocks: DecorationSet, ranges: readonly TextRange[]) {
+  for (const range of ranges)
+    blocks.between(range.from, range.to, (from, to, {spec}) => {
+      if (from < to && (spec.widget || spec.block)) list.replaced.add({from, to, widget: spec.widget})
+    })
+}
+
+/** The constructs that the caret touches. */
+function activateNodes({tree, ranges, tests, active}: InlinePass) {
+  if (!tests.focused) return
+  for (const range of ranges)
+    tree.iterate({
+      ...range,
+      mode: markdownOnly,
+      enter({name, from, to}) {
+        if (name === "FencedCode" || name === "CodeBlock") return false
+        const isActive = INLINE_FORMAT_NODES.has(name)
+          ? tests.caretAt(from, to)
+          : /^(?:ATX|Setext)Heading/.test(name) && tests.endOn(from, to)
+        if (isActive) active.push({from, to})
+      },
+    })
+}
+
+function linesIn({doc}: EditorState, ranges: readonly TextRange[]): Line[] {
+  const lines: Line[] = []
+  for (const {from, to} of ranges)
+    for (let position = from; position <= to; ) {
+      const line = doc.lineAt(position)
+      if (lines.at(-1)?.number !== line.number) lines.push(line)
+      position = line.to + 1
+    }
+  return lines
+}
+
+function decorateAlertHeads({layout, list, tests}: InlinePass) {
+  for (const {from, to, type} of layout.alerts.values()) {
+    list.widget(from, new AlertHeaderWidget(type), -1, {qzEcho: true})
+    if (tests.caretAt(from, to) || tests.inSource(from, to))
+      list.mark(from, to, {class: "qz-alert-source qz-source-marker"})
+    else list.hide(from, to)
+  }
+}
+
+function layOutLines(pass: InlinePass) {
+  const {state, tree, tests, list, lines} = pass
+  pass.layout = layoutLineDecorations(
+    state,
+    tree.topNode,
+    lines.map(line => line.number),
+    {
+      hasCaretIn: tests.endOn,
+      isCovered: (from, to) => pass.isCovered(from, to),
+      isRevealed: tests.inSource,
+      tasksEnabled: pass.enabled("tasks"),
+    },
+  )
+  list.ranges.push(...pass.layout.ranges)
+  decorateAlertHeads(pass)
+}
+
+/**
+ * Decorates the visible lines: Markdown hides away from the caret, and each line is set as its block asks.
+ * @param blocks what the block pass made of the document
+ * @param atomic gets the collapsed lines, over which the caret jumps
+ */
+export function buildInlineDecorations(
+  host: EditorHost,
+  state: EditorState,
+  view: EditorView,
+  blocks: DecorationSet,
+  atomic: Range<Decoration>[] = [],
+): DecorationSet {
+  const tests = revealTests(host, state, view)
+  const list = new DecorationList(tests)
+  const ranges = expandVisibleRanges(state.doc, view.visibleRanges)
+  seedReplaced(list, blocks, ranges)
+  const tree = treeUpTo(state, ranges.at(-1)?.to ?? view.viewport.to)
+  if (isFrontMatterPending(state)) list.line(0, {class: "qz-front-matter-opener"})
+  const lines = sourceBlocks(tree, list, linesIn(state, ranges))
+
+  const pass = new InlinePass(host, view, state, tree, tests, list, ranges, lines)
+  activateNodes(pass)
+  decorateWikiLinks(pass)
+  decorateInlineMath(pass)
+  decorateMultilineElements(pass)
+  activateElements(pass)
+  layOutLines(pass)
+  decorateNodes(pass)
+  decorateLineExtras(pass)
+  atomic.push(...pass.layout.atomic)
+  return list.toSet()
+}

@@ -1,0 +1,100 @@
+// What a line shows that no single syntax node tells.
+import type {Line} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {findHtmlElementEnd} from "../../../markdown/html-tags"
+import type {TextRange} from "../../structure"
+import {FootnoteBackrefWidget} from "../../widgets/footnote-backref"
+import {TextWidget} from "../../widgets/text"
+import {decorateElement, INLINE_HTML_TAG} from "./html-elements"
+import type {InlinePass, NamedRange} from "./pass"
+
+const completedTask = /^\s*(?:[-+*]|\d+[.)])\s+\[[xX]\]/
+
+function decorateCompletedTask({state, tree, list}: InlinePass, line: Line) {
+  for (let node: SyntaxNode | null = tree.resolve(line.to, -1); node; node = node.parent) {
+    if (node.name === "FencedCode" || node.name === "CodeBlock") return
+    if (node.name !== "ListItem") continue
+    const first = state.doc.lineAt(node.from)
+    if (completedTask.test(first.text.slice(node.from - first.from)))
+      list.line(line.from, {class: "qz-task-completed"})
+    return
+  }
+}
+
+const footnoteDefinition = /^ {0,3}\[\^([^\]\n]+)\]:/
+
+function decorateFootnoteDefinition({document, list}: InlinePass, line: Line) {
+  const definition = footnoteDefinition.exec(line.text)
+  const footnote = definition && document?.footnotes.find(({from}) => from === line.from)
+  if (!footnote) return
+  list.mark(line.from, line.from + definition[0].length, {class: "qz-footnote-definition-marker"})
+  list.widget(footnote.to, new FootnoteBackrefWidget(definition[1]!), 1)
+}
+
+function decorateFootnoteReference(pass: InlinePass, {from, to}: TextRange, label: string) {
+  const {list, tests} = pass
+  list.mark(from, to, {
+    tagName: "sup",
+    class: "pm-footnote qz-footnote-reference",
+    attributes: {
+      "data-qz-footnote-label": label,
+      "data-footnote-from": String(from),
+      "data-footnote-to": String(to),
+    },
+  })
+  const [labelFrom, labelTo] = [from + 2, to - 1]
+  list.mark(labelFrom, labelTo, {class: "pm-footnote-content"})
+  const shown = tests.caretAt(from, to) || pass.isShown(from, to)
+  list.hideOrMark(shown, from, labelFrom)
+  list.hideOrMark(shown, labelTo, to)
+}
+
+/** Whether code or a link keeps something on the line from being what it looks like. */
+const isLiteral = (literals: readonly NamedRange[], {from, to}: TextRange, isElement: boolean) =>
+  literals.some(
+    node =>
+      node.from < to &&
+      node.to > from &&
+      node.name !== "Link" &&
+      !(isElement && node.name === "InlineCode" && node.from > from && node.to < to),
+  )
+
+const footnoteOrElement = new RegExp(
+  `\\[\\^([^\\]\\n]+)\\]|${INLINE_HTML_TAG.source.replace("(?<!\\\\)", "")}`,
+  "gi",
+)
+
+function decorateFootnotesAndElements(pass: InlinePass, line: Line) {
+  const {text} = line
+  if (!text.includes("<") && !text.includes("[^")) return
+  const literals = pass.literalsOn(line).filter(node => node.name !== "HTMLTag")
+  let resume = 0
+  for (const {0: match, 1: label, index} of text.matchAll(footnoteOrElement)) {
+    const from = line.from + index
+    if (index < resume || pass.isClaimed(from)) continue
+    const isElement = label === undefined
+    const end = isElement ? findHtmlElementEnd(text, index) : index + match.length
+    if (end < 0) continue
+    const range = {from, to: line.from + end}
+    if (isElement && pass.multilineElements.some(element => element.from <= from && element.to >= range.to))
+      continue
+    if (pass.isCovered(from, range.to) || isLiteral(literals, range, isElement)) continue
+    if (isElement) {
+      decorateElement(pass, from, text.slice(index, end))
+      resume = end
+    } else if (pass.enabled("footnotes") && index > 0 && text[end] !== ":")
+      decorateFootnoteReference(pass, range, label)
+  }
+}
+
+export function decorateLineExtras(pass: InlinePass) {
+  const {host, list} = pass
+  for (const line of pass.lines) {
+    if (pass.isCovered(line.from, line.to)) continue
+    if (host.preferences.completedTaskStrikethrough !== false) decorateCompletedTask(pass, line)
+    if (host.preferences.showHardBreaks && /(?: {2,}|\\)$/.test(line.text))
+      list.widget(line.to, new TextWidget("↵", "qz-hard-break"), 1)
+    if (pass.enabled("footnotes")) decorateFootnoteDefinition(pass, line)
+    decorateFootnotesAndElements(pass, line)
+  }
+}

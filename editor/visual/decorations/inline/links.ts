@@ -1,0 +1,51 @@
+import type {SyntaxNode} from "@lezer/common"
+import {referenceAttributes} from "../../references"
+import {LinkEchoWidget} from "../../widgets/link-echo"
+import type {InlinePass} from "./pass"
+
+/** Whether a link or image names its address itself: "[text](address)". */
+export function hasLinkDestination(text: string) {
+  const start = text.lastIndexOf("](")
+  return start >= 0 && text.endsWith(")") && text.slice(start + 2, -1).trim() !== ""
+}
+
+const linkMark = (href: string) => ({
+  class: "qz-link",
+  attributes: referenceAttributes({target: href, syntax: "markdown"}),
+})
+
+/** An address that stands in the text by itself. */
+export function decorateAddress(pass: InlinePass, node: SyntaxNode) {
+  pass.list.mark(node.from, node.to, linkMark(pass.text(node)))
+}
+
+/** Marks a link's text and hides its address. A link that leads nowhere safe stays text. */
+export function decorateLink(pass: InlinePass, node: SyntaxNode): boolean {
+  const {list, cache, tests} = pass
+  const text = pass.text(node)
+  if (text.startsWith("[^") || !hasLinkDestination(text)) return false
+  const href = cache.href(text)
+  if (!href?.trim()) return false
+  const opening = node.firstChild!
+  let closing = opening.nextSibling
+  while (closing && closing.name !== "LinkMark") closing = closing.nextSibling
+  if (!closing) return false
+  list.mark(opening.to, closing.from, linkMark(href))
+  const shown = pass.isRevealed(node) || tests.inSource(node.from, node.to)
+  if (shown) list.widget(node.from, new LinkEchoWidget(href), -1, {qzEcho: true})
+  // Blanks around the address and title.
+  for (let child = closing; child.nextSibling; child = child.nextSibling)
+    list.hideOrMark(shown, child.to, child.nextSibling.from)
+  return true
+}
+
+/** An image shows as source: all of it but the description is marks. */
+export function decorateImageSource({list}: InlinePass, node: SyntaxNode) {
+  const opening = node.firstChild
+  const closing = opening?.nextSibling
+  if (!opening || !closing) return
+  let end: SyntaxNode = closing
+  while (end.name !== "LinkMark" && end.nextSibling) end = end.nextSibling
+  list.marker(opening.from, opening.to)
+  list.marker(end.from, node.to)
+}

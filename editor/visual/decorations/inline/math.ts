@@ -1,0 +1,34 @@
+import {findInlineMath} from "../../../markdown/syntax-tree"
+import {InlineHtmlWidget} from "../../widgets/inline-html"
+import type {InlinePass} from "./pass"
+
+/** Formulas between dollar signs. */
+export function decorateInlineMath(pass: InlinePass) {
+  if (!pass.enabled("math")) return
+  const {host, list, tests} = pass
+  for (const line of pass.lines) {
+    if (!line.text.includes("$")) continue
+    const formulas = findInlineMath(line.text)
+    const literals = formulas.length ? pass.literalsOn(line) : []
+    for (const formula of formulas) {
+      const from = line.from + formula.from
+      const to = line.from + formula.to
+      if (pass.isCovered(from, to) || pass.isClaimed(from, to)) continue
+      if (literals.some(node => node.from <= from && node.to > from)) continue
+      pass.claimed.push({from, to})
+      if (tests.caretAt(from, to) || pass.isShown(from, to))
+        list.mark(from, to, {
+          class: "qz-inline-math-source qz-source-marker",
+          attributes: {"data-math-from": String(from), "data-math-to": String(to)},
+        })
+      else {
+        const source = line.text.slice(formula.from, formula.to)
+        list.replace({
+          from,
+          to,
+          widget: new InlineHtmlWidget(host, source, to - from, {markdown: true, math: true}),
+        })
+      }
+    }
+  }
+}

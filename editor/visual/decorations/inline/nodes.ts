@@ -1,0 +1,174 @@
+// What each kind of syntax node looks like. A rule answers whether the node's children are looked at too.
+import type {SyntaxNode, SyntaxNodeRef} from "@lezer/common"
+import {isFrontMatterPending, isOneLineFence} from "../../../commands/shared"
+import {inlineContentRanges} from "../../../markdown/syntax-tree"
+import {isPendingRuleLine} from "../../rules/pending-rule"
+import {headingLevel, type TextRange} from "../../structure"
+import {InlineHtmlWidget} from "../../widgets/inline-html"
+import {RuleWidget} from "../../widgets/rule"
+import {TaskCheckboxWidget} from "../../widgets/task-checkbox"
+import {decorateCode} from "./code-lines"
+import {isTagAllowed} from "./html-elements"
+import {decorateAddress, decorateImageSource, decorateLink} from "./links"
+import {decorateMark} from "./marks"
+import {type InlinePass, markdownOnly} from "./pass"
+
+type NodeRule = (pass: InlinePass, node: SyntaxNode, range: TextRange) => boolean | undefined
+
+/** A rule whose node needs no look inside. */
+const whole =
+  (decorate: (pass: InlinePass, node: SyntaxNode, range: TextRange) => void): NodeRule =>
+  (pass, node, range) => {
+    decorate(pass, node, range)
+    return false
+  }
+
+const format =
+  (className: string): NodeRule =>
+  (pass, node, range) => {
+    for (const {from, to} of inlineContentRanges(node))
+      pass.list.mark(Math.max(from, range.from), Math.min(to, range.to), {class: className})
+    return true
+  }
+
+const heading: NodeRule = ({list}, {name, from}) => {
+  list.line(from, {class: `qz-heading qz-heading-${headingLevel(name)}`, "data-heading-id": String(from)})
+  return true
+}
+
+const code = whole((pass, node, range) => {
+  if (isOneLineFence(pass.state, node)) return
+  const [from, to] = [Math.max(node.from, range.from), Math.min(node.to, range.to)]
+  pass.list.mark(from, to, {class: "qz-code"})
+  decorateCode(pass, node, range)
+})
+
+function lineBreak({host, list}: InlinePass, from: number, tag: string) {
+  const widget = new InlineHtmlWidget(host, tag, tag.length, {markdown: true})
+  list.replace({from, to: from + tag.length, widget})
+}
+
+const lineBreakTag = /^<br\b[^>]*>$/i
+const lineBreakLines = /^(?:\s*(?:<br\s*\/?>[ \t]*)+(?:\n|$))+$/i
+
+/** HTML blocks stay source, but for those that only make room. */
+const htmlBlock = whole((pass, {from, to}) => {
+  const {state, lines} = pass
+  if (!lineBreakLines.test(state.sliceDoc(from, Math.min(to, from + 1024))) || !isTagAllowed(pass, "br"))
+    return
+  for (const line of lines)
+    if (line.from >= from && line.from <= to)
+      for (const {0: tag, index} of line.text.matchAll(/<br\s*\/?>/gi))
+        lineBreak(pass, line.from + index, tag)
+})
+
+const htmlTag = whole((pass, node) => {
+  const tag = pass.text(node)
+  if (lineBreakTag.test(tag) && isTagAllowed(pass, "br")) lineBreak(pass, node.from, tag)
+})
+
+const escapedCharacter = whole((pass, {from, to}) =>
+  pass.list.hideOrMark(pass.tests.caretAt(from, to) || pass.isActive(from, to), from, from + 1),
+)
+
+const hardBreak = whole(({state, list}, {from}) => list.hide(from, state.doc.lineAt(from).to))
+
+const footnoteDefinition = /^ {0,3}\[\^/
+
+const linkReference: NodeRule = ({state}, {from}) => !footnoteDefinition.test(state.doc.lineAt(from).text)
+
+/** Addresses, titles and labels belong to their link; elsewhere an address is a link itself. */
+const linkDetail = whole((pass, node) => {
+  const {parent} = node
+  if (!parent) return
+  if (parent.name === "Link" || parent.name === "Image") {
+    const shown = pass.isRevealed(parent) || pass.tests.inSource(parent.from, parent.to)
+    pass.list.hideOrMark(shown, node.from, node.to)
+  } else if (node.name === "URL") decorateAddress(pass, node)
+})
+
+const taskMarker = whole((pass, node) => {
+  if (!pass.enabled("tasks")) return
+  const {host, list} = pass
+  const widget = new TaskCheckboxWidget(host, /x/i.test(pass.text(node)), host.isReadOnly())
+  list.replace({from: node.from, to: node.to, widget})
+})
+
+const emoji = whole((pass, node) => {
+  const {from, to} = node
+  if (!pass.enabled("emoji") || pass.tests.touched(from, to) || pass.isActive(from, to)) return
+  const text = pass.text(node)
+  const html = pass.cache.inlineHtml(text)
+  if (html !== text) pass.list.replace({from, to, widget: new InlineHtmlWidget(pass.host, html, to - from)})
+})
+
+const horizontalRule = whole((pass, {from, to}) => {
+  const {state, tests, list} = pass
+  if (tests.inSource(from, to) || isPendingRuleLine(state, from)) return
+  if (state.doc.lineAt(from).number === 1 && isFrontMatterPending(state)) return
+  list.replace({from, to, widget: new RuleWidget(to - from, tests.touched(from, to))})
+})
+
+const mark = whole(decorateMark)
+
+const rules: Readonly<Record<string, NodeRule>> = {
+  StrongEmphasis: format("qz-strong"),
+  Emphasis: format("qz-em"),
+  Strikethrough: format("qz-strike"),
+  Highlight: format("qz-highlight"),
+  Subscript: format("qz-sub"),
+  Superscript: format("qz-sup"),
+  InlineCode: format("qz-inline-code"),
+  FencedCode: code,
+  CodeBlock: code,
+  Link: decorateLink,
+  Image: whole(decorateImageSource),
+  URL: linkDetail,
+  LinkTitle: linkDetail,
+  LinkLabel: linkDetail,
+  LinkReference: linkReference,
+  HTMLBlock: htmlBlock,
+  HTMLTag: htmlTag,
+  HardBreak: hardBreak,
+  Escape: escapedCharacter,
+  TaskMarker: taskMarker,
+  Emoji: emoji,
+  HorizontalRule: horizontalRule,
+  ...Object.fromEntries([1, 2, 3, 4, 5, 6].map(level => [`ATXHeading${level}`, heading])),
+  SetextHeading1: heading,
+  SetextHeading2: heading,
+  ...Object.fromEntries(
+    [
+      "Header",
+      "Emphasis",
+      "Strikethrough",
+      "Code",
+      "Subscript",
+      "Superscript",
+      "Highlight",
+      "Quote",
+      "List",
+      "Link",
+    ].map(name => [`${name}Mark`, mark]),
+  ),
+}
+
+/** Decorates the nodes of every visible range, each node once. */
+export function decorateNodes(pass: InlinePass) {
+  const visited = new Set<string>()
+  const alerts = [...pass.layout.alerts.values()]
+  for (const range of pass.ranges) {
+    const enter = ({name, from, to, node}: SyntaxNodeRef) => {
+      const rule = rules[name]
+      if (from === to) return
+      if (pass.isCovered(from, to) || pass.isClaimed(from, to)) return false
+      if (!rule) return
+      const key = `${name} ${from} ${to}`
+      if (visited.has(key) && name !== "FencedCode") return
+      visited.add(key)
+      if (alerts.some(alert => alert.from <= from && alert.to >= to)) return false
+      return rule(pass, node, range)
+    }
+    pass.tree.iterate({...range, mode: markdownOnly, enter})
+  }
+}

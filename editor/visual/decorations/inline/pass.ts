@@ -1,0 +1,131 @@
+import type {EditorState, Line} from "@codemirror/state"
+import type {EditorView} from "@codemirror/view"
+import {IterMode, type SyntaxNode, type Tree} from "@lezer/common"
+import type {EditorHost} from "../../../api/host"
+import {isSyntaxEnabled, type SyntaxItem} from "../../../markdown"
+import type {MarkdownIndex} from "../../../markdown/block-index/records"
+import type {LineLayout} from "../../layout"
+import type {TextRange} from "../../structure"
+import type {DecorationList} from "../decoration-list"
+import type {RevealTests} from "../reveal"
+import {type RenderCache, renderCacheOf} from "./render-cache"
+
+/** The Markdown tree alone, without the trees of code and HTML in it. */
+export const markdownOnly = IterMode.IgnoreMounts | IterMode.IgnoreOverlays
+
+/** Inline constructs that show their source as a whole while the caret touches them. */
+export const INLINE_FORMAT_NODES: ReadonlySet<string> = new Set([
+  "StrongEmphasis",
+  "Emphasis",
+  "Highlight",
+  "Strikethrough",
+  "InlineCode",
+  "Subscript",
+  "Superscript",
+  "Link",
+  "Image",
+  "Autolink",
+])
+
+export interface NamedRange extends TextRange {
+  name: string
+}
+
+const literalNodes = /^(?:InlineCode|FencedCode|CodeBlock|Link|Image|HTMLTag)$/
+const markChild = /Mark$|^URL$|^CodeInfo$/
+
+/** Decorating the visible lines once. The steps share what they have found so far. */
+export class InlinePass {
+  readonly document: MarkdownIndex | undefined
+  readonly cache: RenderCache
+  /** Constructs around the caret: what lies inside one is shown as source with it. */
+  readonly active: TextRange[] = []
+  /** Wiki links and formulas, whose text means nothing else. */
+  readonly claimed: TextRange[] = []
+  /** HTML elements that reach over a line's end. */
+  readonly multilineElements: TextRange[] = []
+  /** Numbers of the code lines that are done. */
+  readonly decoratedLines = new Set<number>()
+  layout: LineLayout = {ranges: [], markers: new Map(), atomic: [], alerts: new Map()}
+  private readonly revealedNodes = new Map<string, boolean>()
+
+  constructor(
+    readonly host: EditorHost,
+    readonly view: EditorView,
+    readonly state: EditorState,
+    readonly tree: Tree,
+    readonly tests: RevealTests,
+    readonly list: DecorationList,
+    /** The widened visible ranges, and their lines. */
+    readonly ranges: readonly TextRange[],
+    readonly lines: readonly Line[],
+  ) {
+    this.document = host.currentVisualDocument()
+    this.cache = renderCacheOf(host, this.document)
+  }
+
+  enabled(item: SyntaxItem<"extended">) {
+    return isSyntaxEnabled(this.host.syntaxOptions, "extended", item)
+  }
+
+  text({from, to}: TextRange) {
+    return this.state.sliceDoc(from, to)
+  }
+
+  isActive(from: number, to: number) {
+    return this.active.some(range => range.from <= from && range.to >= to)
+  }
+
+  isClaimed(from: number, to = from + 1) {
+    return this.claimed.some(range => range.from <= from && range.to >= to)
+  }
+
+  isCovered(from: number, to: number) {
+    return this.list.replaced.covers(from, to)
+  }
+
+  /** Whether a construct shows its source: since the caret is in it or around it, or since its block does. */
+  isShown(from: number, to: number) {
+    return this.isActive(from, to) || this.tests.inSource(from, to)
+  }
+
+  isRevealed(node: SyntaxNode): boolean {
+    const {name, from, to} = node
+    const key = `${name} ${from} ${to}`
+    let revealed = this.revealedNodes.get(key)
+    if (revealed === undefined) {
+      revealed = INLINE_FORMAT_NODES.has(name) ? this.isActive(from, to) : this.hasCaretAtMark(node)
+      this.revealedNodes.set(key, revealed)
+    }
+    return revealed
+  }
+
+  private hasCaretAtMark(node: SyntaxNode) {
+    for (let child = node.firstChild; child; child = child.nextSibling)
+      if (markChild.test(child.name) && this.tests.caretAt(child.from, child.to)) return true
+    return false
+  }
+
+  /** The outermost nodes of a line whose text isn't searched for further syntax. */
+  literalsOn(line: Line): NamedRange[] {
+    const found: NamedRange[] = []
+    this.tree.iterate({
+      from: line.from,
+      to: line.to,
+      mode: markdownOnly,
+      enter: ({name, from, to}) => {
+        if (!literalNodes.test(name)) return
+        const isWikiLink = /^!?\[\[/.test(this.state.sliceDoc(from, from + 3))
+        if (!((name === "Link" || name === "Image") && isWikiLink)) found.push({name, from, to})
+        return false
+      },
+    })
+    return found
+  }
+
+  isInsideCode(position: number) {
+    for (let node: SyntaxNode | null = this.tree.resolve(position, 1); node; node = node.parent)
+      if (node.name === "InlineCode" || node.name === "FencedCode" || node.name === "CodeBlock") return true
+    return false
+  }
+}

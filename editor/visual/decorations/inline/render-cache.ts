@@ -1,0 +1,50 @@
+import type {EditorHost} from "../../../api/host"
+import type {MarkdownParser} from "../../../markdown"
+import type {MarkdownIndex} from "../../../markdown/block-index/records"
+
+const longestText = 4096
+const longestHtml = 16384
+const capacity = 256
+
+/** Rendered snippets of one editor, which the same visible lines ask for on every key press. */
+export class RenderCache {
+  private readonly html = new Map<string, string>()
+  private readonly hrefs = new Map<string, string | undefined>()
+
+  constructor(
+    readonly parser: MarkdownParser,
+    readonly references: MarkdownIndex["references"] | undefined,
+  ) {}
+
+  private remember<Value>(map: Map<string, Value>, text: string, value: Value) {
+    if (map.size >= capacity) map.clear()
+    map.set(text, value)
+  }
+
+  /** The HTML of a text as inline Markdown. */
+  inlineHtml(text: string): string {
+    const known = this.html.get(text)
+    if (known !== undefined) return known
+    const html = this.parser.inline(text, undefined, this.references)
+    if (text.length <= longestText && html.length <= longestHtml) this.remember(this.html, text, html)
+    return html
+  }
+
+  /** The address of the link that a text is, if it is safe. */
+  href(text: string): string | undefined {
+    if (this.hrefs.has(text)) return this.hrefs.get(text)
+    const href = this.parser.inlineLink(text, this.references)?.href
+    if (text.length <= longestText) this.remember(this.hrefs, text, href)
+    return href
+  }
+}
+
+const caches = new WeakMap<EditorHost, RenderCache>()
+
+export function renderCacheOf(host: EditorHost, document: MarkdownIndex | undefined): RenderCache {
+  const references = document?.references
+  let cache = caches.get(host)
+  if (cache?.parser !== host.parser || cache.references !== references)
+    caches.set(host, (cache = new RenderCache(host.parser, references)))
+  return cache
+}

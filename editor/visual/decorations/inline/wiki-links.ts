@@ -1,0 +1,48 @@
+import {type WikiLink, wikiHref, wikiLinks} from "../../../markdown"
+import {findInlineMath} from "../../../markdown/syntax-tree"
+import type {TextRange} from "../../structure"
+import {WikiLinkWidget} from "../../widgets/wiki-link"
+import type {InlinePass, NamedRange} from "./pass"
+
+const holds = (literals: readonly NamedRange[], position: number) =>
+  literals.some(({from, to}) => from <= position && to > position)
+
+function showSource(
+  {list, enabled}: {list: InlinePass["list"]; enabled: boolean},
+  link: WikiLink,
+  range: TextRange,
+) {
+  const {from, to} = range
+  if (!enabled) return list.mark(from, to, {class: "qz-wiki-literal"})
+  const target = !link.embed && {
+    "data-qz-wiki": "true",
+    "data-href": wikiHref(link.path),
+    "data-wiki-label": link.label,
+    "data-wiki-path": link.path,
+  }
+  list.mark(from, to, {class: "qz-wiki-source", attributes: target || undefined})
+  const brackets = {class: "qz-wiki-marker qz-source-marker"}
+  list.mark(from, from + (link.embed ? 3 : 2), brackets)
+  list.mark(to - 2, to, brackets)
+}
+
+/** Wiki links away from the caret show their label; embeds stay source. */
+export function decorateWikiLinks(pass: InlinePass) {
+  const {host, list, tests} = pass
+  const enabled = pass.enabled("wiki_links")
+  for (const line of pass.lines) {
+    if (!line.text.includes("[[")) continue
+    const literals = pass.literalsOn(line)
+    const formulas = pass.enabled("math") ? findInlineMath(line.text) : []
+    for (const link of wikiLinks(line.text)) {
+      const from = line.from + link.from
+      const to = line.from + link.to
+      if (pass.isCovered(from, to) || holds(literals, from)) continue
+      if (formulas.some(formula => formula.from <= link.from && formula.to >= link.to)) continue
+      pass.claimed.push({from, to})
+      if (!enabled || link.embed || tests.endOn(from, to) || tests.inSource(from, to))
+        showSource({list, enabled}, link, {from, to})
+      else list.replace({from, to, widget: new WikiLinkWidget(host, link)})
+    }
+  }
+}

@@ -1,0 +1,14 @@
+import type {Extension} from "@codemirror/state"
+import type {EditorHost} from "../../api/host"
+import {searchMatchField} from "../search-match"
+import {visualDecorationField} from "./decoration-field"
+import {inlineDecorationPlugin} from "./inline-decorations"
+import {pointerPress} from "./press"
+
+export {keepFocusInView, scrollFocusIntoView} from "./keep-focus"
+
+/** What makes an editor show its Markdown as a finished page while its mode is "visual". */
+export function visualModeExtension(host: EditorHost): Extension {
+  const blocks = visualDecorationField(host)
+  return [searchMatchField, blocks, inlineDecorationPlugin(host, blocks), pointerPress(host)]
+}

@@ -1,0 +1,152 @@
+import {syntaxTree} from "@codemirror/language"
+import type {StateField} from "@codemirror/state"
+import {type EditorState, type Range, RangeSet, type Transaction} from "@codemirror/state"
+import {
+  Decoration,
+  type DecorationSet,
+  EditorView,
+  type PluginValue,
+  ViewPlugin,
+  type ViewUpdate,
+} from "@codemirror/view"
+import type {EditorHost} from "../../api/host"
+import {refreshVisualEffect} from "../../commands/shared"
+import {codeContextAt} from "../../markdown/syntax-tree"
+import {buildInlineDecorations} from "../decorations/inline"
+import {setVisualLineMoveOrigin} from "../visual-line-origin"
+import {isAtomic} from "./decoration-field"
+
+/**
+ * The framework takes its default line height and character width from the first short line that holds nothing
+ * but text. Lines are set apart and headings are large here, so their text is wrapped: then it measures a plain
+ * line of its own.
+ */
+const layoutText = Decoration.mark({class: "qz-layout-text", inclusive: true})
+
+const markdownCharacter = /[\\`*_[\]<>~!^|#:$=]/
+const longestQuietMove = 256
+
+/** Whether a caret move can't change what is revealed: it stays inside code, plain text or a word. */
+function isQuietMove(startState: EditorState, state: EditorState) {
+  const [before, after] = [startState.selection, state.selection]
+  if (before.ranges.length > 1 || after.ranges.length > 1) return false
+  if (!before.main.empty || !after.main.empty) return false
+  const from = Math.min(before.main.head, after.main.head)
+  const to = Math.max(before.main.head, after.main.head)
+  const line = state.doc.lineAt(from)
+  if (to > line.to) return false
+  const [oldCode, newCode] = [codeContextAt(state, before.main.head), codeContextAt(state, after.main.head)]
+  if (oldCode?.fenced && oldCode.from === newCode?.from && oldCode.to === newCode.to)
+    return from >= oldCode.from && to <= oldCode.to
+  if (!markdownCharacter.test(line.text)) return true
+  if (from <= line.from || to >= line.to || to - from >= longestQuietMove) return false
+  return /^[\p{L}\p{N}]*$/u.test(state.sliceDoc(from - 1, to + 1))
+}
+
+const rebuilds = (transaction: Transaction) =>
+  transaction.reconfigured ||
+  transaction.effects.some(effect => effect.is(refreshVisualEffect) || effect.is(setVisualLineMoveOrigin))
+
+class InlineDecorations implements PluginValue {
+  decorations: DecorationSet = Decoration.none
+  layoutText: DecorationSet = Decoration.none
+  atomicRanges: RangeSet<Decoration> = RangeSet.empty
+  private destroyed = false
+
+  constructor(
+    private readonly view: EditorView,
+    private readonly host: EditorHost,
+    private readonly blocks: StateField<DecorationSet>,
+  ) {
+    this.build(view)
+    view.contentDOM.addEventListener("focus", this.onFocusChange)
+    view.contentDOM.addEventListener("blur", this.onFocusChange)
+  }
+
+  private build(view: EditorView) {
+    const {host} = this
+    if (host.mode === "source") {
+      this.decorations = this.layoutText = this.atomicRanges = Decoration.none
+      return
+    }
+    const collapsed: Range<Decoration>[] = []
+    this.decorations = buildInlineDecorations(
+      host,
+      view.state,
+      view,
+      view.state.field(this.blocks),
+      collapsed,
+    )
+    const lines: Range<Decoration>[] = []
+    for (const cursor = this.decorations.iter(); cursor.value; cursor.next()) {
+      const {from, to, value} = cursor
+      if (from < to || value.spec.widget || lines.at(-1)?.from === from) continue
+      const line = view.state.doc.lineAt(from)
+      if (line.length) lines.push(layoutText.range(line.from, line.to))
+    }
+    this.layoutText = Decoration.set(lines)
+    const atomic = this.decorations.update({
+      filter: (_from, _to, value) => isAtomic(value) && !value.spec.qzEcho,
+    })
+    this.atomicRanges = atomic.update({add: collapsed, sort: true})
+  }
+
+  update(update: ViewUpdate) {
+    const {
+      changes,
+      docChanged,
+      selectionSet,
+      focusChanged,
+      viewportChanged,
+      startState,
+      state,
+      transactions,
+    } = update
+    if (this.host.composing || this.host.dragging) {
+      this.decorations = this.decorations.map(changes)
+      this.layoutText = this.layoutText.map(changes)
+      this.atomicRanges = this.atomicRanges.map(changes)
+      return
+    }
+    const sameTree = syntaxTree(startState) === syntaxTree(state)
+    const onlyMoved = selectionSet && !docChanged && !focusChanged && !viewportChanged && sameTree
+    if (onlyMoved && !this.host.sourceRange) {
+      const plain = transactions.every(({effects, reconfigured}) => !effects.length && !reconfigured)
+      if (plain && isQuietMove(startState, state)) return
+    }
+    if (
+      docChanged ||
+      selectionSet ||
+      focusChanged ||
+      viewportChanged ||
+      !sameTree ||
+      transactions.some(rebuilds)
+    )
+      this.build(update.view)
+  }
+
+  /** Everything shows rendered once the focus has left; a block shown as source does so only till then. */
+  private readonly onFocusChange = () =>
+    queueMicrotask(() => {
+      if (this.destroyed) return
+      const {host, view} = this
+      if (!view.hasFocus && !view.dom.contains(view.root.activeElement)) host.sourceRange = null
+      host.refreshVisual()
+    })
+
+  destroy() {
+    this.destroyed = true
+    this.view.contentDOM.removeEventListener("focus", this.onFocusChange)
+    this.view.contentDOM.removeEventListener("blur", this.onFocusChange)
+  }
+}
+
+/** Decorates the visible lines; `blocks` holds the blocks that widgets stand for. */
+export const inlineDecorationPlugin = (host: EditorHost, blocks: StateField<DecorationSet>) =>
+  ViewPlugin.define(view => new InlineDecorations(view, host, blocks), {
+    decorations: plugin => plugin.decorations,
+    provide: plugin => [
+      EditorView.outerDecorations.of(view => view.plugin(plugin)?.layoutText ?? Decoration.none),
+      EditorView.atomicRanges.of(view => view.plugin(plugin)?.atomicRanges ?? RangeSet.empty),
+    ],
+  })

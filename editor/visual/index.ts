@@ -1,0 +1,31 @@
+export {currentBlockHighlight, currentBlockRange} from "./current-block"
+export {keepFocusInView, scrollFocusIntoView, visualModeExtension} from "./extension"
+export {isMacPlatform, KEY_NAME_ALIASES, PHYSICAL_KEY_CHARACTERS} from "./keys"
+export {headingSpaceScale, listIndentValue, paragraphSpaceBefore} from "./layout"
+export {leaveBlockWidget, navigateAcrossBlocks, textEndBeforeBlock} from "./navigation/across-blocks"
+export {resetCaretSide, selectAndFocus} from "./navigation/caret"
+export {caretTargetIn} from "./navigation/caret-target"
+export {enterBlockWidget} from "./navigation/enter-widget"
+export {keptLineStep} from "./navigation/kept-line"
+export {topBlockAt} from "./navigation/top-block"
+export {bindBlockWidgetKeys} from "./navigation/widget-keys"
+export {isPendingRuleLine, pendingRuleField, setPendingRule} from "./rules/pending-rule"
+export {deleteRuleBackward, ruleAtSelection, ruleEditing} from "./rules/rule-keys"
+export {type SearchMatch, searchMatchField, showQzEditorSearchMatch} from "./search-match"
+export * from "./structure"
+export {
+  clearDropCursor,
+  endSeparator,
+  endsNatively,
+  focusVirtualTail,
+  type TailFiles,
+  type TailHit,
+  tailHitTest,
+  trailingGapPosition,
+  virtualTail,
+} from "./tail"
+export {
+  setVisualLineMoveOrigin,
+  visualLineMoveOrigin,
+  visualLineMoveOriginTracking,
+} from "./visual-line-origin"

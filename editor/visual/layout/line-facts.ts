@@ -1,0 +1,124 @@
+import type {EditorState, Line} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {isBlankQuoteLine, isOneLineFence, quotePrefix, unclosedFenceAtEnd} from "../../commands/shared"
+import {
+  isHardBreakTailLine,
+  listContinuationLine,
+  quotedListContinuationLine,
+} from "../../markdown/syntax-tree"
+import {type BlankRun, blankRunAt} from "../structure/blank-runs"
+import {isHeading, isList, isRawBlock, lineNumberAt} from "../structure/nodes"
+import {alertTypeOf} from "./alerts"
+
+/** A quote that a line stands in. */
+export interface EnclosingQuote {
+  node: SyntaxNode
+  /** Number of lists between the quote and the line. */
+  listsBelow: number
+  starts: boolean
+  ends: boolean
+}
+
+/** What the syntax tree says of a line. */
+export interface LineFacts {
+  line: Line
+  /** Length of the quote prefix. */
+  prefixLength: number
+  run: BlankRun | undefined
+  /** Whether the line belongs to code or HTML. */
+  inCode: boolean
+  /** The innermost list item, unless a quote inside it holds the line. */
+  item: SyntaxNode | undefined
+  listDepth: number
+  /** From the inside out. */
+  quotes: EnclosingQuote[]
+  /** The paragraph or heading that the line belongs to. */
+  textBlock: SyntaxNode | undefined
+  /** The top-level block, or the innermost node where there is none. */
+  topBlock: SyntaxNode
+  hasTopBlock: boolean
+  /** The innermost quote around the line that is an alert. */
+  alert: (EnclosingQuote & {type: string}) | undefined
+  /** The empty line that a hard break leaves at a paragraph's end. */
+  isHardBreakTail: boolean
+  /** The line continues a list item through an empty quote line. */
+  continuesQuotedItem: boolean
+}
+
+const isTextBlock = (state: EditorState, node: SyntaxNode) =>
+  node.name === "Paragraph" || isHeading(node.name) || isOneLineFence(state, node)
+
+const footnoteDefinition = /^ {0,3}\[\^[^\]]*\]:/
+
+/** In a list item, the paragraph or task that covers the line although no node starts on it. */
+function itemText(item: SyntaxNode, line: Line): SyntaxNode | undefined {
+  let child = item.childAfter(line.from)
+  while (child && (child.name === "ListMark" || child.name === "QuoteMark")) child = child.nextSibling
+  if (child?.name !== "Paragraph" && child?.name !== "Task") return
+  return child.from <= line.to && child.to >= line.from ? child : undefined
+}
+
+/** Reads a line; `top` is the syntax tree's top node. */
+export function readLine(state: EditorState, top: SyntaxNode, number: number): LineFacts {
+  const line = state.doc.line(number)
+  const prefixLength = quotePrefix(line.text).length
+  const blanks = /^[ \t]*/.exec(line.text.slice(prefixLength))![0].length
+  const probe = Math.min(line.to, line.from + prefixLength + blanks + 1)
+  const continuedQuotedItem = quotedListContinuationLine(state, number)
+  const innermost =
+    continuedQuotedItem ??
+    listContinuationLine(state, number) ??
+    unclosedFenceAtEnd(state, probe, top) ??
+    top.resolve(probe, line.length && probe === line.to ? -1 : 1)
+
+  let inCode = false
+  let item: SyntaxNode | undefined
+  let itemIsQuoted = false
+  let listDepth = 0
+  let textBlock: SyntaxNode | undefined
+  let topBlock: SyntaxNode | undefined
+  const quotes: EnclosingQuote[] = []
+  for (let node: SyntaxNode | null = innermost; node; node = node.parent) {
+    const {name} = node
+    if (!node.parent) break
+    topBlock = node
+    if (isRawBlock(name) && !isOneLineFence(state, node)) inCode = true
+    if (isList(name)) listDepth++
+    else if (name === "ListItem" && !item) {
+      item = node
+      itemIsQuoted = quotes.length > 0
+    } else if (name === "Blockquote")
+      quotes.push({
+        node,
+        listsBelow: listDepth,
+        starts: lineNumberAt(state, node.from) === number,
+        ends: lineNumberAt(state, node.to) === number,
+      })
+    else if (!textBlock && isTextBlock(state, node)) textBlock = node
+  }
+  if (!textBlock && item) textBlock = itemText(item, line)
+  if (!textBlock && footnoteDefinition.test(line.text)) textBlock = topBlock
+
+  let alert: LineFacts["alert"]
+  for (const quote of quotes) {
+    const type = alertTypeOf(state, quote.node)
+    if (!type) continue
+    alert = {...quote, type}
+    break
+  }
+  return {
+    line,
+    prefixLength,
+    run: blankRunAt(state, top, number),
+    inCode,
+    item: itemIsQuoted ? undefined : item,
+    listDepth,
+    quotes,
+    textBlock,
+    topBlock: topBlock ?? innermost,
+    hasTopBlock: topBlock !== undefined,
+    alert,
+    isHardBreakTail: isBlankQuoteLine(line.text) && isHardBreakTailLine(state, number),
+    continuesQuotedItem: continuedQuotedItem !== undefined,
+  }
+}

@@ -1,0 +1,87 @@
+import {syntaxTree} from "@codemirror/language"
+import type {EditorView} from "@codemirror/view"
+import type {SyntaxNode} from "@lezer/common"
+import type {EditorHost} from "../../api/host"
+import {blankRunAt, isHeading} from "../structure"
+import {focusVirtualTail} from "../tail/focus"
+import {selectAndFocus} from "./caret"
+import {caretTargetIn} from "./caret-target"
+import {enterBlockWidget} from "./enter-widget"
+import {keptLineStep} from "./kept-line"
+import {topBlockAt} from "./top-block"
+
+const neighbourOf = (block: SyntaxNode | undefined, backward: boolean) =>
+  (backward ? block?.prevSibling : block?.nextSibling) ?? undefined
+
+/** From an empty paragraph between blocks. */
+function leaveEmptyParagraph(view: EditorView, backward: boolean, horizontal: boolean): boolean {
+  const {state} = view
+  const {head} = state.selection.main
+  const line = state.doc.lineAt(head)
+  const run = blankRunAt(state, syntaxTree(state).topNode, line.number)
+  if (!run?.keep || run.inList) return false
+  if (horizontal && head !== (backward ? line.from : line.to)) return false
+  const kept = keptLineStep(state, head, backward)
+  if (kept !== undefined) return selectAndFocus(view, kept)
+  const neighbour = backward ? run.before : run.after
+  return neighbour !== null && enterBlockWidget(view, neighbour, backward)
+}
+
+/** Whether the caret stands on the same visual line as another position. */
+function isOnLineOf(view: EditorView, head: number, target: number) {
+  const caret = view.coordsAtPos(head, view.state.selection.main.assoc || 1)
+  const other = view.coordsAtPos(target)
+  return caret && other && Math.abs(caret.top - other.top) <= Math.max(2, (caret.bottom - caret.top) / 2)
+}
+
+/**
+ * Arrow keys at the edge of a block: into the widget, empty paragraph or code beside it. Answers false where the
+ * key keeps its ordinary meaning.
+ */
+export function navigateAcrossBlocks(
+  host: EditorHost,
+  view: EditorView,
+  backward: boolean,
+  horizontal = false,
+): boolean {
+  const {state} = view
+  const {main, ranges} = state.selection
+  if (host.mode !== "visual" || host.sourceRange || host.composing) return false
+  if (ranges.length > 1 || !main.empty) return false
+  const {head} = main
+  const block = topBlockAt(state, head, backward ? 1 : -1)
+  if (!block) return leaveEmptyParagraph(view, backward, horizontal)
+
+  const neighbour = neighbourOf(block, backward)
+  if (!neighbour) return false
+  const edge = backward ? block.from : block.to
+  const target = caretTargetIn(state, block, !backward, horizontal && !host.isReadOnly())
+  const atEdge = horizontal ? head === target || head === edge : isOnLineOf(view, head, target)
+  if (!atEdge) return false
+  const kept = keptLineStep(state, edge, backward)
+  if (kept !== undefined) return selectAndFocus(view, kept)
+  if (enterBlockWidget(view, neighbour, backward)) return true
+  const isCode = neighbour.name === "FencedCode" || neighbour.name === "CodeBlock"
+  return isCode && selectAndFocus(view, caretTargetIn(state, neighbour, backward))
+}
+
+/** Moves on from the widget at a position to the neighbouring block. */
+export function leaveBlockWidget(view: EditorView, position: number, backward: boolean): true {
+  const {state} = view
+  const block = topBlockAt(state, position, 1)
+  const neighbour = neighbourOf(block, backward)
+  const kept = block && keptLineStep(state, backward ? block.from : block.to, backward)
+  if (kept !== undefined) return selectAndFocus(view, kept)
+  if (neighbour && enterBlockWidget(view, neighbour, backward)) return true
+  if (!neighbour && !backward && focusVirtualTail(view)) return true
+  const edge = backward ? 0 : state.doc.length
+  return selectAndFocus(view, neighbour ? caretTargetIn(state, neighbour, backward) : edge)
+}
+
+/** The end of the paragraph or heading right above a whole top-level block, or else the block's start. */
+export function textEndBeforeBlock({state}: EditorView, from: number, to: number): number {
+  const block = topBlockAt(state, from, 1)
+  const previous = block?.from === from && block.to === to ? block.prevSibling : null
+  const isText = previous && (previous.name === "Paragraph" || isHeading(previous.name))
+  return isText ? caretTargetIn(state, previous, true) : from
+}

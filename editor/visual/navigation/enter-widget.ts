@@ -1,0 +1,47 @@
+import type {EditorView} from "@codemirror/view"
+import type {SyntaxNode} from "@lezer/common"
+import {scrollRectIntoView} from "../../commands/shared"
+import {focusQuietly, resetCaretSide} from "./caret"
+
+const blockWidgets = ".qz-block-widget, .qz-image, .qz-hr"
+
+/** The widget that stands at a block's start, if one does. */
+function widgetOf(view: EditorView, {from, to}: SyntaxNode): HTMLElement | undefined {
+  const {node, offset} = view.domAtPos(from, 1)
+  const candidates = node instanceof Element ? [node.childNodes[offset], node.childNodes[offset - 1]] : [node]
+  for (const candidate of candidates) {
+    const element = candidate instanceof Element ? candidate : candidate?.parentElement
+    const widget =
+      element?.closest<HTMLElement>(blockWidgets) ?? element?.querySelector<HTMLElement>(blockWidgets)
+    if (!widget || !view.contentDOM.contains(widget)) continue
+    const position = view.posAtDOM(widget)
+    if (position >= from && position <= to) return widget
+  }
+}
+
+/** Moves the focus, or for a rule the selection, into the widget that stands for a block. */
+export function enterBlockWidget(view: EditorView, block: SyntaxNode, fromBelow: boolean): boolean {
+  const widget = widgetOf(view, block)
+  if (!widget) return false
+  if (widget.matches(".qz-hr")) {
+    view.focus()
+    view.dispatch({
+      selection: {anchor: block.from, head: block.to},
+      scrollIntoView: true,
+      userEvent: "select",
+    })
+    return true
+  }
+  const target = widget.matches(".qz-image")
+    ? widget
+    : widget.querySelector<HTMLElement>(".qz-rendered-block")
+  if (!target) return false
+  resetCaretSide(view)
+  focusQuietly(target)
+  scrollRectIntoView(target, () => {
+    const {left, top, bottom, height} = target.getBoundingClientRect()
+    const shown = Math.min(height, view.defaultLineHeight)
+    return new DOMRect(left, fromBelow ? bottom - shown : top, 0, shown)
+  })
+  return true
+}

@@ -1,0 +1,121 @@
+import {EditorView, type PluginValue} from "@codemirror/view"
+import type {EditorHost} from "../../api/host"
+import {focusQuietly} from "../navigation/caret"
+import {endsNatively, trailingGapPosition} from "./document-end"
+import {clearDropCursor, focusTailInput, tailControllers, tailInputOf} from "./focus"
+import {tailHitTest} from "./hit-test"
+import type {TailFiles} from "./widget"
+
+const framesToWait = 6
+
+/** Leads clicks, dragged files and the caret into the line below the last block. */
+export class VirtualTailController implements PluginValue {
+  private readonly stop = new AbortController()
+  private frame = 0
+
+  constructor(
+    private readonly view: EditorView,
+    private readonly host: EditorHost,
+    private readonly files: TailFiles | undefined,
+  ) {
+    tailControllers.set(view, this)
+    const options = {capture: true, signal: this.stop.signal}
+    const endDrag = () => this.endDrag()
+    const page = view.dom.ownerDocument
+    for (const type of ["drop", "dragend"]) page.addEventListener(type, endDrag, options)
+    for (const type of ["pointerdown", "keydown"]) view.dom.addEventListener(type, endDrag, options)
+    window.addEventListener("blur", endDrag, options)
+    view.dom.addEventListener("mousedown", event => this.onMouseDown(event), options)
+    view.dom.addEventListener("dragover", event => this.onDragOver(event), options)
+    view.dom.addEventListener(
+      "dragleave",
+      event => event.bubbles && !view.dom.contains(event.relatedTarget as Node | null) && this.endDrag(),
+      options,
+    )
+  }
+
+  private get isEditable() {
+    return this.host.mode === "visual" && !this.host.isReadOnly() && !this.host.composing
+  }
+
+  private endDrag() {
+    const {scrollDOM} = this.view
+    if (!("qzFileDragging" in scrollDOM.dataset)) return
+    delete scrollDOM.dataset.qzFileDragging
+    clearDropCursor(this.view)
+  }
+
+  private focusEnd() {
+    const {view, host} = this
+    const input = tailInputOf(view)
+    if (input) return focusQuietly(input)
+    host.sourceRange = null
+    const {state} = view
+    const anchor = trailingGapPosition(state) ?? state.doc.length
+    if (!state.selection.main.empty || state.selection.main.head !== anchor)
+      view.dispatch({selection: {anchor}, userEvent: "select"})
+    view.focus()
+  }
+
+  private onMouseDown(event: MouseEvent) {
+    const {view} = this
+    const isBackground = [view.contentDOM, view.scrollDOM, view.dom].includes(event.target as HTMLElement)
+    if (event.button !== 0 || event.shiftKey || !isBackground || !this.isEditable) return
+    if (!tailHitTest(view, event)) return
+    event.preventDefault()
+    event.stopPropagation()
+    this.focusEnd()
+  }
+
+  private onDragOver(event: DragEvent) {
+    const {view} = this
+    const transfer = event.dataTransfer
+    const {dataset} = view.scrollDOM
+    if (!transfer || this.host.isReadOnly() || this.host.composing || !this.files?.accepts(transfer))
+      delete dataset.qzFileDragging
+    else if (this.host.mode === "visual" && tailHitTest(view, event)) {
+      dataset.qzFileDragging = tailInputOf(view) ? "tail" : "native"
+      this.focusEnd()
+      clearDropCursor(view)
+      event.preventDefault()
+      event.stopPropagation()
+      transfer.dropEffect = "copy"
+    } else dataset.qzFileDragging = (event.target as Element).closest?.(".qz-virtual-tail") ? "tail" : "body"
+  }
+
+  /** Moves the focus below the last block; false where the document has an empty line of its own. */
+  focus(): boolean {
+    const {view, host} = this
+    if (host.mode !== "visual" || host.isReadOnly() || endsNatively(view.state)) return false
+    const input = tailInputOf(view)
+    if (input) return focusTailInput(view, input)
+    const {doc} = view.state
+    view.contentDOM.blur()
+    view.dispatch({
+      selection: {anchor: doc.length},
+      effects: EditorView.scrollIntoView(doc.length, {y: "end"}),
+      userEvent: "select",
+    })
+    this.focusWhenDrawn(framesToWait)
+    return true
+  }
+
+  /** Far from the end the widget isn't drawn yet. */
+  private focusWhenDrawn(frames: number) {
+    const {view} = this
+    const {doc} = view.state
+    this.frame = requestAnimationFrame(() => {
+      if (view.state.doc !== doc) return
+      const input = tailInputOf(view)
+      if (input) focusTailInput(view, input)
+      else if (frames > 1) this.focusWhenDrawn(frames - 1)
+    })
+  }
+
+  destroy() {
+    this.stop.abort()
+    cancelAnimationFrame(this.frame)
+    this.endDrag()
+    tailControllers.delete(this.view)
+  }
+}

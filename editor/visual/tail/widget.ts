@@ -1,0 +1,221 @@
+import {redo, undo} from "@codemirror/commands"
+import {EditorSelection} from "@codemirror/state"
+import {type EditorView, WidgetType} from "@codemirror/view"
+import type {EditorHost, NestedEditor} from "../../api/host"
+import {addHardBreak, hardBreaksField} from "../../commands/shared"
+import {paragraphSpaceBefore, spaceEm} from "../layout/spacing"
+import {focusQuietly} from "../navigation/caret"
+import {enterBlockWidget} from "../navigation/enter-widget"
+import {topBlockAt} from "../navigation/top-block"
+import {endSeparator} from "./document-end"
+import {clearDropCursor} from "./focus"
+
+/** What the editor does with files at its end. `prefix` goes before what is inserted. */
+export interface TailFiles {
+  accepts(transfer: DataTransfer): boolean
+  drop(transfer: DataTransfer, position: number, prefix: string): void
+  /** Answers whether it took the clipboard's files. */
+  paste(data: DataTransfer, position: number, prefix: string): boolean
+}
+
+/** The small editor in the empty line below the last block. What is typed in it moves into the document at once. */
+class TailInput {
+  private readonly tail: NestedEditor
+  private destroyed = false
+  private composing = false
+  private moving = false
+
+  constructor(
+    private readonly host: EditorHost,
+    private readonly view: EditorView,
+    private readonly files: TailFiles | undefined,
+    element: HTMLElement,
+  ) {
+    this.tail = host.createTailEditor(element, () => queueMicrotask(() => this.moveText()))
+    const listeners: Partial<{
+      [Type in keyof HTMLElementEventMap]: (event: HTMLElementEventMap[Type]) => void
+    }> = {
+      keydown: event => this.onKeyDown(event),
+      focusin: () => this.onFocus(),
+      compositionstart: () => this.setComposing(true),
+      compositionend: () => this.onCompositionEnd(),
+      drop: event => this.onDrop(event),
+      paste: event => this.onPaste(event),
+    }
+    for (const [type, listener] of Object.entries(listeners))
+      element.addEventListener(type, listener as EventListener, true)
+    element.addEventListener("qz-editor-flush-input", () => this.moveText())
+  }
+
+  private get text() {
+    return this.tail.view.state.doc
+  }
+
+  private get isBusy() {
+    return this.destroyed || this.composing || this.tail.composing || this.tail.view.composing
+  }
+
+  private get isEditable() {
+    return this.host.mode === "visual" && !this.host.isReadOnly() && !this.isBusy
+  }
+
+  /** Appends the text to the document as a new block; caret and hard breaks go with it. */
+  private moveText() {
+    if (this.moving || !this.isEditable || !this.text.length) return
+    this.moving = true
+    const {state} = this.view
+    const {doc, selection} = this.tail.view.state
+    const hardBreaks = this.tail.view.state.field(hardBreaksField, false) ?? []
+    this.tail.setContent("")
+    const separator = endSeparator(state)
+    const start = state.doc.length + separator.length
+    const ranges = selection.ranges.map(({empty, anchor, head, goalColumn, bidiLevel, assoc}) =>
+      empty
+        ? EditorSelection.cursor(start + head, assoc, bidiLevel ?? undefined, goalColumn)
+        : EditorSelection.range(start + anchor, start + head, goalColumn, bidiLevel ?? undefined),
+    )
+    this.view.dispatch({
+      changes: {from: state.doc.length, insert: state.toText(separator).append(doc)},
+      selection: EditorSelection.create(ranges, selection.mainIndex),
+      effects: hardBreaks.map(position => addHardBreak.of(start + position)),
+      userEvent: "input.type",
+      scrollIntoView: true,
+    })
+    this.view.focus()
+    queueMicrotask(() => {
+      this.moving = false
+    })
+  }
+
+  private setComposing(composing: boolean) {
+    if (this.destroyed) return
+    this.composing = composing
+    this.host.composing = composing
+  }
+
+  private onCompositionEnd() {
+    this.setComposing(false)
+    setTimeout(() => this.moveText())
+    this.host.finishComposition()
+  }
+
+  private onFocus() {
+    const {view, host} = this
+    clearDropCursor(view)
+    host.sourceRange = null
+    view.dispatch({selection: {anchor: view.state.doc.length}, userEvent: "select"})
+  }
+
+  private onKeyDown(event: KeyboardEvent) {
+    if (this.isBusy || event.isComposing || event.keyCode === 229 || !this.runKey(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  private runKey({key, ctrlKey, metaKey, shiftKey}: KeyboardEvent): boolean {
+    const {view} = this
+    if (ctrlKey || metaKey) {
+      if (key.toLowerCase() === "z") {
+        const run = shiftKey ? redo : undo
+        run(view)
+        if (!this.tail.view.dom.isConnected) view.focus()
+        return true
+      }
+      if (key.toLowerCase() !== "a" || this.text.length) return false
+      view.focus()
+      view.dispatch({selection: {anchor: 0, head: view.state.doc.length}, userEvent: "select"})
+      return true
+    }
+    if (this.text.length) return false
+    if (key === "ArrowDown" || key === "ArrowRight") return true
+    if (!["ArrowLeft", "ArrowUp", "Backspace", "Escape"].includes(key)) return false
+    this.leave()
+    return true
+  }
+
+  private leave() {
+    const {view} = this
+    const end = view.state.doc.length
+    const block = topBlockAt(view.state, end, -1)
+    if (block && enterBlockWidget(view, block, true)) return
+    view.focus()
+    view.dispatch({selection: {anchor: end}, scrollIntoView: true, userEvent: "select"})
+  }
+
+  private onDrop(event: DragEvent) {
+    const transfer = event.dataTransfer
+    if (!transfer || !this.isEditable || !this.files?.accepts(transfer)) return
+    event.preventDefault()
+    event.stopPropagation()
+    clearDropCursor(this.view)
+    focusQuietly(this.tail.view.contentDOM)
+    const {state} = this.view
+    this.files.drop(transfer, state.doc.length, endSeparator(state))
+  }
+
+  private onPaste(event: ClipboardEvent) {
+    const data = event.clipboardData
+    if (!data?.files.length || !this.isEditable || this.tail.plainTextPastePending) return
+    const {state} = this.view
+    if (!this.files?.paste(data, state.doc.length, endSeparator(state))) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  destroy() {
+    if (this.composing) this.host.composing = false
+    this.destroyed = true
+    this.tail.destroy()
+  }
+}
+
+const inputs = new WeakMap<HTMLElement, TailInput>()
+
+export class VirtualTailWidget extends WidgetType {
+  private readonly generation: number
+  private readonly locale: string
+
+  constructor(
+    private readonly host: EditorHost,
+    private readonly files: TailFiles | undefined,
+    /** Name of the document's last block. */
+    private readonly before: string | undefined,
+  ) {
+    super()
+    this.generation = host.visualGeneration
+    this.locale = host.preferences.locale ?? "zh-CN"
+  }
+
+  override eq(other: VirtualTailWidget) {
+    return (
+      other.host === this.host &&
+      other.before === this.before &&
+      other.generation === this.generation &&
+      other.locale === this.locale
+    )
+  }
+
+  toDOM(view: EditorView) {
+    const element = document.createElement("div")
+    element.className = "qz-virtual-tail"
+    element.dataset.qzEditorUi = "virtual-tail"
+    element.contentEditable = "false"
+    const space = paragraphSpaceBefore(this.before, spaceEm("tail", this.before))
+    element.style.setProperty("--qz-tail-space-before", space)
+    inputs.set(element, new TailInput(this.host, view, this.files, element))
+    return element
+  }
+
+  override destroy(element: HTMLElement) {
+    inputs.get(element)?.destroy()
+    inputs.delete(element)
+  }
+
+  override get estimatedHeight() {
+    return 40
+  }
+
+  override ignoreEvent() {
+    return true
+  }
+}

@@ -1,0 +1,43 @@
+import {type EditorView, WidgetType} from "@codemirror/view"
+import type {EditorHost} from "../../api/host"
+
+/** The box of a task, in place of its marker "[ ]". */
+export class TaskCheckboxWidget extends WidgetType {
+  constructor(
+    private readonly host: EditorHost,
+    readonly checked: boolean,
+    readonly readOnly: boolean,
+  ) {
+    super()
+  }
+
+  override eq(other: TaskCheckboxWidget) {
+    return other.checked === this.checked && other.readOnly === this.readOnly
+  }
+
+  toDOM(view: EditorView) {
+    const box = document.createElement("input")
+    box.type = "checkbox"
+    box.className = "qz-task-checkbox"
+    box.checked = this.checked
+    box.disabled = this.readOnly
+    box.setAttribute("aria-label", "任务完成状态")
+    box.addEventListener("change", () => {
+      const {host} = this
+      if (host.composing || view.composing || host.isReadOnly() || !this.write(view, box))
+        box.checked = this.checked
+    })
+    return box
+  }
+
+  private write(view: EditorView, box: HTMLInputElement) {
+    const from = view.posAtDOM(box) + 1
+    const current = view.state.sliceDoc(from, from + 1)
+    const expected = this.checked ? (current === "X" ? "X" : "x") : " "
+    return this.host.replaceRange(from, from + 1, box.checked ? "x" : " ", expected)
+  }
+
+  override ignoreEvent() {
+    return true
+  }
+}

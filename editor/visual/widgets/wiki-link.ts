@@ -1,0 +1,48 @@
+import {type EditorView, WidgetType} from "@codemirror/view"
+import type {EditorHost} from "../../api/host"
+import {type WikiLink, wikiHref} from "../../markdown"
+import {referenceAttributes} from "../references"
+import {claim, selectFromWidget, widgetIgnoresEvent} from "./pointer"
+
+/** A wiki link that shows its label. */
+export class WikiLinkWidget extends WidgetType {
+  private readonly generation: number
+
+  constructor(
+    private readonly host: EditorHost,
+    private readonly link: WikiLink,
+  ) {
+    super()
+    this.generation = host.visualGeneration
+  }
+
+  override eq(other: WikiLinkWidget) {
+    return (
+      other.host === this.host && other.link.raw === this.link.raw && other.generation === this.generation
+    )
+  }
+
+  toDOM(view: EditorView) {
+    const {path, label} = this.link
+    const element = document.createElement("a")
+    element.className = "qz-wiki-link"
+    for (const [name, value] of Object.entries(referenceAttributes({target: path, syntax: "wiki"})))
+      element.setAttribute(name, value)
+    element.href = wikiHref(path)
+    element.textContent = label
+    element.title = path
+    element.addEventListener("mousedown", event => {
+      if (event.button !== 0) return
+      // The click that follows opens the link.
+      if (event.ctrlKey || event.metaKey) return claim(event)
+      if (this.host.isReadOnly()) return
+      claim(event)
+      selectFromWidget(view, view.posAtDOM(element) + "[[".length)
+    })
+    return element
+  }
+
+  override ignoreEvent(event: Event) {
+    return widgetIgnoresEvent(event)
+  }
+}
