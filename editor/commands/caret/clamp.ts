@@ -1,0 +1,53 @@
+import type {EditorState} from "@codemirror/state"
+import {type CodeContext, codeContextAt} from "../../markdown/syntax-tree"
+import {blankRunAt} from "../../visual/structure"
+import {trailingGapPosition} from "../../visual/tail/document-end"
+import {closingFence} from "../shared"
+import {nodeAt, outward, topNode} from "../tree"
+import {lineContentStart} from "./content-start"
+
+/** Whether a closing fence follows its opening line directly: the block has no line for text yet. */
+export function isEmptyClosedFence(state: EditorState, code: CodeContext | undefined): code is CodeContext {
+  if (!code?.fenced || code.from !== code.to || !closingFence(code.node)) return false
+  const {doc} = state
+  return doc.lineAt(code.node.to).number === doc.lineAt(code.node.from).number + 1
+}
+
+/** A caret that comes to a heading from elsewhere goes behind the heading's mark. */
+function behindHeadingMark(state: EditorState, position: number, previous: number) {
+  for (const node of outward(nodeAt(state, position, 1))) {
+    if (!node.name.startsWith("ATXHeading")) continue
+    const isInside = previous >= node.from && previous <= node.to
+    const mark = node.getChild("HeaderMark")
+    if (!mark || isInside || mark.from !== node.from) return position
+    const blanks = /^[ \t]*/.exec(state.sliceDoc(mark.to, Math.min(node.to, mark.to + 64)))![0].length
+    return Math.max(position, mark.to + blanks)
+  }
+  return position
+}
+
+/** A caret on a blank line that doesn't show moves on to the next line that does. */
+function offHiddenLine(state: EditorState, position: number, previous: number) {
+  const {doc} = state
+  const {number} = doc.lineAt(position)
+  const run = blankRunAt(state, topNode(state), number)
+  if (!run || run.keep) return position
+  const step = position < previous ? -1 : 1
+  for (let line = number; !run.inList && line !== number + 3 * step; line += step)
+    if (line >= run.first && line <= run.last && run.keepAt(line)) return doc.line(line).from
+  if (step > 0) return run.last < doc.lines ? doc.line(run.last + 1).from : doc.length
+  return run.first > 1 ? doc.line(run.first - 1).to : 0
+}
+
+/** Where a caret goes that was put to a position the visual mode doesn't show. */
+export function clampCaretToContent(state: EditorState, position: number, previous: number): number {
+  const last = state.doc.length
+  const code =
+    codeContextAt(state, Math.min(position, last)) ?? codeContextAt(state, Math.max(0, position - 1))
+  if (isEmptyClosedFence(state, code) && position >= code.from && position <= code.node.to) return code.from
+
+  let caret = position === last ? (trailingGapPosition(state) ?? position) : position
+  caret = behindHeadingMark(state, caret, previous)
+  caret = offHiddenLine(state, caret, previous)
+  return Math.max(caret, lineContentStart(state, caret)?.to ?? caret)
+}

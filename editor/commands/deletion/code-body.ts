@@ -1,0 +1,39 @@
+import {codeContextAt} from "../../markdown/syntax-tree"
+import {type CommandTarget, editableCaret} from "../target"
+import {deleteText} from "./delete"
+
+/** Backspace in a fenced block: never eats into what stands before the code, removes the block once it is empty. */
+export function codeBodyBackspace(target: CommandTarget): boolean {
+  const caret = editableCaret(target)
+  const {state} = target
+  const code = caret === undefined ? undefined : codeContextAt(state, caret)
+  if (caret === undefined || !code?.fenced) return false
+  const {doc} = state
+  const line = doc.lineAt(caret)
+  const {prefix} = code
+
+  if (prefix && caret <= code.to && line.text.startsWith(prefix)) {
+    const textStart = line.from + prefix.length
+    if (caret <= textStart && line.from > code.bodyFrom)
+      return deleteText(target, -1, {from: line.from - 1, to: textStart})
+    if (caret > textStart && !state.sliceDoc(textStart, caret).trim())
+      return deleteText(target, -1, {from: caret - 1, to: caret})
+  }
+  if (caret !== code.from) return false
+  if (code.from === code.to) {
+    const {from, to} = code.node
+    target.dispatch(
+      state.update({
+        changes: {from, to},
+        selection: {anchor: from},
+        scrollIntoView: true,
+        userEvent: "delete",
+      }),
+    )
+  } else if (caret === line.to) {
+    const next = doc.line(line.number + 1)
+    const to = next.from + (next.text.startsWith(prefix) ? prefix.length : 0)
+    deleteText(target, -1, {from: caret, to, alone: true})
+  }
+  return true
+}

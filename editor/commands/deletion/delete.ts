@@ -1,0 +1,33 @@
+import {isolateHistory} from "@codemirror/commands"
+import type {TransactionSpec} from "@codemirror/state"
+import type {CommandTarget} from "../target"
+
+/** Backspace or Delete. */
+export type Direction = -1 | 1
+
+interface Deletion {
+  from: number
+  to: number
+  /** Text to put there instead. */
+  insert?: string
+  /** Where the caret goes; by default behind what was inserted. */
+  caret?: number
+  /** An undo step of its own, never merged with typing. */
+  alone?: boolean
+}
+
+/** Deletes a range as the work of Backspace or Delete. */
+export function deleteText(
+  {state, dispatch}: CommandTarget,
+  direction: Direction,
+  {from, to, insert = "", caret = from + insert.length, alone = false}: Deletion,
+): true {
+  const spec: TransactionSpec = {
+    changes: {from, to, insert},
+    selection: {anchor: caret},
+    scrollIntoView: true,
+    userEvent: direction < 0 ? "delete.backward" : "delete.forward",
+  }
+  dispatch(state.update(alone ? {...spec, annotations: isolateHistory.of("full")} : spec))
+  return true
+}

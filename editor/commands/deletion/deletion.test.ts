@@ -1,0 +1,124 @@
+import {describe, expect, it} from "vitest"
+import {check, markedText, run, stateOf} from "../testing"
+import {deleteListIndentSpace} from "./blank"
+import {codeBodyBackspace} from "./code-body"
+import {exitEmptyQuoteLine, exitQuoteOnEnter} from "./exit-quote"
+import {joinHardBreakLine} from "./hard-break"
+import {isAfterQuoteMarker, joinBlocksCommand} from "./join-blocks"
+import {deleteListMarkerBackward, outdentItemBackward} from "./list-marker"
+import {deleteAtQuoteBoundary} from "./quote-boundary"
+
+describe("joining blocks", () => {
+  it.each([
+    ["paragraphs", "one\n\n|two", "one|two"],
+    ["past an empty paragraph first", "one\n\n\n\n|two", "one\n\n|two"],
+    ["into a quote", "> one\n\n|two", "> one|two"],
+    ["tasks", "- [ ] one\n- [x] |two", "- [ ] one|two"],
+    ["not past a nested list", "- one\n  - two\n- |three", null],
+    ["not into a heading mark", "one\n\n# |two", null],
+    ["not a footnote's definition", "one\n\n|[^a]: two", null],
+    ["not from the middle", "one\n\nt|wo", null],
+  ])("Backspace: %s", (_name, before, after) => check(joinBlocksCommand(-1), before, after))
+
+  it.each([
+    ["a paragraph into a heading", "# one|\n\ntwo", "# one|two"],
+    ["a heading into a paragraph", "one|\n\n## two", "one|two"],
+    ["the next item", "- one|\n- two", "- one|two"],
+    ["past an empty paragraph first", "one|\n\n\n\ntwo", "one|\n\ntwo"],
+  ])("Delete: %s", (_name, before, after) => check(joinBlocksCommand(1), before, after))
+})
+
+describe("list markers", () => {
+  it.each([
+    ["an empty item becomes a line of the one above", "- a\n- |", "- a\n\n  |"],
+    ["and that line goes next", "- a\n\n  |", "- a|"],
+    ["an empty first nested item joins its parent", "- a\n  - |", "- a\n\n  |"],
+    ["text moves into an empty item above", "- \n- |a", "- |a"],
+    ["surplus blanks go one by one", "-   |a", "-  |a"],
+    ["a line break inside an item", "- a  \n  |b", "- a|b"],
+    ["a gap between lists shrinks", "- a\n\n\n\n- |b", "- a\n\n- |b"],
+    ["blanks in a gap are kept: the caret goes there", "- a\n\n \n \n- |b", "- a\n\n |\n \n- b"],
+    ["text below text is left to others", "- a\n- |b", null],
+  ])("%s", (_name, before, after) => check(deleteListMarkerBackward, before, after))
+
+  it("go when nothing above can take the text", () => {
+    check(outdentItemBackward, "- |a", "|a")
+    check(outdentItemBackward, "- a\n  - |b", "- a\n- |b")
+    check(outdentItemBackward, "- a|", null)
+  })
+})
+
+describe("blanks", () => {
+  it.each([
+    ["in text", "a    |b", "a   |b"],
+    ["behind an item's text", "- a  |", "- a |"],
+    ["not a marker's own", "- |a", null],
+    ["not in code", "```\n  |a\n```", null],
+  ])("%s", (_name, before, after) => check(deleteListIndentSpace, before, after))
+})
+
+describe("quotes", () => {
+  it("keep their markers", () => {
+    const answer = (marked: string) => isAfterQuoteMarker({state: stateOf(marked), dispatch: () => {}})
+    expect(["> |a", ">|a", "> |", "> a|b"].map(answer)).toEqual([true, true, false, false])
+  })
+
+  it.each([
+    ["the only line", "> |", "|"],
+    ["one level of two", "> > |", "> |"],
+    ["not above more of the quote", "> a\n> \n> |\n> \n> b", null],
+  ])("are left with Backspace: %s", (_name, before, after) => check(exitEmptyQuoteLine, before, after))
+
+  it("are left with Enter", () => {
+    check(exitQuoteOnEnter, "> a\n> \n> |", "> a\n\n|")
+    check(exitQuoteOnEnter, "> a|", null)
+  })
+})
+
+describe("blank lines between blocks", () => {
+  it.each([
+    ["one visible line", "one\n\n\n|\ntwo", "one|\n\ntwo"],
+    ["keeping a paragraph out of a quote", "> one\n\n|\ntwo", "> one|\n\ntwo"],
+    ["in a quote", "> one\n> \n> |\n> \n> two", "> one|\n> \n> two"],
+    ["below code", "```\na\n```\n\n|\nb", "```\na|\n```\nb"],
+    ["not a filled line", "one\n\ntwo|", null],
+  ])("Backspace: %s", (_name, before, after) => check(deleteAtQuoteBoundary(-1), before, after))
+
+  it.each([
+    ["one visible line", "one\n\n|\n\ntwo", "one\n\n|two"],
+    ["an empty quote", "> |\n\none", "|\n\none"],
+  ])("Delete: %s", (_name, before, after) => check(deleteAtQuoteBoundary(1), before, after))
+})
+
+describe("line breaks within a paragraph", () => {
+  it.each([
+    ["two blanks", "one  \n|two", "one|two"],
+    ["the last two of three blanks", "one   \n|two", "one |two"],
+    ["a backslash", "one\\\n|two", "one|two"],
+    ["in an item", "- one  \n  |two", "- one|two"],
+    ["not an escaped backslash", "one\\\\\n|two", null],
+    ["not between paragraphs", "one  \n\n|two", null],
+  ])("Backspace: %s", (_name, before, after) => check(joinHardBreakLine(-1), before, after))
+
+  it("Delete", () => {
+    check(joinHardBreakLine(1), "one|  \ntwo", "one|two")
+    check(joinHardBreakLine(1), "one  |\ntwo", "one|two")
+  })
+})
+
+describe("Backspace in a code block", () => {
+  it.each([
+    ["removes an empty block", "a\n\n```js\n|\n```", "a\n\n|"],
+    ["removes an empty first line", "```js\n|\na\n```", "```js\n|a\n```"],
+    ["keeps the fence above text", "```js\n|a\n```", "```js\n|a\n```"],
+    ["joins quoted lines without their markers", "> ```\n> a\n> |b\n> ```", "> ```\n> a|b\n> ```"],
+    ["is ordinary elsewhere", "```\na|b\n```", null],
+  ])("%s", (_name, before, after) => check(codeBodyBackspace, before, after))
+})
+
+it("does nothing in a read-only document", () => {
+  const state = stateOf("one\n\n|two")
+  const locked = {state, composing: true, dispatch: () => expect.unreachable()}
+  expect(joinBlocksCommand(-1)(locked)).toBe(false)
+  expect(markedText(run(joinBlocksCommand(-1), state)!)).toBe("one|two")
+})

@@ -1,0 +1,42 @@
+import type {CommandTarget, EditCommand} from "../target"
+import {deleteListIndentSpace} from "./blank"
+import {codeBodyBackspace} from "./code-body"
+import {exitEmptyQuoteLine} from "./exit-quote"
+import {joinHardBreakLine} from "./hard-break"
+import {isAfterQuoteMarker, joinBlocksCommand} from "./join-blocks"
+import {deleteListMarkerBackward, outdentItemBackward} from "./list-marker"
+import {deleteAtQuoteBoundary} from "./quote-boundary"
+
+/** A rule, and whether it also holds in a block that the visual mode shows as source. */
+type DeletionRule = [rule: EditCommand, inSource?: "inSource"]
+
+/** What Backspace tries in the visual mode; the first rule that handles the key wins. */
+const backspaceRules: DeletionRule[] = [
+  // Before all that take blanks for part of a marker or a line break.
+  [deleteListIndentSpace],
+  // Before the joining of blocks, which would keep the blanks of the break.
+  [joinHardBreakLine(-1)],
+  // Before a quote is left: between blocks of a quote an empty line goes, not its marker.
+  [deleteAtQuoteBoundary(-1)],
+  [exitEmptyQuoteLine],
+  [codeBodyBackspace, "inSource"],
+  // Before the joining of blocks: an empty item becomes a line of the one above, and gaps between lists shrink.
+  [deleteListMarkerBackward, "inSource"],
+  [joinBlocksCommand(-1), "inSource"],
+  // What is left when nothing above could take the text.
+  [outdentItemBackward, "inSource"],
+  [isAfterQuoteMarker, "inSource"],
+]
+
+const deleteRules: DeletionRule[] = [
+  [joinHardBreakLine(1)],
+  [deleteAtQuoteBoundary(1)],
+  // Last, since it takes everything between two blocks.
+  [joinBlocksCommand(1), "inSource"],
+]
+
+/** Backspace (direction -1) or Delete in the visual mode, `showsSource` while a block shows as source. */
+export function deleteStructure(target: CommandTarget, direction: -1 | 1, showsSource: boolean): boolean {
+  const rules = direction < 0 ? backspaceRules : deleteRules
+  return rules.some(([rule, inSource]) => (inSource || !showsSource) && rule(target))
+}

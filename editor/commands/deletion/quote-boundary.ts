@@ -1,0 +1,130 @@
+// Backspace and Delete on the blank lines between blocks, in and out of quotes.
+import type {EditorState, Line} from "@codemirror/state"
+import {codeContextAt} from "../../markdown/syntax-tree"
+import {type BlankRun, blankRunAt} from "../../visual/structure"
+import {adjacentSibling, isBlankQuoteLine, quotePrefix, sameQuotePrefix, topLevelBlock} from "../shared"
+import {type CommandTarget, editableCaret, firstOf} from "../target"
+import {closestBlockquote, enclosing, isListItem, isRawBlock, nodeAt, outward, topNode} from "../tree"
+import {type Direction, deleteText} from "./delete"
+
+interface LineEnd {
+  target: CommandTarget
+  state: EditorState
+  /** The caret's line, at whose end the caret is. */
+  line: Line
+  run: BlankRun | undefined
+}
+
+const isBareQuoteLine = (text: string) => text !== "" && quotePrefix(text) === text
+
+/** The line of a list's text above a blank line at the end of the quote that holds the list. */
+export function quotedListLineAbove(
+  state: EditorState,
+  line: Line,
+  prefix: string,
+  run: BlankRun | undefined,
+): Line | undefined {
+  let above = state.doc.line(line.number - 1)
+  if (sameQuotePrefix(above.text, prefix)) {
+    if (above.number === 1 || run?.keepAt(above.number)) return
+    above = state.doc.line(above.number - 1)
+  }
+  if (isBlankQuoteLine(above.text)) return
+  const quote = closestBlockquote(nodeAt(state, line.to, -1))
+  if (!quote) return
+  for (const node of outward(nodeAt(state, above.from + above.text.trimEnd().length, -1))) {
+    if (node.name === "Blockquote" || isRawBlock(node)) return
+    if (isListItem(node)) return closestBlockquote(node.parent)?.from === quote.from ? above : undefined
+  }
+}
+
+/** Backspace on an empty line of a quote. */
+function deleteQuotedLine({target, state, line, run}: LineEnd): boolean {
+  if (line.number === 1 || !isBareQuoteLine(line.text)) return false
+  const {doc} = state
+  const prefix = quotePrefix(line.text)
+  if (run?.after && !run.inList) {
+    const both = line.number > 2 && sameQuotePrefix(doc.line(line.number - 1).text, prefix)
+    return deleteText(target, -1, {from: doc.line(line.number - (both ? 2 : 1)).to, to: line.to, alone: true})
+  }
+  const listLine = run?.after ? undefined : quotedListLineAbove(state, line, prefix, run)
+  if (!listLine) return false
+  const next = run?.last === line.number + 1 ? doc.line(run.last) : undefined
+  const takesNext =
+    next && !(run?.keepAt(line.number) && run.keepAt(next.number)) && sameQuotePrefix(next.text, prefix)
+  return deleteText(target, -1, {
+    from: listLine.to,
+    to: takesNext ? next.to : line.to,
+    caret: listLine.to,
+    alone: true,
+  })
+}
+
+/** Delete on an empty one-line quote above a paragraph: the quote becomes an empty line. */
+function deleteEmptyQuote({target, state, line}: LineEnd): boolean {
+  const marker = /^([ \t]{0,3})>[ \t]?(?=\s*$)/.exec(line.text)
+  if (!marker) return false
+  const end = line.from + marker[0].length
+  const quote = topLevelBlock(nodeAt(state, end, -1))
+  if (quote.name !== "Blockquote" || quote.from < line.from || quote.to > line.to) return false
+  if (adjacentSibling(quote, 1)?.name !== "Paragraph") return false
+  const from = line.from + marker[1]!.length
+  return deleteText(target, 1, {from, to: end, caret: line.to - (end - from), alone: true})
+}
+
+/** Backspace on the second of two empty lines below a quote's text. */
+function deleteLinesBelowQuote({target, state, line}: LineEnd): boolean {
+  if (line.number < 3 || !/^[ \t>]*$/.test(line.text.slice(0, 256))) return false
+  const between = state.doc.line(line.number - 1)
+  const above = state.doc.line(line.number - 2)
+  const prefix = quotePrefix(above.text)
+  const isSeparated = prefix && between.text === prefix && quotePrefix(line.text) === line.text
+  if (!isSeparated || !prefix.startsWith(line.text)) return false
+  let inQuote = false
+  for (const node of outward(nodeAt(state, above.to, -1))) {
+    if (isRawBlock(node) || isListItem(node)) return false
+    inQuote ||= node.name === "Blockquote"
+  }
+  const code = codeContextAt(state, Math.max(above.from, above.to - 1))
+  if (!inQuote || (code && !code.inline)) return false
+  return deleteText(target, -1, {from: above.to, to: line.to, alone: true})
+}
+
+/** Takes away one visible empty line between two blocks: a pair of line breaks. */
+const deleteEmptyLine =
+  (direction: Direction) =>
+  ({target, state, line, run}: LineEnd): boolean => {
+    if (line.length || !run || run.inList) return false
+    const from = direction < 0 ? line.from - 2 : line.from
+    let to = from + 2
+    if (from < 0 || state.sliceDoc(from, to) !== "\n\n") return false
+    const {before, after} = run
+    if (before?.name === "Blockquote" && after?.name === "Paragraph" && after.from - before.to < 4) to--
+
+    let caret = from
+    if (direction < 0 && before) {
+      const isText = /^(?:Paragraph|Blockquote|ListItem)$/.test(before.name)
+      if (isText && before.to === from - 1 && !run.keepAt(state.doc.lineAt(from).number)) caret = before.to
+      const fence = enclosing(state, from, -1, "FencedCode")
+      if (fence?.to === from) caret = codeContextAt(state, fence.from)?.to ?? from
+    }
+    return deleteText(target, direction, {from, to, caret, alone: true})
+  }
+
+const rules = {
+  backspace: firstOf(deleteQuotedLine, deleteLinesBelowQuote, deleteEmptyLine(-1)),
+  delete: firstOf(deleteEmptyQuote, deleteEmptyLine(1)),
+}
+
+/** Backspace and Delete at the end of a blank line, between blocks and at the edges of quotes. */
+export const deleteAtQuoteBoundary =
+  (direction: Direction) =>
+  (target: CommandTarget): boolean => {
+    const caret = editableCaret(target)
+    if (caret === undefined) return false
+    const {state} = target
+    const line = state.doc.lineAt(caret)
+    if (caret !== line.to) return false
+    const run = blankRunAt(state, topNode(state), line.number)
+    return rules[direction < 0 ? "backspace" : "delete"]({target, state, line, run})
+  }

@@ -1,0 +1,91 @@
+// The text that closes a fence which has only been opened.
+import {isolateHistory} from "@codemirror/commands"
+import type {EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {
+  clearDraftFence,
+  closingFence,
+  draftFence,
+  isMathBlock,
+  isOneLineFence,
+  matchFenceOpener,
+} from "../shared"
+import {type CommandTarget, isLocked} from "../target"
+import {enclosing} from "../tree"
+
+/** What the lines of a block begin with when its first line begins with a prefix: blanks for a list marker. */
+export const innerPrefix = (prefix: string) =>
+  prefix.replace(/(?:[-+*]|\d+[.)])[ \t]+(?:\[[ xX]\][ \t]+)?$/, marker => " ".repeat(marker.length))
+
+export interface FenceClosing {
+  from: number
+  insert: string
+  /** Where the body begins once the text is there. */
+  body: number
+}
+
+/** The text that closes the fence opened on a position's line. */
+export function fenceAutoCloseInsertion(state: EditorState, position: number): FenceClosing | undefined {
+  const line = state.doc.lineAt(position)
+  const opener = matchFenceOpener(state, line.text)
+  const isMath = opener?.fence === "$$"
+  if (!opener || !(isMath ? /^$/ : /^[\w#+.-]*$/).test(opener.info)) return
+  if (draftFence(state)?.from !== line.from) {
+    const node = enclosing(state, line.from + opener.prefix.length, 1, "FencedCode")
+    if (!node || node.from < line.from || closingFence(node)) return
+  }
+  const prefix = innerPrefix(opener.prefix)
+  const body = isMath ? "" : `\n${prefix}`
+  return {
+    from: line.to,
+    insert: `\n${prefix}${body}${opener.fence}`,
+    body: line.to + 1 + prefix.length,
+  }
+}
+
+/**
+ * Closes the fence that was just opened on a line, as an undo step of its own, and puts the caret in its body.
+ * @param force also when the caret isn't at the line's end; a selection elsewhere then stays where it is
+ */
+export function autoCloseFence(
+  target: CommandTarget,
+  position = target.state.selection.main.head,
+  force = false,
+): boolean {
+  const {state} = target
+  if (isLocked(target)) return false
+  const {main, ranges} = state.selection
+  const line = state.doc.lineAt(position)
+  const isCaretOnLine = main.empty && main.head >= line.from && main.head <= line.to
+  if (!force && (ranges.length > 1 || !main.empty || main.head !== state.doc.lineAt(main.head).to))
+    return false
+  const closing = fenceAutoCloseInsertion(state, position)
+  if (!closing) return false
+  const {from, insert, body} = closing
+  target.dispatch(
+    state.update({
+      changes: {from, insert},
+      selection: force && !isCaretOnLine ? undefined : {anchor: body},
+      effects: clearDraftFence.of(),
+      annotations: isolateHistory.of("full"),
+      scrollIntoView: !force,
+      userEvent: "input.format",
+    }),
+  )
+  return true
+}
+
+/** The text that closes a block of code to which nothing was added yet; never for math or a fence being typed. */
+export function unclosedFenceInsertion(
+  state: EditorState,
+  node: SyntaxNode,
+): {from: number; insert: string} | undefined {
+  if (closingFence(node) || isMathBlock(state, node)) return
+  const line = state.doc.lineAt(node.from)
+  if (draftFence(state)?.from === line.from) return
+  const fence = /^(?:`{3,}|~{3,})/.exec(state.sliceDoc(node.from, line.to))?.[0]
+  if (!fence) return
+  const prefix = innerPrefix(line.text.slice(0, node.from - line.from))
+  const body = isOneLineFence(state, node) ? `\n${prefix}` : ""
+  return {from: node.to, insert: `${body}\n${prefix}${fence}`}
+}

@@ -1,0 +1,23 @@
+import type {Extension} from "@codemirror/state"
+import type {EditingHost} from "../host"
+import {caretClampFilter} from "./caret-clamp"
+import {compositionStartField} from "./composition-start"
+import {emptyFenceTypingFilter} from "./empty-fence"
+import {fenceCloseOnLeaveFilter} from "./fence-close"
+import {fenceExtensionFilter} from "./fence-extension"
+import {quoteSpacingFilter} from "./quote-spacing"
+
+/**
+ * What follows a change or a move of the caret, in the same transaction and so in the same undo step.
+ * The framework asks the last filter first.
+ */
+export const inputFilters = (host: EditingHost): Extension => [
+  compositionStartField,
+  quoteSpacingFilter(host),
+  // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
+  fenceCloseOnLeaveFilter(host),
+  // After the filter below: the line that it adds may be one that would close the block.
+  fenceExtensionFilter(host),
+  emptyFenceTypingFilter(host),
+  caretClampFilter(host),
+]

@@ -1,0 +1,55 @@
+import {describe, expect, it} from "vitest"
+import {check, stateOf} from "../testing"
+import {createFormatCommand} from "."
+
+describe("headings", () => {
+  it.each([
+    ["block.heading1", "## a|b", "# a|b"],
+    ["block.heading2", "|", "## |"],
+    ["block.paragraph", "### a|b", "a|b"],
+    ["block.heading1", "> - a|b", "> - # a|b"],
+    ["block.heading1", "|- [ ] a\n\nb|", "|- [ ] a\n\n# b|"],
+    ["block.heading1", "|a\n\n```\nb\n```|", "# |a\n\n```\nb\n```|"],
+  ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
+})
+
+describe("lists and quotes", () => {
+  it.each([
+    ["block.bulletList", "a|", "- a|"],
+    ["block.bulletList", "- a|", "a|"],
+    ["block.bulletList", "- [x] a|", "- a|"],
+    ["block.bulletList", "1. a|", "- a|"],
+    ["block.orderedList", "> - a|", "> 1. a|"],
+    ["block.taskList", "- a|", "- [ ] a|"],
+    ["block.blockquote", "- a|", "- > a|"],
+    ["block.blockquote", "> - a|", "- a|"],
+    ["block.blockquote", "a|\nb", "> a|\n> b"],
+    ["block.bulletList", "|- a\n\nb|", "|- a\n\n- b|"],
+    ["block.blockquote", "|> a\n\nb|", "|> a\n> \n> b|"],
+  ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
+})
+
+describe("blocks", () => {
+  it.each([
+    ["block.code", "- a|b", "- ```text\n  |ab\n  ```"],
+    ["block.code", "- [ ] a|b", "- ```text\n  |ab\n  ```"],
+    ["block.code", "# a ````|", "`````text\n|a ````\n`````"],
+    ["block.code", "a|\n\nb", "```text\n|a\n```\n\nb"],
+    ["block.math", "> x|\n> y", "> $$\n> |x\n> y\n> $$"],
+    ["block.toc", "a|b", "a\n\n|[toc]\nb"],
+    ["block.hr", "a\n|", "a\n|---\n"],
+    ["drawing-mermaid", "|", "|```mermaid\n\n```\n"],
+    ["block.unknown", "a|", null],
+  ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
+
+  it("keeps the line below out of a new table", () => {
+    let text = ""
+    const state = stateOf("# a|\nb")
+    createFormatCommand("block.table")({
+      state,
+      dispatch: transaction => (text = transaction.newDoc.toString()),
+    })
+    const row = "|  |  |  |"
+    expect(text).toBe(`# a\n\n${row}\n| --- | --- | --- |\n${row}\n${row}\n\nb`)
+  })
+})

@@ -1,0 +1,47 @@
+import type {ChangeSpec, EditorState, Line} from "@codemirror/state"
+import {type EditCommand, isLocked} from "../target"
+import {nodeAt, outward} from "../tree"
+import {filledLines, isRawLine, linesOf, nodesAround, textStart} from "./lines"
+
+/** The line under a heading that underlines it, if the line belongs to such a heading. */
+function underlineOf(state: EditorState, position: number): Line | undefined {
+  for (const node of outward(nodeAt(state, position, 1)))
+    if (node.name.startsWith("SetextHeading")) {
+      const line = state.doc.lineAt(node.to)
+      return line.from > position ? line : undefined
+    }
+}
+
+/** Makes headings of the selected lines. The prefix is the heading's mark, or "" for a paragraph. */
+export const setHeadingCommand =
+  (prefix: string): EditCommand =>
+  target => {
+    if (isLocked(target)) return false
+    const {state} = target
+    const changes: ChangeSpec[] = []
+    let removed = 0
+    const {from: start, to: end} = state.selection.main
+    for (const line of filledLines(linesOf(state, start, end))) {
+      const isTask = nodesAround(state, line).some(node => node.name === "Task")
+      if (line.number === removed || isRawLine(state, line) || (prefix && isTask)) continue
+      const from = textStart(line)
+      const mark = /^(?:#{1,6}[ \t]+)?/.exec(line.text.slice(from - line.from))![0]
+      if (mark !== prefix) changes.push({from, to: from + mark.length, insert: prefix})
+      const underline = underlineOf(state, from + mark.length)
+      if (!underline) continue
+      changes.push({from: underline.from - 1, to: underline.to})
+      removed = underline.number
+    }
+    const changeSet = state.changes(changes)
+    const {selection} = state
+    if (!changeSet.empty)
+      target.dispatch(
+        state.update({
+          changes: changeSet,
+          selection: selection.main.empty ? selection.map(changeSet, 1) : undefined,
+          scrollIntoView: true,
+          userEvent: "input.format",
+        }),
+      )
+    return true
+  }

@@ -1,0 +1,47 @@
+import {toggleInlineMarkup} from "../inline-markup/toggle"
+import {type EditCommand, isLocked} from "../target"
+import {setHeadingCommand} from "./heading"
+import {toggleLinePrefixCommand} from "./line-prefix"
+import {insertTemplate, templateOf} from "./templates"
+import {insertTable, wrapInCode, wrapInMath} from "./wrap-block"
+
+const inlineMarkupCommand =
+  (open: string, close = open): EditCommand =>
+  target => {
+    if (isLocked(target)) return false
+    target.dispatch(toggleInlineMarkup(target.state, open, close))
+    return true
+  }
+
+const headings = [1, 2, 3, 4, 5, 6].map(
+  level => [`block.heading${level}`, setHeadingCommand(`${"#".repeat(level)} `)] as const,
+)
+
+const formatCommands = new Map<string, EditCommand>([
+  ["inline.bold", inlineMarkupCommand("**")],
+  ["inline.italic", inlineMarkupCommand("*")],
+  ["inline.strike", inlineMarkupCommand("~~")],
+  ["inline.highlight", inlineMarkupCommand("==")],
+  ["inline.code", inlineMarkupCommand("`")],
+  ["inline.underline", inlineMarkupCommand("<u>", "</u>")],
+  ["inline.sub", inlineMarkupCommand("~")],
+  ["inline.sup", inlineMarkupCommand("^")],
+  ["inline.math", inlineMarkupCommand("$")],
+  ["inline.link", inlineMarkupCommand("[", "](https://)")],
+  ["inline.image", inlineMarkupCommand("![", "](image.png)")],
+  ["block.paragraph", setHeadingCommand("")],
+  ...headings,
+  ["block.code", wrapInCode],
+  ["block.math", wrapInMath],
+  ["block.table", insertTable],
+  ["block.blockquote", toggleLinePrefixCommand("> ")],
+  ["block.bulletList", toggleLinePrefixCommand("- ")],
+  ["block.orderedList", toggleLinePrefixCommand("1. ")],
+  ["block.taskList", toggleLinePrefixCommand("- [ ] ")],
+])
+
+/** The command of an id; one that refuses for an id without any. None of them looks at whether it acts on code. */
+export function createFormatCommand(id: string): EditCommand {
+  const template = templateOf(id)
+  return formatCommands.get(id) ?? (template === undefined ? () => false : insertTemplate(template))
+}

@@ -1,0 +1,43 @@
+import {completionStatus} from "@codemirror/autocomplete"
+import type {EditorState} from "@codemirror/state"
+import type {EditorView, KeyBinding} from "@codemirror/view"
+import {isCommandEnabled, type SyntaxOptions} from "../../markdown"
+import {codeContextAt} from "../../markdown/syntax-tree"
+import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../shared"
+import {isLocked} from "../target"
+import {createFormatCommand} from "."
+
+/** Whether the selection is in code, where no text is formatted. Text that reaches out of inline code is. */
+function isInCode(state: EditorState) {
+  const code = codeContextAt(state)
+  const {from, to} = state.selection.main
+  return code !== undefined && (!code.inline || (from >= code.node.from && to <= code.node.to))
+}
+
+/** Keys with which the user chooses a completion while the list is open. */
+const completionKey = /^(?:Enter|Escape|Arrow|Home|End|Page)/
+
+/** The keys of the formatting commands. `run` runs a command by its id; by default on the view's text. */
+export function formatShortcutKeymap(
+  overrides: ShortcutOverrides,
+  syntaxOptions: SyntaxOptions,
+  run?: (id: string) => boolean,
+): KeyBinding[] {
+  return Object.entries(getMarkdownShortcutBindings(overrides))
+    .filter(([id]) => isCommandEnabled(syntaxOptions, id))
+    .map(([id, key]) => ({
+      key,
+      run(view: EditorView) {
+        const isChoosing = completionKey.test(key) && completionStatus(view.state) === "active"
+        if (isLocked(view) || isChoosing || isInCode(view.state)) return false
+        return run ? run(id) : createFormatCommand(id)(view)
+      },
+    }))
+}
+
+/** Keeps the formatting keys from doing something else inside code. */
+export const codeShortcutGuard = (overrides: ShortcutOverrides): KeyBinding[] =>
+  Object.values(getMarkdownShortcutBindings(overrides)).map(key => ({
+    key,
+    run: view => !isLocked(view) && isInCode(view.state),
+  }))

@@ -1,0 +1,72 @@
+import type {ChangeSpec} from "@codemirror/state"
+import {textBlockAt} from "../../markdown/syntax-tree"
+import {containerPrefixLength} from "../shared"
+import {type EditCommand, isLocked} from "../target"
+import {filledLines, isRawLine, linesOf} from "./lines"
+
+/** Where a line has, or would get, the marker of a quote or list. */
+interface MarkerPlace {
+  from: number
+  to: number
+  /** The line has just this kind of marker. */
+  isSet: boolean
+}
+
+function quotePlace(prefix: string, lineStart: number): MarkerPlace {
+  const index = prefix.lastIndexOf(">")
+  if (index < 0) return {from: lineStart + prefix.length, to: lineStart + prefix.length, isSet: false}
+  const from = lineStart + index
+  return {from, to: from + (prefix[index + 1] === " " ? 2 : 1), isSet: true}
+}
+
+const lastListMarker = /(?:[-+*]|\d+[.)])[ \t]+(?:\[[ xX]\](?:[ \t]+|$))?(?=[ \t]*$)/
+
+function listKind(marker: string) {
+  if (marker.includes("[")) return "task"
+  return /^\d/.test(marker) ? "ordered" : "bullet"
+}
+
+function listPlace(prefix: string, lineStart: number, wanted: string): MarkerPlace {
+  const marker = lastListMarker.exec(prefix)
+  const from = lineStart + (marker?.index ?? prefix.length)
+  return {
+    from,
+    to: from + (marker?.[0].length ?? 0),
+    isSet: marker !== null && listKind(marker[0]) === listKind(wanted),
+  }
+}
+
+/**
+ * Gives the selected lines the marker of a quote or list, or takes it away when all of them have it.
+ * Without a selection, all lines of the paragraph.
+ */
+export const toggleLinePrefixCommand =
+  (marker: "> " | "- " | "1. " | "- [ ] "): EditCommand =>
+  target => {
+    if (isLocked(target)) return false
+    const {state} = target
+    const {main} = state.selection
+    const range = main.empty ? textBlockAt(state) : main
+    const isQuote = marker === "> "
+    let lines = linesOf(state, range.from, range.to)
+    // An empty line between paragraphs belongs into a quote, but is no item of a list; nor is a line of code.
+    if (!isQuote) lines = filledLines(lines).filter(line => !isRawLine(state, line))
+    const places = lines.map(line => {
+      const prefix = line.text.slice(0, containerPrefixLength(line.text))
+      return {line, ...(isQuote ? quotePlace(prefix, line.from) : listPlace(prefix, line.from, marker))}
+    })
+    const isOn = places.every(({isSet, line}) => isSet || !line.text.trim())
+    const changes: ChangeSpec[] = places
+      .filter(({isSet}) => isSet === isOn)
+      .map(({from, to}) => ({from, to, insert: isOn ? "" : marker}))
+    const changeSet = state.changes(changes)
+    target.dispatch(
+      state.update({
+        changes: changeSet,
+        selection: state.selection.map(changeSet, main.empty ? 1 : -1),
+        scrollIntoView: true,
+        userEvent: "input.format",
+      }),
+    )
+    return true
+  }

@@ -1,0 +1,33 @@
+import type {EditorState, Line} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {containerPrefixLength} from "../shared"
+import {isRawBlock, nodeAt, outward} from "../tree"
+
+/** The lines of a range; not the last when the range ends where that line begins. */
+export function linesOf({doc}: EditorState, from: number, to: number): Line[] {
+  const first = doc.lineAt(from).number
+  const end = doc.lineAt(to)
+  const last = from < to && end.from === to ? end.number - 1 : end.number
+  return Array.from({length: last - first + 1}, (_, index) => doc.line(first + index))
+}
+
+/** The lines that hold text, or all of them when none does. */
+export function filledLines(lines: Line[]): Line[] {
+  const filled = lines.filter(({text}) => text.slice(containerPrefixLength(text)).trim())
+  return filled.length ? filled : lines
+}
+
+/** Position of a line's own text, behind the markers of quotes and lists. */
+export const textStart = ({from, text}: Line) => from + containerPrefixLength(text)
+
+/** The nodes around the start of a line's own text, from the inside out. */
+export function nodesAround(state: EditorState, line: Line): SyntaxNode[] {
+  const start = textStart(line)
+  return [...outward(nodeAt(state, start, start < line.to ? 1 : -1))]
+}
+
+/** Whether a line's text is code, HTML or a row of a table, and no text of its own. */
+export const isRawLine = (state: EditorState, line: Line) =>
+  nodesAround(state, line).some(
+    node => isRawBlock(node) || node.name === "Table" || node.name === "FrontMatter",
+  )

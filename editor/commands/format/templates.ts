@@ -1,0 +1,41 @@
+import type {EditCommand} from "../target"
+import {isLocked} from "../target"
+
+const emptyRow = "|  |  |  |"
+
+export const tableTemplate = [emptyRow, "| --- | --- | --- |", emptyRow, emptyRow].join("\n")
+
+/** What commands insert as it stands, by command id. */
+export const blockTemplates: Readonly<Record<string, string>> = {
+  "block.htmlTable":
+    '<table data-qz-table-format="html"><tbody><tr><th>标题</th><th>标题</th></tr><tr><td>内容</td><td>内容</td></tr></tbody></table>',
+  "block.toc": "[toc]",
+  "block.hr": "---",
+  "block.footnote": "[^note]: 注释",
+}
+
+const drawing = "drawing-"
+
+export const templateOf = (id: string): string | undefined =>
+  id.startsWith(drawing) && id.length > drawing.length
+    ? `\`\`\`${id.slice(drawing.length)}\n\n\`\`\``
+    : blockTemplates[id]
+
+/** Puts a template in place of the selection, on lines of its own. */
+export const insertTemplate =
+  (template: string): EditCommand =>
+  target => {
+    if (isLocked(target)) return false
+    const {state} = target
+    const {from, to} = state.selection.main
+    const before = from > 0 && state.sliceDoc(from - 1, from) !== "\n" ? "\n\n" : ""
+    target.dispatch(
+      state.update({
+        changes: {from, to, insert: `${before}${template}\n`},
+        selection: {anchor: from + before.length},
+        scrollIntoView: true,
+        userEvent: "input.format",
+      }),
+    )
+    return true
+  }

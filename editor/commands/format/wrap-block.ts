@@ -1,0 +1,75 @@
+import {isolateHistory} from "@codemirror/commands"
+import type {EditorState} from "@codemirror/state"
+import {textBlockAt} from "../../markdown/syntax-tree"
+import {innerPrefix} from "../fences/closing"
+import {fenceFor} from "../fences/source"
+import {type CommandTarget, isLocked} from "../target"
+import {tableTemplate} from "./templates"
+
+const taskBox = /\[[ xX]\][ \t]+$/
+
+/** The caret's block of text, with the task box that it may begin with. */
+function blockAt(state: EditorState) {
+  const {from, to, prefix, node} = textBlockAt(state)
+  const box = node ? "" : (taskBox.exec(prefix)?.[0] ?? "")
+  const outer = prefix.slice(0, prefix.length - box.length)
+  return {from: from - box.length, to, lineStart: innerPrefix(outer), node}
+}
+
+/** The text that goes into the fence: without heading mark, task box or the prefixes of further lines. */
+function bodyOf(state: EditorState, {from, to, lineStart, node}: ReturnType<typeof blockAt>) {
+  const underline = node?.name.startsWith("Setext") ? state.doc.lineAt(to) : undefined
+  const [first = "", ...rest] = state.sliceDoc(from, underline ? underline.from - 1 : to).split("\n")
+  const own = first.replace(/^(?:#{1,6}[ \t]+|\[[ xX]\](?:[ \t]+|$))/, "")
+  return [own, ...rest.map(line => (line.startsWith(lineStart) ? line.slice(lineStart.length) : line))]
+}
+
+/** Puts the caret's block into a fence, inside the quote and the list item where it stands. */
+const wrapInFence =
+  (kind: "code" | "math") =>
+  (target: CommandTarget): boolean => {
+    if (isLocked(target)) return false
+    const {state} = target
+    const block = blockAt(state)
+    const body = bodyOf(state, block)
+    const fence = kind === "math" ? "$$" : fenceFor(body.join("\n"))
+    const opening = kind === "math" ? fence : `${fence}text`
+    target.dispatch(
+      state.update({
+        changes: {
+          from: block.from,
+          to: block.to,
+          insert: [opening, ...body, fence].join(`\n${block.lineStart}`),
+        },
+        selection: {anchor: block.from + opening.length + 1 + block.lineStart.length},
+        annotations: kind === "code" ? isolateHistory.of("full") : [],
+        scrollIntoView: true,
+        userEvent: "input.format",
+      }),
+    )
+    return true
+  }
+
+export const wrapInCode = wrapInFence("code")
+export const wrapInMath = wrapInFence("math")
+
+/** Puts an empty table below the caret's block, with the caret in its first cell. */
+export function insertTable(target: CommandTarget): boolean {
+  if (isLocked(target)) return false
+  const {state} = target
+  const {to, lineStart} = blockAt(state)
+  const line = state.doc.lineAt(to)
+  const next = line.number < state.doc.lines ? state.doc.line(line.number + 1).text : ""
+  const before = `\n${lineStart}\n${lineStart}`
+  // A line of text right below would become a row of the table.
+  const after = next.slice(lineStart.trimEnd().length).trim() ? `\n${lineStart.trimEnd()}` : ""
+  target.dispatch(
+    state.update({
+      changes: {from: to, insert: before + tableTemplate.replaceAll("\n", `\n${lineStart}`) + after},
+      selection: {anchor: to + before.length + 2},
+      scrollIntoView: true,
+      userEvent: "input.format",
+    }),
+  )
+  return true
+}

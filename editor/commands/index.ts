@@ -1,0 +1,21 @@
+export {lineContentStart} from "./caret/content-start"
+export {copyMarkdownSource, mathFencesToDollars, writeMarkdownClipboard} from "./clipboard/copy"
+export {extractHtmlFragment} from "./clipboard/fragment"
+export {
+  clipboardImageFile,
+  prepareClipboardImages,
+  requirePersistentImageSource,
+  TRANSIENT_IMAGE_SOURCE,
+} from "./clipboard/images"
+export {pasteMarkdownText} from "./clipboard/insert"
+export {autoCloseFence} from "./fences/closing"
+export {codeBlockEnter, runInCodeBlock} from "./fences/run-in-code"
+export {codeBlockSource} from "./fences/source"
+export {fixUndoSelection} from "./filters/undo-selection"
+export {createFormatCommand} from "./format"
+export {codeShortcutGuard, formatShortcutKeymap} from "./format/keymap"
+export {blockTemplates} from "./format/templates"
+export {toggleInlineMarkup} from "./inline-markup/toggle"
+export {continuationLineBlock} from "./lists/items"
+export {listEditingKeymap} from "./lists/keymap"
+export {visualEditingExtension} from "./visual-editing"

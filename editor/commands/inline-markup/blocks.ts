@@ -1,0 +1,51 @@
+import {syntaxTree} from "@codemirror/language"
+import type {EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {isRawBlock, isTextBlock} from "../tree"
+
+export interface TextRange {
+  from: number
+  to: number
+}
+
+/** A block whose text can be formatted. */
+export interface FormattableBlock {
+  node: SyntaxNode
+  /** The block's text, without its heading mark, task box or footnote label. */
+  text: TextRange
+  /** The selected part of the text. */
+  selected: TextRange
+}
+
+const blockLabel = /^(?:#{1,6}[ \t]+|\[[ xX]\][ \t]+|\[\^[^\]]+\]:[ \t]*)/
+
+function textOf(state: EditorState, node: SyntaxNode): TextRange {
+  const {from} = node
+  const firstLine = state.sliceDoc(from, Math.min(node.to, state.doc.lineAt(from).to))
+  const underline = node.name.startsWith("Setext") ? node.lastChild : null
+  return {
+    from: from + (node.name === "TableCell" ? 0 : (blockLabel.exec(firstLine)?.[0].length ?? 0)),
+    to: underline ? state.doc.lineAt(underline.from).from - 1 : node.to,
+  }
+}
+
+/** The blocks of text that a range touches; of a table only a cell that holds the whole range. */
+export function formattableBlocks(state: EditorState, {from, to}: TextRange): FormattableBlock[] {
+  const blocks: FormattableBlock[] = []
+  syntaxTree(state).iterate({
+    from,
+    to,
+    enter({node}) {
+      if (isRawBlock(node) || node.name === "FrontMatter") return false
+      if (node.name === "Table") return node.from <= from && node.to >= to
+      const isCell = node.name === "TableCell" && node.from <= from && node.to >= to
+      if (!isCell && !isTextBlock(node)) return
+      const text = textOf(state, node)
+      const selected = {from: Math.max(from, text.from), to: Math.min(to, text.to)}
+      if (selected.from < selected.to || (from === to && from >= text.from && from <= text.to))
+        blocks.push({node, text, selected})
+      return false
+    },
+  })
+  return blocks
+}

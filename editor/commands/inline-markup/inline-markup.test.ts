@@ -1,0 +1,64 @@
+import {describe, expect, it} from "vitest"
+import {markedText, parsed, stateOf} from "../testing"
+import {toggleInlineMarkup} from "./toggle"
+
+const toggle = (marked: string, open: string, close?: string) =>
+  markedText(parsed(toggleInlineMarkup(stateOf(marked), open, close).state))
+
+describe("bold", () => {
+  it.each([
+    ["a word", "a |word| b", "a **|word|** b"],
+    ["without the blanks at its ends", "a| word |b", "a| **word** |b"],
+    ["an empty pair", "a | b", "a **|** b"],
+    ["an empty pair again", "a **|** b", "a | b"],
+    ["a caret in bold text", "a **wo|rd** b", "a wo|rd b"],
+    ["a whole bold text", "a **|word|** b", "a |word| b"],
+    ["a bold text with its marks", "a |**word**| b", "a |word| b"],
+    ["a bold text with one of its marks", "a |**word|** b", "a |word| b"],
+    ["the middle of bold text", "**one |two| three**", "**one** |two| **three**"],
+    ["the middle of text bold by underscores", "__one |two| three__", "**one** |two| **three**"],
+    ["text with bold parts", "|a **b** c **d**|", "|a b c d|"],
+    ["text that is partly bold", "**a b| c** d| e", "**a b| c d|** e"],
+    ["across italic text", "*a |b* c| d", "*a **|b*** **c|** d"],
+    ["a nested part", "**a *b |c| d* e**", "**a *b*** *|c|* ***d* e**"],
+    ["in Chinese text", "**中|文|字**", "**中**|文|**字**"],
+    ["a heading without its mark", "|# Title|", "|# **Title|**"],
+    ["an item without its marker", "|- [ ] todo|", "|- [ ] **todo|**"],
+    ["around a link that is selected whole", "|[a](b)|", "**|[a](b)|**"],
+    ["code by its outside", "`a|b`|", "`a`**`|b`|**"],
+  ])("%s", (_name, before, after) => expect(toggle(before, "**")).toBe(after))
+
+  it("leaves code and tables between paragraphs alone", () => {
+    const between = "\n\n```\ncode\n```\n\n| a |\n| - |\n\n"
+    const state = stateOf("one")
+    const text = `a one${between}## two b`
+    const selected = state.update({
+      changes: {from: 0, to: 3, insert: text},
+      selection: {anchor: 2, head: text.length - 2},
+    }).state
+    const bold = parsed(toggleInlineMarkup(parsed(selected), "**").state)
+    expect(bold.doc.toString()).toBe(`a **one**${between}## **two** b`)
+    expect(toggleInlineMarkup(bold, "**").state.doc.toString()).toBe(text)
+  })
+})
+
+describe("other formats", () => {
+  it.each([
+    ["italic in bold", "*", "**a |b|**", "**a *|b|***"],
+    ["italic around all of bold", "*", "**|b|**", "***|b|***"],
+    ["no italic in bold", "*", "**a *|b|***", "**a |b|**"],
+    ["code with a backtick in it", "`", "|a`b|", "``|a`b|``"],
+    ["code inside bold", "`", "|**a**|", "|**`a`**|"],
+    ["highlight", "==", "|a|", "==|a|=="],
+    ["math", "$", "a |x | b", "a $|x$ | b"],
+    ["no math", "$", "a $|x|$ b", "a |x| b"],
+  ])("%s", (_name, open, before, after) => expect(toggle(before, open)).toBe(after))
+
+  it("underlines with an HTML element", () => {
+    const underline = (marked: string) => toggle(marked, "<u>", "</u>")
+    expect(underline("a |b| c")).toBe("a <u>|b|</u> c")
+    expect(underline("a |<u>b</u>| c")).toBe("a |b| c")
+    expect(underline("<u>a |b| c</u>")).toBe("<u>a </u>|b|<u> c</u>")
+    expect(underline("<u>a <u>|b|</u></u>")).toBe("<u>a |b|</u>")
+  })
+})

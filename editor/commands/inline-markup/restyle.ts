@@ -1,0 +1,189 @@
+// Giving a stretch of text a formatting, or taking it away.
+import {language} from "@codemirror/language"
+import type {EditorState} from "@codemirror/state"
+import type {FormattableBlock, TextRange} from "./blocks"
+import {type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
+import {isBlank, type RestyledPiece, renderPieces, type TextChange} from "./render"
+
+export interface Delimiters {
+  /** The kind of markup that they make. */
+  kind: string
+  open: string
+  close: string
+}
+
+/** The pieces of a block, cut where the selection begins and ends. */
+function cutPieces({node, text, selected}: FormattableBlock, read: ReadText): Piece[] {
+  return piecesOf(node, text, read).flatMap(({from, to, markup}) => {
+    const cuts = [selected.from, selected.to].filter(cut => cut > from && cut < to)
+    const ends = [from, ...new Set(cuts), to]
+    return ends.slice(1).map((end, index) => ({from: ends[index]!, to: end, markup}))
+  })
+}
+
+const isWithin = (inner: TextRange, outer: TextRange) => inner.from >= outer.from && inner.to <= outer.to
+
+interface Selected {
+  pieces: Piece[]
+  /** The selected ones that hold more than blanks. */
+  chosen: Piece[]
+  kind: string
+}
+
+function selectedPieces(block: FormattableBlock, kind: string, read: ReadText): Selected {
+  const pieces = cutPieces(block, read)
+  const chosen = pieces.filter(
+    piece => isWithin(piece, block.selected) && !isBlank(read(piece.from, piece.to)),
+  )
+  return {pieces, chosen, kind}
+}
+
+const ofKind = (kind: string) => (markup: Markup) => markup.kind === kind
+
+/** Whether all of the selected text has a formatting, or some text that has it is selected as a whole. */
+export function isFormatted(state: EditorState, block: FormattableBlock, kind: string): boolean {
+  const read: ReadText = (from, to) => state.sliceDoc(from, to)
+  const {pieces, chosen} = selectedPieces(block, kind, read)
+  if (!chosen.length) return false
+  if (chosen.every(piece => piece.markup.some(ofKind(kind)))) return true
+  const isWhole = (markup: Markup) =>
+    pieces.every(
+      piece =>
+        !piece.markup.includes(markup) ||
+        isWithin(piece, block.selected) ||
+        isBlank(read(piece.from, piece.to)),
+    )
+  return chosen.some(piece => piece.markup.filter(ofKind(kind)).some(isWhole))
+}
+
+/** Takes a kind of markup from the selected pieces; of nested HTML elements only the innermost. */
+function without({pieces, kind}: Selected, selected: TextRange): RestyledPiece[] {
+  return pieces.map(piece => {
+    const before = piece.markup
+    if (!isWithin(piece, selected)) return {...piece, before}
+    const innermost = before.findLast(ofKind(kind))
+    const keeps = kind.startsWith("<")
+      ? (markup: Markup) => markup !== innermost
+      : (markup: Markup) => markup.kind !== kind
+    return {...piece, before, markup: before.filter(keeps)}
+  })
+}
+
+type Placement = (markup: readonly Markup[]) => number
+
+/** Puts new markup around the selected pieces, and takes markup of the same kind that they touch into it. */
+function within(
+  {pieces, chosen, kind}: Selected,
+  selected: TextRange,
+  added: Markup,
+  place: Placement,
+): RestyledPiece[] {
+  const touched = new Set(chosen.flatMap(piece => piece.markup.filter(ofKind(kind))))
+  return pieces.map(piece => {
+    const before = piece.markup
+    const joins = isWithin(piece, selected) || before.some(markup => touched.has(markup))
+    if (!joins) return {...piece, before}
+    const others = before.filter(markup => !touched.has(markup))
+    return {...piece, before, markup: others.toSpliced(place(others), 0, added)}
+  })
+}
+
+/** Every character but blanks, each with the kinds of markup around it. */
+function styles(pieces: readonly Piece[], read: ReadText): string {
+  return pieces
+    .map(({from, to, markup}) => {
+      const kinds = [...new Set(markup.map(({kind}) => kind))].sort().join()
+      return read(from, to)
+        .replace(/\n[ \t>]*|\s/g, "")
+        .replace(/./gsu, character => `${kinds}:${character} `)
+    })
+    .join("")
+}
+
+/** A change can put marks side by side that then read differently: parses the result and compares. */
+function readsAsMeant(state: EditorState, text: TextRange, pieces: readonly Piece[], changes: TextChange[]) {
+  const parser = state.facet(language)?.parser
+  if (!parser) return true
+  const changeSet = state.changes(changes)
+  const to = changeSet.mapPos(text.to, 1)
+  // Line ends and what a quote or list puts after them are blanks to the text's formatting.
+  const result = changeSet
+    .apply(state.doc)
+    .sliceString(text.from, to)
+    .replace(/\n[ \t>]*/g, gap => " ".repeat(gap.length))
+  const block = parser.parse(result).topNode.firstChild
+  if (!block) return false
+  const readResult: ReadText = (from, to) => result.slice(from, to)
+  const actual = piecesOf(block, {from: 0, to: result.length}, readResult)
+  return styles(actual, readResult) === styles(pieces, (from, to) => state.sliceDoc(from, to))
+}
+
+/** The same pieces with underscores for the asterisks of one kind of emphasis. */
+function withUnderscores(pieces: RestyledPiece[], kind: string): RestyledPiece[] {
+  const swapped = new Map<Markup, Markup>()
+  const swap = (markup: Markup) => {
+    if (markup.kind !== kind) return markup
+    const mark = "_".repeat(markup.open.length)
+    if (!swapped.has(markup)) swapped.set(markup, {...markup, open: mark, close: mark})
+    return swapped.get(markup)!
+  }
+  return pieces.map(piece => ({...piece, markup: piece.markup.map(swap), before: piece.before.map(swap)}))
+}
+
+/** A delimiter that code doesn't contain. */
+function codeDelimiters(text: string): Pick<Markup, "open" | "close"> {
+  const runs = new Set((text.match(/`+/g) ?? []).map(run => run.length))
+  let length = 1
+  while (runs.has(length)) length++
+  const mark = "`".repeat(length)
+  const gap = /^`|`$/.test(text) ? " " : ""
+  return {open: mark + gap, close: gap + mark}
+}
+
+/** The changes that give the selected text of a block a formatting, or take it away. */
+export function restyle(
+  state: EditorState,
+  block: FormattableBlock,
+  delimiters: Delimiters,
+  add: boolean,
+): TextChange[] {
+  const read: ReadText = (from, to) => state.sliceDoc(from, to)
+  const {text, selected} = block
+  const found = selectedPieces(block, delimiters.kind, read)
+  if (!found.chosen.length) return []
+
+  const candidates: RestyledPiece[][] = []
+  if (add) {
+    const marks =
+      delimiters.kind === "InlineCode" ? codeDelimiters(read(selected.from, selected.to)) : delimiters
+    const added: Markup = {
+      kind: delimiters.kind,
+      from: selected.from,
+      innerFrom: selected.from,
+      innerTo: selected.to,
+      to: selected.to,
+      open: marks.open,
+      close: marks.close,
+    }
+    // Around the markup that is selected with its marks, within the rest; nothing can be inside code.
+    const asSelected: Placement = markup => {
+      const index = markup.findIndex(one => one.kind === "InlineCode" || isWithin(one, selected))
+      return index < 0 ? markup.length : index
+    }
+    for (const place of [asSelected, (markup: readonly Markup[]) => markup.length, () => 0])
+      candidates.push(within(found, selected, added, place))
+  } else candidates.push(without(found, selected))
+
+  const spellings = candidates.flatMap(pieces => [
+    pieces,
+    withUnderscores(pieces, "Emphasis"),
+    withUnderscores(pieces, "StrongEmphasis"),
+  ])
+  let first: TextChange[] | undefined
+  for (const pieces of spellings) {
+    const changes = renderPieces(pieces, text, read)
+    if (readsAsMeant(state, text, pieces, changes)) return changes
+    first ??= changes
+  }
+  return first ?? []
+}

@@ -1,0 +1,116 @@
+import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
+import {formattableBlocks, type TextRange} from "./blocks"
+import {type Markup, markDelimiterNodes, piecesOf} from "./pieces"
+import type {TextChange} from "./render"
+import {type Delimiters, isFormatted, restyle} from "./restyle"
+
+/** The kind of markup that a pair of delimiters makes; nothing for mere text such as "$". */
+function kindOf(open: string): string | undefined {
+  const tag = /^<([a-z][\w-]*)/i.exec(open)?.[1]
+  return tag ? `<${tag.toLowerCase()}>` : markDelimiterNodes[open]
+}
+
+const remove = (from: number, to: number): TextChange => ({from, to, insert: ""})
+
+/** The innermost markup of a kind around a caret. */
+function markupAround(state: EditorState, caret: number, kind: string): Markup | undefined {
+  const [block] = formattableBlocks(state, {from: caret, to: caret})
+  if (!block) return
+  return piecesOf(block.node, block.text, (from, to) => state.sliceDoc(from, to))
+    .flatMap(({markup}) => markup)
+    .filter(markup => markup.kind === kind && markup.innerFrom <= caret && markup.innerTo >= caret)
+    .reduce<Markup | undefined>(
+      (inner, markup) => (inner && inner.from >= markup.from ? inner : markup),
+      undefined,
+    )
+}
+
+/**
+ * Delimiters as mere text: around the selection or at its ends they are removed, otherwise put around it.
+ * @param repeats a longer run of the same character is another delimiter: "*" isn't half of "**"
+ */
+function toggleText(
+  state: EditorState,
+  {from, to}: TextRange,
+  open: string,
+  close: string,
+  repeats: boolean,
+): TextChange[] {
+  const text = (start: number, end: number) =>
+    state.sliceDoc(Math.max(0, start), Math.min(end, state.doc.length))
+  const isDelimited = (outer: TextRange, before: string, after: string) =>
+    text(outer.from, outer.from + open.length) === open &&
+    text(outer.to - close.length, outer.to) === close &&
+    !(repeats && (before === open[0] || after === close[0]))
+  const around = {from: from - open.length, to: to + close.length}
+  if (
+    around.from >= 0 &&
+    isDelimited(around, text(around.from - 1, around.from), text(around.to, around.to + 1))
+  )
+    return [remove(around.from, from), remove(to, around.to)]
+  const inner = {from: from + open.length, to: to - close.length}
+  if (
+    inner.from <= inner.to &&
+    isDelimited({from, to}, text(inner.from, inner.from + 1), text(inner.to - 1, inner.to))
+  )
+    return [remove(from, inner.from), remove(inner.to, to)]
+  // Blanks at the ends stay outside, where there is anything else.
+  const selected = text(from, to)
+  const [start, end] = selected.trim()
+    ? [from + selected.length - selected.trimStart().length, from + selected.trimEnd().length]
+    : [from, to]
+  return [
+    {from: start, to: start, insert: open},
+    {from: end, to: end, insert: close},
+  ]
+}
+
+function toggleCaret(
+  state: EditorState,
+  caret: number,
+  open: string,
+  close: string,
+  kind?: string,
+): TextChange[] {
+  const markup = kind ? markupAround(state, caret, kind) : undefined
+  return markup
+    ? [remove(markup.from, markup.innerFrom), remove(markup.innerTo, markup.to)]
+    : toggleText(state, {from: caret, to: caret}, open, close, kind !== undefined)
+}
+
+function toggleSelection(state: EditorState, range: TextRange, delimiters: Delimiters): TextChange[] {
+  const blocks = formattableBlocks(state, range)
+  const add = !blocks.some(block => isFormatted(state, block, delimiters.kind))
+  return blocks.flatMap(block => restyle(state, block, delimiters, add))
+}
+
+/** The parts of a selection that mere text is put around: one in each block. */
+function selectedTexts(state: EditorState, range: TextRange): TextRange[] {
+  if (state.doc.lineAt(range.from).to >= range.to) return [range]
+  return formattableBlocks(state, range).map(({selected}) => selected)
+}
+
+/**
+ * Formats the selected text with a pair of delimiters, or takes the formatting away where the text has it.
+ * Works block by block; the same text stays selected.
+ */
+export function toggleInlineMarkup(state: EditorState, open: string, close = open): Transaction {
+  const {from, to, empty, anchor, head} = state.selection.main
+  const kind = kindOf(open)
+  let changes: TextChange[]
+  if (empty) changes = toggleCaret(state, head, open, close, kind)
+  else if (kind) changes = toggleSelection(state, {from, to}, {kind, open, close})
+  else
+    changes = selectedTexts(state, {from, to}).flatMap(range => toggleText(state, range, open, close, false))
+
+  const changeSet = state.changes(changes)
+  const start = changeSet.mapPos(from, empty ? -1 : 1)
+  const caret = empty && changes[0]?.insert ? start + open.length : start
+  const end = empty ? caret : Math.max(start, changeSet.mapPos(to, -1))
+  return state.update({
+    changes: changeSet,
+    selection: anchor <= head ? EditorSelection.single(caret, end) : EditorSelection.single(end, caret),
+    scrollIntoView: true,
+    userEvent: "input.format",
+  })
+}

@@ -1,0 +1,89 @@
+import {isInlineHtmlTagAllowed} from "../../markdown"
+import {codeContextAt} from "../../markdown/syntax-tree"
+import {blankRunAt} from "../../visual/structure"
+import {lineContentStart} from "../caret/content-start"
+import {exitQuoteOnEnter} from "../deletion/exit-quote"
+import {autoCloseFence} from "../fences/closing"
+import {codeBlockEnter} from "../fences/run-in-code"
+import type {EditingHost} from "../host"
+import {continuationLineItem, listItemAt} from "../lists/items"
+import {addHardBreak, isBlankQuoteLine, listContinuationIndent, quotePrefix} from "../shared"
+import {type CommandTarget, isLocked} from "../target"
+import {isHeading, isListItem, isRawBlock, nodeAt, outward, topNode} from "../tree"
+
+const isOff = (host: EditingHost, target: CommandTarget) =>
+  host.mode !== "visual" || host.composing || isLocked(target) || target.state.selection.ranges.length > 1
+
+/** Puts text in place of the selection, and the caret behind it. */
+export function replaceSelection(
+  {state, dispatch}: CommandTarget,
+  insert: string,
+  hardBreakAt?: number,
+): true {
+  const {from, to} = state.selection.main
+  dispatch(
+    state.update({
+      changes: {from, to, insert},
+      selection: {anchor: from + insert.length},
+      effects: hardBreakAt === undefined ? [] : addHardBreak.of(from + hardBreakAt),
+      scrollIntoView: true,
+      userEvent: "input",
+    }),
+  )
+  return true
+}
+
+/** The prefix of a new paragraph at the caret; nothing where Enter belongs to lists, source or other blocks. */
+function paragraphPrefix({state}: CommandTarget): string | undefined {
+  const caret = state.selection.main.from
+  const line = state.doc.lineAt(caret)
+  if (state.selection.main.empty && caret === line.to && continuationLineItem(state, line.number)) return
+  for (const node of outward(nodeAt(state, caret, -1))) {
+    if (node.name === "Blockquote") return quotePrefix(line.text)
+    // A table that shows as source is written line by line.
+    if (isRawBlock(node) || node.name === "Table") return
+    if (!isListItem(node)) continue
+    const run = blankRunAt(state, topNode(state), line.number)
+    if (!run || run.inList) return
+  }
+  return ""
+}
+
+/** Enter in the visual mode: a new paragraph, a new line of code, or the way out of a quote. */
+export function visualEnter(host: EditingHost, target: CommandTarget): boolean {
+  if (isOff(host, target)) return false
+  const {state} = target
+  if (!host.sourceRange && autoCloseFence(target)) return true
+  const code = codeContextAt(state)
+  if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)
+  if (host.sourceRange) return false
+  const prefix = paragraphPrefix(target)
+  if (prefix === undefined) return false
+  const {from} = state.selection.main
+  if (prefix && isBlankQuoteLine(state.doc.lineAt(from).text) && exitQuoteOnEnter(target)) return true
+  return replaceSelection(target, `\n${prefix}\n${prefix}`)
+}
+
+const footnoteDefinition = /^ {0,3}\[\^[^\]]+\]:/
+
+/** Shift-Enter in the visual mode: a new line within the paragraph. */
+export function visualShiftEnter(host: EditingHost, target: CommandTarget): boolean {
+  if (isOff(host, target)) return false
+  const {state} = target
+  const code = codeContextAt(state)
+  if (code) return code.inline ? replaceSelection(target, " ") : codeBlockEnter(target, code)
+  if (host.sourceRange) return false
+  const {from} = state.selection.main
+  const line = state.doc.lineAt(from)
+  const inHeading = [...outward(nodeAt(state, from, -1))].some(isHeading)
+  if (inHeading || footnoteDefinition.test(line.text)) return visualEnter(host, target)
+
+  const textStart = Math.min(lineContentStart(state, from)?.to ?? line.from, from)
+  const before = state.sliceDoc(textStart, from).replace(/<br\s*\/?>/gi, "")
+  // A break needs text before it; without any, only the tag makes an empty line.
+  if (!before.trim() && isInlineHtmlTagAllowed(host.syntaxOptions, "br"))
+    return replaceSelection(target, "<br>")
+  const item = listItemAt(state, from)
+  const prefix = (item && listContinuationIndent(state, item)) ?? quotePrefix(line.text)
+  return replaceSelection(target, `  \n${prefix}`, 2)
+}

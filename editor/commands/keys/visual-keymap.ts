@@ -1,0 +1,102 @@
+import {completionStatus, currentCompletions, setSelectedCompletion} from "@codemirror/autocomplete"
+import {Prec} from "@codemirror/state"
+import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
+import type {EditorHost} from "../../api/host"
+import {type CodeContext, codeContextAt} from "../../markdown/syntax-tree"
+import {navigateAcrossBlocks} from "../../visual/navigation/across-blocks"
+import {lineContentStart} from "../caret/content-start"
+import {deleteStructure} from "../deletion"
+import {autoCloseFence} from "../fences/closing"
+
+import {type ArrowKey, dedentCode, indentCode, leaveCode, leaveCodeBlockArrow, selectCode} from "./code"
+import {visualEnter, visualShiftEnter} from "./enter"
+import {withParsedText} from "./parsed-text"
+import {headingArrowDown, moveVisualLine} from "./vertical"
+
+type ViewCommand = (view: EditorView) => boolean
+
+const isCompleting = ({state}: EditorView) => completionStatus(state) === "active"
+
+const arrows: readonly ArrowKey[] = ["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown"]
+
+function selectCompletion(view: EditorView, which: "first" | "last") {
+  const options = isCompleting(view) ? currentCompletions(view.state).length : 0
+  if (!options) return false
+  view.dispatch({effects: setSelectedCompletion(which === "first" ? 0 : options - 1)})
+  return true
+}
+
+/** ArrowLeft where a line's text begins goes to the line above, not into the hidden marker. */
+function leaveLineStart(host: EditorHost, view: EditorView): boolean {
+  const {state} = view
+  const {main} = state.selection
+  const start = host.mode === "visual" && main.empty ? lineContentStart(state, main.head) : undefined
+  if (start?.to !== main.head) return false
+  if (start.line.number > 1)
+    view.dispatch({selection: {anchor: start.line.from - 1}, scrollIntoView: true, userEvent: "select"})
+  return true
+}
+
+/**
+ * The keys of the visual mode. Bindings of the same key are tried in this order. What none of them takes goes on
+ * to the keys of lists, and then to those of the framework.
+ */
+export function visualKeymap(host: EditorHost) {
+  const isEditing = (view: EditorView) =>
+    host.mode === "visual" && !host.composing && !view.composing && !view.state.readOnly
+  const editing =
+    (command: ViewCommand): ViewCommand =>
+    view =>
+      isEditing(view) && command(view)
+  const unlessCompleting =
+    (command: ViewCommand): ViewCommand =>
+    view =>
+      !isCompleting(view) && command(view)
+  const inCode = (command: (view: EditorView, code: CodeContext) => boolean) =>
+    editing(view => {
+      const code = codeContextAt(view.state)
+      return code !== undefined && !code.inline && command(view, code)
+    })
+  const deletion = (direction: -1 | 1) =>
+    editing(withParsedText(view => deleteStructure(view, direction, host.sourceRange !== null)))
+
+  const bindings: KeyBinding[] = [
+    {key: "Enter", run: unlessCompleting(withParsedText(view => visualEnter(host, view)))},
+    // Blocks before lines: at a block's edge the next line may be inside a widget.
+    ...arrows.map(key => ({
+      key,
+      run: unlessCompleting(view =>
+        navigateAcrossBlocks(
+          host,
+          view,
+          key === "ArrowUp" || key === "ArrowLeft",
+          key === "ArrowLeft" || key === "ArrowRight",
+        ),
+      ),
+    })),
+    {key: "ArrowUp", run: unlessCompleting(view => moveVisualLine(host, view, false))},
+    {key: "ArrowDown", run: unlessCompleting(view => moveVisualLine(host, view, true))},
+    {key: "Home", run: view => selectCompletion(view, "first")},
+    {key: "End", run: view => selectCompletion(view, "last")},
+    {key: "ArrowDown", run: unlessCompleting(editing(headingArrowDown))},
+    {key: "Shift-Enter", run: withParsedText(view => visualShiftEnter(host, view))},
+    {key: "Space", run: editing(view => !host.sourceRange && autoCloseFence(view))},
+    {key: "Backspace", run: deletion(-1)},
+    {key: "Delete", run: deletion(1)},
+    {key: "Tab", run: inCode(indentCode)},
+    {key: "Shift-Tab", run: inCode(dedentCode)},
+    ...["Mod-Enter", "Ctrl-Enter"].flatMap(key => [
+      {key, run: inCode(leaveCode)},
+      {key, run: (view: EditorView) => visualShiftEnter(host, view)},
+    ]),
+    ...arrows.map(key => ({
+      key,
+      run: unlessCompleting(inCode((view, code) => leaveCodeBlockArrow(view, code, key))),
+    })),
+    {key: "Mod-a", run: inCode(selectCode)},
+  ]
+  return [
+    Prec.highest(keymap.of(bindings)),
+    Prec.high(keymap.of([{key: "ArrowLeft", run: view => leaveLineStart(host, view)}])),
+  ]
+}

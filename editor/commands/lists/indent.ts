@@ -1,0 +1,222 @@
+import {getIndentUnit, indentString} from "@codemirror/language"
+import {
+  type ChangeSpec,
+  countColumn,
+  EditorSelection,
+  type EditorState,
+  type SelectionRange,
+} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {adjacentSibling, lastContentChild, quotePrefix} from "../shared"
+import {type CommandTarget, type EditCommand, isLocked} from "../target"
+import {isList, isListItem} from "../tree"
+import {exitListItem} from "./exit"
+import {adjacentListItem, isSplitByGap, listContentEnd, listItemAt, markerGroupOf, parentItem} from "./items"
+import {type MarkerGroup, readItemLine} from "./marker"
+import {itemNumber, ListChanges, nextNumberIn} from "./numbering"
+
+interface SelectedItems {
+  items: [SyntaxNode, ...SyntaxNode[]]
+  marker: MarkerGroup
+  /** Where the first item's text begins. */
+  contentStart: number
+  /** The text before the first item on its line: quote markers and indentation. */
+  container: string
+  /** The item above the first one, in what looks like the same list. */
+  previous: SyntaxNode | undefined
+}
+
+/** Where to look for the item that a selection begins in: an item's own indentation still belongs to it. */
+function anchorOf(state: EditorState, {empty, from}: SelectionRange) {
+  const line = state.doc.lineAt(from)
+  const item = empty ? readItemLine(line.text) : undefined
+  return item ? line.from + item.lead.length + item.marker.length : from
+}
+
+/** The items that the selection touches, all in one list; "apart" when they look like several lists. */
+function selectedItems(
+  state: EditorState,
+  direction: number,
+  visual: boolean,
+): SelectedItems | "apart" | undefined {
+  const {main} = state.selection
+  const first = listItemAt(state, anchorOf(state, main), main.empty ? -1 : 1)
+  if (!first?.parent || main.to > first.parent.to) return
+  const items: SelectedItems["items"] = [first]
+  for (let next = adjacentSibling(first, 1); next && next.from < main.to; next = adjacentSibling(next, 1)) {
+    if (!isListItem(next)) continue
+    if (isSplitByGap(state, visual, items.at(-1)!, next)) return "apart"
+    items.push(next)
+  }
+  const marker = markerGroupOf(state, first)
+  if (!marker) return
+  const above = adjacentListItem(first, -1, direction > 0)
+  return {
+    items,
+    marker,
+    contentStart: first.from + marker.length,
+    container: state.sliceDoc(state.doc.lineAt(first.from).from, first.from),
+    previous: above && !isSplitByGap(state, visual, above, first) ? above : undefined,
+  }
+}
+
+/** Moves the selected items one level in (Tab) or out (Shift-Tab). */
+export const indentListItems =
+  (direction: 1 | -1, visual = true): EditCommand =>
+  target => {
+    const {state} = target
+    const {main} = state.selection
+    if (isLocked(target)) return false
+    const line = state.doc.lineAt(main.from)
+    if (visual && main.empty && !line.text.slice(quotePrefix(line.text).length).trim()) return false
+    const selected = selectedItems(state, direction, visual)
+    if (!selected || selected === "apart") return selected === "apart"
+
+    const {items, contentStart, previous} = selected
+    const ownLine = state.doc.lineAt(items[0].from)
+    const atEnd = visual && main.empty && main.head === ownLine.to
+    if (direction > 0) {
+      if (previous) return moveItems(target, selected, previous, direction, visual)
+      // A first item has nowhere to go; a tab in front of its text would only break the list.
+      const beforeText = main.empty && main.head === contentStart && contentStart < ownLine.to
+      const beforeNestedList = atEnd && contentStart === ownLine.to && isList(lastContentChild(items[0]))
+      return items.length > 1 || beforeText || beforeNestedList
+    }
+    if (atEnd && contentStart === ownLine.to && /[ \t]\t$/.test(ownLine.text)) {
+      target.dispatch(
+        state.update({changes: {from: ownLine.to - 1, to: ownLine.to}, userEvent: "delete.dedent"}),
+      )
+      return true
+    }
+    const parent = parentItem(items[0])
+    if (parent) return moveItems(target, selected, parent, direction, visual)
+    const isEmpty = !state.sliceDoc(contentStart, ownLine.to).trim()
+    return atEnd && isEmpty ? exitListItem(target, true) : removeMarkers(target, selected, visual)
+  }
+
+/** Makes paragraphs of top-level items, with empty lines around them. */
+function removeMarkers(
+  target: CommandTarget,
+  {items, container, contentStart, previous}: SelectedItems,
+  visual: boolean,
+): true {
+  const {state} = target
+  const separator = `\n${container}`
+  const markerLength = (item: SyntaxNode) => markerGroupOf(state, item)?.length ?? 0
+  const changes: ChangeSpec[] = items.map((item, index) => ({
+    from: item.from,
+    to: item.from + markerLength(item),
+    insert: index || previous ? separator : "",
+  }))
+  const last = items.at(-1)!
+  const next = adjacentSibling(last, 1)
+  if (isListItem(next) && !isSplitByGap(state, visual, last, next))
+    changes.push({from: Math.max(listContentEnd(last), state.doc.lineAt(last.from).to), insert: separator})
+
+  const changeSet = state.changes(changes)
+  const {anchor, head} = state.selection.main
+  const shift = (previous ? separator.length : 0) - (contentStart - items[0].from)
+  const withText = (position: number) => Math.max(position, contentStart) + shift
+  target.dispatch(
+    state.update({
+      changes: changeSet,
+      selection:
+        items.length > 1
+          ? state.selection.map(changeSet)
+          : EditorSelection.single(withText(anchor), withText(head)),
+      scrollIntoView: true,
+      userEvent: "input.indent",
+    }),
+  )
+  return true
+}
+
+/**
+ * Moves items one level, into the item above them or out of the item around them.
+ * When they move in, their nested lists stay where they are, and so become their neighbours.
+ */
+function moveItems(
+  target: CommandTarget,
+  {items, container}: SelectedItems,
+  parent: SyntaxNode,
+  direction: 1 | -1,
+  visual: boolean,
+): boolean {
+  const {state} = target
+  const parentMarker = markerGroupOf(state, parent)
+  if (!parentMarker) return false
+  const width = parentMarker.marker.length + parentMarker.blanks.length
+  const nested =
+    direction > 0
+      ? items.flatMap(item => item.getChildren("BulletList").concat(item.getChildren("OrderedList")))
+      : []
+  const isNested = (lineStart: number) => {
+    const line = state.doc.lineAt(lineStart)
+    return nested.some(list => list.from <= line.to && list.to >= line.from)
+  }
+  const changes = new ListChanges(state, visual, container.split(">").length - 1, isNested)
+
+  const last = items.at(-1)!
+  const lastLine = state.doc.lineAt(listContentEnd(last)).number
+  for (let line = state.doc.lineAt(items[0].from).number; line <= lastLine; line++)
+    changes.shiftLine(line, direction * width)
+  renumberMoved(state, changes, items, parent, direction)
+
+  const changeSet = state.changes(changes.changes)
+  target.dispatch(
+    state.update({
+      changes: changeSet,
+      selection: state.selection.map(changeSet, 1),
+      scrollIntoView: true,
+      userEvent: "input.indent",
+    }),
+  )
+  return true
+}
+
+function renumberMoved(
+  state: EditorState,
+  changes: ListChanges,
+  items: SelectedItems["items"],
+  parent: SyntaxNode,
+  direction: 1 | -1,
+) {
+  const own = itemNumber(state, items[0])
+  if (!own) return
+  const last = items.at(-1)!
+  const lastNumber = itemNumber(state, last)?.value ?? own.value
+  let start = 1
+  if (direction > 0) {
+    start = nextNumberIn(state, parent, own.delimiter)
+    changes.renumberAfter(last, lastNumber, -items.length)
+  } else {
+    const outer = itemNumber(state, parent)
+    if (outer) {
+      start = outer.value + 1
+      changes.renumberAfter(parent, outer.value, items.length)
+    }
+    // What followed the items now is a list inside the last of them.
+    changes.renumberAfter(last, lastNumber, nextNumberIn(state, last, own.delimiter) - lastNumber - 1)
+  }
+  for (const [index, item] of items.entries()) changes.setNumber(item, start + index)
+}
+
+/** Takes one unit of indentation from a line in a quote. */
+export function dedentLine(target: CommandTarget): boolean {
+  const {state} = target
+  const {main} = state.selection
+  const line = state.doc.lineAt(main.head)
+  const prefix = quotePrefix(line.text)
+  if (isLocked(target) || !main.empty || !prefix) return false
+  const [blanks] = /^[ \t]*/.exec(line.text.slice(prefix.length))!
+  if (!blanks) return true
+  const columns = Math.max(0, countColumn(blanks, state.tabSize) - getIndentUnit(state))
+  const from = line.from + prefix.length
+  target.dispatch(
+    state.update({
+      changes: {from, to: from + blanks.length, insert: indentString(state, columns)},
+      userEvent: "delete.dedent",
+    }),
+  )
+  return true
+}

@@ -1,0 +1,109 @@
+// The geometry of lists: what a line's marker is, which items are neighbours, where an item's text ends.
+import type {EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {listContinuationLine, listParagraphEnd, quotedListContinuationLine} from "../../markdown/syntax-tree"
+import {listGapBetween} from "../../visual/structure"
+import {adjacentSibling, lastContentChild, listContinuationIndent, topLevelBlock} from "../shared"
+import {isList, isListItem, nodeAt, outward} from "../tree"
+import {readMarkerGroup} from "./marker"
+
+/** The marker group of a list item, or nothing when its marker stands alone. */
+export const markerGroupOf = (state: EditorState, item: SyntaxNode) => {
+  const {to} = state.doc.lineAt(item.from)
+  return readMarkerGroup(state.sliceDoc(item.from, Math.min(to, item.from + 64)))
+}
+
+/** The innermost list item around a position. */
+export function listItemAt(
+  state: EditorState,
+  position: number,
+  side: -1 | 0 | 1 = -1,
+): SyntaxNode | undefined {
+  for (const node of outward(nodeAt(state, position, side))) if (isListItem(node)) return node
+}
+
+/** The item that holds an item's list. */
+export const parentItem = (item: SyntaxNode): SyntaxNode | undefined => {
+  const holder = item.parent?.parent
+  return isListItem(holder) ? holder : undefined
+}
+
+/** Where the last paragraph or block of a list item or list ends. */
+export function listContentEnd(node: SyntaxNode): number {
+  let last = node
+  while (isListItem(last) || isList(last)) {
+    const child = lastContentChild(last)
+    if (!child) break
+    last = child
+  }
+  return last.to
+}
+
+/**
+ * The item before (direction below 0) or after an item.
+ * @param crossLists also look into a list that borders on the item's own
+ */
+export function adjacentListItem(
+  item: SyntaxNode,
+  direction: number,
+  crossLists = false,
+): SyntaxNode | undefined {
+  const sibling = adjacentSibling(item, direction)
+  if (isListItem(sibling)) return sibling
+  const list = crossLists && item.parent ? adjacentSibling(item.parent, direction) : null
+  if (!isList(list)) return
+  const edge = direction < 0 ? lastContentChild(list) : list.firstChild
+  return isListItem(edge) ? edge : undefined
+}
+
+/** Whether blank lines make two neighbouring items look like two lists. Only the visual mode shows such gaps. */
+export const isSplitByGap = (state: EditorState, visual: boolean, above: SyntaxNode, below: SyntaxNode) =>
+  visual && listGapBetween(state, above, below) !== undefined
+
+/** The item that a blank line continues. */
+export const continuationLineItem = (state: EditorState, line: number) =>
+  quotedListContinuationLine(state, line) ?? listContinuationLine(state, line)
+
+/** The top-level block that a blank line continues as part of a list, reaching to the end of that line. */
+export function continuationLineBlock(state: EditorState, position: number, stopAtQuote = false) {
+  const line = state.doc.lineAt(position)
+  const item = continuationLineItem(state, line.number)
+  if (!item) return
+  const node = topLevelBlock(item, stopAtQuote)
+  return {node, to: Math.max(node.to, line.to)}
+}
+
+/**
+ * The item that a line continues whose whole text is the item's indentation, after an empty line:
+ * what Backspace makes of an empty item.
+ */
+export function bareQuotedContinuationLine(state: EditorState, line: number): SyntaxNode | undefined {
+  const item = quotedListContinuationLine(state, line)
+  return item && state.doc.line(line).text === listContinuationIndent(state, item) ? item : undefined
+}
+
+/** The item after which a new one continues the numbering: the last of a list nested above the item's last text. */
+function referenceListItem(state: EditorState, item: SyntaxNode): SyntaxNode {
+  let child = lastContentChild(item)
+  while (child && /^(?:Paragraph|Task|QuoteMark)$/.test(child.name)) child = child.prevSibling
+  if (!isList(child)) return item
+  return listItemAt(state, Math.max(child.from, listContentEnd(child) - 1), 0) ?? item
+}
+
+export interface ContinuationTarget {
+  /** The item to whose later paragraph the position belongs. */
+  owner: SyntaxNode
+  /** The item that a new one follows. */
+  reference: SyntaxNode
+  beforeNestedList: boolean
+}
+
+/** What a new item would follow at the end of a later paragraph of an item. */
+export function listContinuationTarget(state: EditorState, position: number): ContinuationTarget | undefined {
+  const end = listParagraphEnd(state, position)
+  if (!end) return
+  const {owner, paragraph} = end
+  if (paragraph.to === listContentEnd(owner))
+    return {owner, reference: referenceListItem(state, owner), beforeNestedList: false}
+  if (isList(adjacentSibling(paragraph, 1))) return {owner, reference: owner, beforeNestedList: true}
+}

@@ -1,0 +1,69 @@
+import {describe, it} from "vitest"
+import {check} from "../testing"
+import {continueListOnEnter} from "./enter"
+import {dedentLine, indentListItems} from "./indent"
+
+describe("Enter", () => {
+  it.each([
+    ["splits an item", "- one|two", "- one\n- |two"],
+    ["opens a new task", "- [x] done|", "- [x] done\n- [ ] |"],
+    [
+      "counts on, up to a break in the numbers",
+      "9) a|\n10) b\n11) c\n20) d",
+      "9) a\n10) |\n11) b\n12) c\n20) d",
+    ],
+    ["keeps text inside an item whose number grows", "8. a|\n9. b\n   - c", "8. a\n9. |\n10. b\n    - c"],
+    ["repeats quote markers", "> 1. a|", "> 1. a\n> 2. |"],
+    ["leaves the list from an empty item", "- a\n- |", "- a\n\n|"],
+    ["separates the lists around an emptied item", "- a\n- |\n- b", "- a\n\n|\n\n- b"],
+    ["moves an empty nested item out", "- a\n  - |", "- a\n- |"],
+    ["puts a new item above a nested list", "1. a|\n   - b", "1. a\n2. |\n   - b"],
+    ["puts a new item below further paragraphs", "- a|\n\n  more\n- b", "- a\n\n  more\n- |\n- b"],
+    ["follows a later paragraph", "- a\n\n  more|", "- a\n\n  more\n- |"],
+    [
+      "continues a list above the last paragraph",
+      "- a\n  1. b\n\n  more|",
+      "- a\n  1. b\n\n  more\n\n  2. |",
+    ],
+    ["makes an item of its emptied line again", "- a\n\n  |", "- a\n\n- |"],
+    ["breaks the line inside the marker", "-| one", "-\n| one"],
+    ["leaves inline code alone", "- `a|b`", null],
+    ["works behind inline code", "- `ab`|", "- `ab`\n- |"],
+    ["leaves fenced code alone", "- ```\n  a|\n  ```", null],
+    ["leaves a selection alone", "- |a|", null],
+  ])("%s", (_name, before, after) => check(target => continueListOnEnter(target), before, after))
+
+  it("leaves a list in the source mode", () =>
+    check(target => continueListOnEnter(target, false), "- a\n- |\n- b", "- a\n\n|\n- b"))
+})
+
+describe("Tab", () => {
+  it.each([
+    ["nests an item and renumbers both lists", "1. a\n2. b\n3. c|\n4. d", "1. a\n2. b\n   1. c|\n3. d"],
+    ["continues the list that is there", "1. a\n   1. b\n2. c|", "1. a\n   1. b\n   2. c|"],
+    ["leaves children at their column", "- a\n- b|\n  - c", "- a\n  - b|\n  - c"],
+    ["moves several items", "- a\n- |b\n- c|", "- a\n  - |b\n  - c|"],
+    ["counts from after quote markers", "> - a\n> - b|", "> - a\n>   - b|"],
+    ["keeps a first item", "- |a", "- |a"],
+    ["leaves an empty first item to others", "- |", null],
+    ["leaves visibly separate lists alone", "- |a\n\n\n\n- b|", "- |a\n\n\n\n- b|"],
+  ])("%s", (_name, before, after) => check(indentListItems(1), before, after))
+})
+
+describe("Shift-Tab", () => {
+  it.each([
+    ["moves an item out with its children", "1. a\n   1. b|\n      - c\n2. d", "1. a\n2. b|\n   - c\n3. d"],
+    ["starts what stays behind at 1", "1. a\n   1. b|\n   2. c", "1. a\n2. b|\n   1. c"],
+    ["makes a paragraph of a top-level item", "- a\n- b|\n- c", "- a\n\nb|\n\n- c"],
+    ["makes paragraphs of several items", "- |a\n- b|\n- c", "|a\n\nb|\n\n- c"],
+    ["leaves the list from an empty item", "- a\n- |", "- a\n\n|"],
+    ["deletes a tab behind the marker", "- \t|", "- |"],
+    ["leaves plain text alone", "a|", null],
+  ])("%s", (_name, before, after) => check(indentListItems(-1), before, after))
+
+  it("takes indentation from a quoted line", () => {
+    check(dedentLine, ">    a|", ">  a|")
+    check(dedentLine, "> a|", "> a|")
+    check(dedentLine, "  a|", null)
+  })
+})

@@ -1,0 +1,27 @@
+import type {EditorState, Transaction} from "@codemirror/state"
+
+/** What a command works on: an editor view, or a bare state with something that takes the transaction. */
+export interface CommandTarget {
+  readonly state: EditorState
+  /** Whether an input method is composing. */
+  readonly composing?: boolean
+  dispatch(transaction: Transaction): void
+}
+
+/** Answers whether it handled the request; when it didn't, the key goes on to the next binding. */
+export type EditCommand = (target: CommandTarget) => boolean
+
+/** No command touches a read-only document, or one in which an input method is composing. */
+export const isLocked = ({state, composing}: CommandTarget) => state.readOnly || composing === true
+
+/** Position of the caret where it is the only selection and the text may change. */
+export function editableCaret(target: CommandTarget): number | undefined {
+  const {ranges, main} = target.state.selection
+  return isLocked(target) || ranges.length > 1 || !main.empty ? undefined : main.head
+}
+
+/** Tries commands in turn until one handles the request. */
+export const firstOf =
+  <Target>(...commands: ((target: Target) => boolean)[]) =>
+  (target: Target) =>
+    commands.some(command => command(target))
