@@ -1,0 +1,11 @@
+export {
+  type CodeFileLanguage,
+  codeFileDescriptions,
+  codeFileLanguage,
+  codeFileLanguages,
+  resolveCodeFileLanguage,
+} from "./file-languages"
+export {codeHighlightStyles, codeTokenHighlightStyles} from "./highlight"
+export {codeFileIcon, hasLanguageIcon, languageIcon, normalizeLanguageId} from "./icons"
+export {type ImageType, imageTypeForPath} from "./image-types"
+export {fenceLanguageAlias, fenceLanguageNames, fenceLanguages, normalizeLanguageAlias} from "./languages"

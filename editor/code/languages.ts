@@ -1,0 +1,47 @@
+import {LanguageDescription} from "@codemirror/language"
+import {languages} from "@codemirror/language-data"
+import {hasLanguageIcon} from "./icons"
+
+const describe = (language: LanguageDescription) => {
+  const {name, extensions, filename} = language
+  const known = language.alias.filter(hasLanguageIcon)
+  const alias = known.filter(text => text !== name.toLowerCase())
+  return known.length
+    ? LanguageDescription.of({name, alias, extensions, filename, load: () => language.load()})
+    : []
+}
+
+/** The languages of fenced code: those that have an icon. Their grammars load on first use. */
+export const fenceLanguages: readonly LanguageDescription[] = [
+  ...languages.flatMap(describe),
+  LanguageDescription.of({
+    name: "KaTeX",
+    load: () => languages.find(({name}) => name === "LaTeX")!.load(),
+  }),
+]
+
+/** Fences that the program itself renders. */
+export const diagramLanguages = ["mermaid", "plantuml", "graphviz", "flowchart", "mindmap", "echarts", "abc"]
+
+const furtherNames = ["plaintext", "text", ...diagramLanguages, "latex", "katex"]
+
+/** All names that a fence's language may be chosen from, sorted. */
+export const fenceLanguageNames: readonly string[] = [
+  ...new Set([...fenceLanguages.flatMap(({alias}) => alias), ...furtherNames]),
+]
+  .filter(hasLanguageIcon)
+  .sort()
+
+/** A typed language name as it is written into a fence; nothing when it can't be one. */
+export function normalizeLanguageAlias(text: string): string | undefined {
+  const name = text.trim()
+  if (/^[\w#+.-]*$/.test(name)) return name
+  return fenceLanguages.find(({alias}) => alias.includes(name.toLowerCase()))?.alias[0]
+}
+
+/** The name under which a fence's language is found among `fenceLanguages`; empty for plain text. */
+export function fenceLanguageAlias(text: string): string {
+  const name = text.trim().toLowerCase()
+  if (name === "katex") return "latex"
+  return name === "plaintext" || name === "text" ? "" : name
+}
