@@ -6,6 +6,7 @@ import {draftFenceField} from "../commands/shared/draft-fence"
 import {frontMatterAutoClose} from "../commands/shared/front-matter-closing"
 import {frontMatterTypingField} from "../commands/shared/front-matter-typing"
 import {hardBreakHistory, hardBreaksField} from "../commands/shared/hard-breaks"
+import {visualEditingExtension} from "../commands/visual-editing"
 import {lineSeparatorHistory, type RawText, rawTextField} from "../markdown/raw-text"
 import {
   currentBlockHighlight,
@@ -55,6 +56,7 @@ export function editorExtensions(
     isTail ? [] : virtualTail(host),
     visualLineMoveOriginTracking,
     ruleEditing(host),
+    visualEditingExtension(host),
     keepFocusInView(host),
     drawSelection(),
     dropCursor(),

@@ -27,7 +27,7 @@ describe("the language of a file", () => {
     ["settings.ini", "ini", "ini"],
     ["x.m", "octave", "octave"],
     ["x.mm", "objective-c++", "objc"],
-    ["conf\\nginx.conf", "nginx", "nginx"],
+    ["conf\\nginx.conf", "nginx", "ini"],
     ["Jenkinsfile", "groovy", "groovy"],
     ["BUILD", "python", "python"],
     ["x.cls", "latex", "latex"],

@@ -1,5 +1,6 @@
 export * from "./caret-rect"
 export * from "./draft-fence"
+export * from "./front-matter-closing"
 export * from "./front-matter-typing"
 export * from "./hard-breaks"
 export * from "./lines"

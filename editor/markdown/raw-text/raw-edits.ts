@@ -40,12 +40,12 @@ export function applyRawEdits(
     to: text.rawOffset(edit.to),
     insert: edit.insert,
   })
-  const after = applyDocumentChanges(text.raw, edits.map(toRaw))
+  const after = applyDocumentChanges(text.raw, [edits.map(toRaw)])
   const changes = groupEdits(edits, state.doc.length).map(({from, to, edits}) => {
     const start = text.rawOffset(from)
     const edited = edits.map(toRaw).map(edit => ({...edit, from: edit.from - start, to: edit.to - start}))
     const old = RawText.read(text.slice(from, to))
-    const now = RawText.read(applyDocumentChanges(text.slice(from, to), edited))
+    const now = RawText.read(applyDocumentChanges(text.slice(from, to), [edited]))
     if (old.text === now.text) return {from, to, insert: now.text}
     const difference = textDifference(old.text, now.text, (inOld, inNow) => {
       // A line break that changes its kind belongs to the change.

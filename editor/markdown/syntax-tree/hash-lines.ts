@@ -1,10 +1,10 @@
 import {Language, LanguageSupport} from "@codemirror/language"
 import type {BlockContext, LeafBlock, Line, MarkdownParser} from "@lezer/markdown"
+import {isHashOnlyLine} from "../rules/heading"
 
 const hash = 35
-const hashOnly = /^#{1,6}[ \t]*$/
 
-const isHashOnly = (line: Line) => line.next === hash && hashOnly.test(line.text.slice(line.pos))
+const isHashOnly = (line: Line) => line.next === hash && isHashOnlyLine(line.text.slice(line.pos))
 
 /** The rules that a parser holds. Its configuration can add and remove them, but not change the built-in ones. */
 interface ParserRules {

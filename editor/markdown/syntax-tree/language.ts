@@ -1,6 +1,9 @@
 import {markdown} from "@codemirror/lang-markdown"
-import type {LanguageDescription, LanguageSupport} from "@codemirror/language"
+import {LanguageDescription, type LanguageSupport} from "@codemirror/language"
 import {Emoji, GFM, type MarkdownExtension, Subscript, Superscript} from "@lezer/markdown"
+import {formattingDelimiters} from "../formatting/delimiters"
+import {htmlFormattingSyntax} from "../formatting/syntax"
+import {frontMatterSyntax} from "../front-matter/syntax"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../syntax-options"
 import {withoutHashOnlyHeadings} from "./hash-lines"
 import {StandaloneHtmlImage} from "./html-image"
@@ -25,11 +28,16 @@ export function markdownLanguage(
   const enabled = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
   const extensions: MarkdownExtension = [
     GFM,
+    frontMatterSyntax,
     QzEmptyQuoteBoundary,
     options.html.enabled ? StandaloneHtmlImage : [],
     enabled("math") ? MathFence : [],
     enabled("scripts") ? [Subscript, Superscript] : [],
     enabled("emoji") ? Emoji : [],
+    htmlFormattingSyntax(
+      formattingDelimiters(enabled("highlight"), enabled("strikethrough"), enabled("scripts")),
+      options.html.enabled,
+    ),
     {
       remove: [
         "SetextHeading",
@@ -40,7 +48,8 @@ export function markdownLanguage(
   ]
   const support = markdown({
     extensions,
-    codeLanguages,
+    // By exact names: the usual search would take "text" for a kind of "tex".
+    codeLanguages: info => LanguageDescription.matchLanguageName(codeLanguages, info, false),
     addKeymap: false,
     pasteURLAsLink: false,
     completeHTMLTags: options.html.enabled,

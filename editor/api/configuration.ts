@@ -1,0 +1,136 @@
+import {autocompletion} from "@codemirror/autocomplete"
+import {syntaxHighlighting} from "@codemirror/language"
+import {Compartment, EditorState, type Extension, Prec} from "@codemirror/state"
+import {
+  EditorView,
+  highlightActiveLine,
+  highlightActiveLineGutter,
+  keymap,
+  lineNumbers,
+} from "@codemirror/view"
+import {codeTokenHighlightStyles, fenceLanguages} from "../code"
+import {codeShortcutGuard, formatShortcutKeymap} from "../commands/format/keymap"
+import {listEditingKeymap} from "../commands/lists/keymap"
+import {draftFence} from "../commands/shared/draft-fence"
+import {isFrontMatterTyping} from "../commands/shared/front-matter-typing"
+import {mathEnabledFacet, visualModeFacet} from "../commands/shared/modes"
+import {isSyntaxEnabled, type SyntaxOptions} from "../markdown"
+import {isDarkDocumentTheme} from "../markdown/document-theme"
+import {markdownLanguage, sourceHighlightStyle} from "../markdown/syntax-tree"
+import type {EditorHost} from "./host"
+
+const editorLabel = "Markdown 编辑器"
+const tailLabel = {en: "Empty line at document end", zh: "文末空行"}
+const placeholder = {en: "Type / to insert", zh: "输入 / 快速创建"}
+
+/** The extensions that depend on mode, theme, preferences and the like, in a slot that is filled anew when one changes. */
+export class EditorConfiguration {
+  private readonly slot = new Compartment()
+  private language?: {options: SyntaxOptions; extension: Extension}
+  private completionInstalled = false
+
+  constructor(
+    private readonly host: EditorHost,
+    private readonly isTail: boolean,
+  ) {}
+
+  get extension(): Extension {
+    return this.slot.of(this.build())
+  }
+
+  get reconfigured() {
+    return this.slot.reconfigure(this.build())
+  }
+
+  private build(): Extension {
+    const {host} = this
+    const {syntaxOptions} = host
+    const readOnly = host.isReadOnly()
+    const isSource = host.mode === "source"
+    const isDark = isDarkDocumentTheme(host.theme, host.options.element)
+    return [
+      EditorState.readOnly.of(readOnly),
+      EditorView.editable.of(!readOnly),
+      visualModeFacet.of(!isSource),
+      mathEnabledFacet.of(isSyntaxEnabled(syntaxOptions, "extended", "math")),
+      this.completion(readOnly),
+      isSource
+        ? [
+            host.preferences.sourceLineNumbers === false ? [] : lineNumbers(),
+            highlightActiveLineGutter(),
+            highlightActiveLine(),
+          ]
+        : [],
+      this.attributes(readOnly, isDark),
+      this.markdown(syntaxOptions),
+      syntaxHighlighting(codeTokenHighlightStyles[isDark ? "dark" : "light"]),
+      isSource ? syntaxHighlighting(sourceHighlightStyle) : [],
+      this.keymaps(syntaxOptions),
+    ]
+  }
+
+  /** Once installed it stays, though without sources, since installing it anew costs its state. */
+  private completion(readOnly: boolean): Extension {
+    const active = !readOnly && this.host.preferences.autocompletion !== false
+    this.completionInstalled ||= active
+    if (!this.completionInstalled) return []
+    return autocompletion({
+      activateOnTyping: active,
+      interactionDelay: 0,
+      optionClass: ({type}) => (type === "file" ? "qz-reference-file-completion" : ""),
+      ...(!active && {override: []}),
+    })
+  }
+
+  private keymaps(syntaxOptions: SyntaxOptions): Extension {
+    const {host} = this
+    const {shortcutOverrides} = host
+    return [
+      Prec.highest(
+        keymap.of(formatShortcutKeymap(shortcutOverrides, syntaxOptions, id => host.runCommand(id))),
+      ),
+      Prec.high(
+        keymap.of(
+          listEditingKeymap(
+            () => !host.composing,
+            () => host.mode === "visual",
+          ),
+        ),
+      ),
+      keymap.of(codeShortcutGuard(shortcutOverrides)),
+    ]
+  }
+
+  private markdown(options: SyntaxOptions): Extension {
+    // What is half typed in the visual mode is hidden from the parser, and must be read anew outside of it.
+    const state = this.host.view?.state
+    const hidesText = state && (draftFence(state) !== undefined || isFrontMatterTyping(state))
+    if (this.language?.options !== options || (hidesText && this.host.mode === "source"))
+      this.language = {options, extension: markdownLanguage(options, fenceLanguages)}
+    return this.language.extension
+  }
+
+  private attributes(readOnly: boolean, isDark: boolean): Extension {
+    const {mode, preferences, theme} = this.host
+    const language = preferences.locale === "en" ? "en" : "zh"
+    const strikesTasks = preferences.completedTaskStrikethrough !== false
+    const rootClass = this.isTail
+      ? "qz-tail-editor"
+      : `qz-cmeditor markdown-body ${isDark ? "qz-dark" : "qz-light"}${strikesTasks ? " qz-completed-strike" : ""}`
+    return [
+      EditorView.contentAttributes.of({
+        spellcheck: String(preferences.spellcheck === true),
+        lang: preferences.locale ?? "zh-CN",
+        "aria-label": this.isTail ? tailLabel[language] : editorLabel,
+        ...(readOnly && {tabindex: "0", "aria-readonly": "true"}),
+        ...(this.isTail && {class: "qz-virtual-tail-input"}),
+      }),
+      EditorView.editorAttributes.of({
+        class: rootClass,
+        "data-qz-mode": mode,
+        style: `--qz-placeholder: ${JSON.stringify(placeholder[language])}`,
+        ...(!this.isTail && {"data-document-theme": theme, "data-document-style-api": "1"}),
+      }),
+    ]
+  }
+}

@@ -1,0 +1,365 @@
+import {closeCompletion} from "@codemirror/autocomplete"
+import {historyField} from "@codemirror/commands"
+import {Transaction} from "@codemirror/state"
+import type {ViewUpdate} from "@codemirror/view"
+import {hardBreaksField} from "../commands/shared/hard-breaks"
+import {MarkdownBlockIndex} from "../markdown/block-index"
+import {RawText, rawTextField, replaceRawText, textDifference} from "../markdown/raw-text"
+import {ChangeNotices} from "./change-notices"
+import {guardComposedKeys} from "./composition"
+import {textDigest} from "./digest"
+import type {NestedEditor} from "./host"
+import type {ChangeCallback, ChangeSetCallback, EditorOptions} from "./options"
+import {buildEditorOutline, type EditorOutlineNode} from "./outline"
+import {PendingWork} from "./pending-work"
+import {editorMarker, editorRegistry} from "./registry"
+import {BindingRevision} from "./revisions"
+import {createSnapshot, type EditorSnapshot, validateSnapshot} from "./snapshot"
+import {EditorSurface, type NestedRole} from "./surface"
+
+const inputTimeout = 10_000
+const outlinePause = 200
+
+/** Ties an editor to a document of the application. */
+export interface DocumentBinding {
+  documentId: string
+  /** The application's revision of the text. */
+  revision?: number
+  /** How the document was left; shown instead of loading `content` afresh. */
+  state?: EditorSnapshot
+  /** The file's text. Needed without `state`; beside it, the text that the state is brought to. */
+  content?: string
+  onChange?: ChangeCallback
+  onChangeSet?: ChangeSetCallback
+}
+
+/** The visual Markdown editor: one document with its text, its undo history and its notices of every change. */
+export class QzEditor extends EditorSurface {
+  /** Rises when the document becomes another one; results of work begun before are dropped. */
+  private contentGeneration = 0
+  private readonly binding = new BindingRevision()
+  private failure?: {error: unknown}
+  private readonly keepFailure = (error: unknown) => {
+    this.failure = {error}
+  }
+  private readonly callbacks = new PendingWork(this.keepFailure)
+  private readonly tasks = new PendingWork(this.keepFailure)
+  private readonly notices: ChangeNotices
+  private outlineTimer?: ReturnType<typeof setTimeout>
+
+  constructor(options: EditorOptions, role: NestedRole = {}) {
+    super(options, role)
+    this.notices = new ChangeNotices(this, this.callbacks, this.keepFailure, options)
+    const {dom} = this.view
+    dom.dataset.qzEditor = editorMarker
+    if (options.standalone) dom.dataset.qzStandalone = ""
+    else editorRegistry.byRoot.set(dom, this)
+    dom.addEventListener("focusin", this.becomeLastFocused)
+    this.cleanups.push(guardComposedKeys(this.view, this), () =>
+      dom.removeEventListener("focusin", this.becomeLastFocused),
+    )
+    this.notifyOutline()
+  }
+
+  protected findNested(root: Element) {
+    return editorRegistry.byRoot.get(root)
+  }
+
+  protected createNested(options: EditorOptions, role: NestedRole): NestedEditor {
+    return new QzEditor(options, role)
+  }
+
+  /** Whether the user works in this editor as a document of the window. */
+  private get isMain() {
+    return !this.role.auxiliary && !this.options.standalone
+  }
+
+  private readonly becomeLastFocused = () => {
+    if (this.isMain) editorRegistry.lastFocused = this
+  }
+
+  // ---- Changes
+
+  protected onUpdate(update: ViewUpdate) {
+    if (update.docChanged) this.onTextChanged(update.transactions.filter(({docChanged}) => docChanged))
+    if (update.focusChanged) {
+      if (this.view.hasFocus && this.isMain) {
+        this.becomeLastFocused()
+        this.notifyOutline()
+      }
+      this.refreshSoon()
+    }
+    if ((update.selectionSet || update.docChanged) && this.sourceRange) {
+      const {from, to} = update.state.selection.main
+      if (from < this.sourceRange.to && to >= this.sourceRange.from) return
+      this.sourceRange = null
+      this.refreshSoon()
+    }
+  }
+
+  private refreshSoon() {
+    queueMicrotask(() => {
+      if (!this.destroyed) this.refreshVisual()
+    })
+  }
+
+  private onTextChanged(transactions: readonly Transaction[]) {
+    this.revision += transactions.length
+    this.binding.raise(this.documentId)
+    const isOwn = ({effects}: Transaction) => !effects.some(effect => effect.is(replaceRawText))
+    this.notices.report(transactions.filter(isOwn))
+    if (editorRegistry.outlineListeners.size) {
+      clearTimeout(this.outlineTimer)
+      this.outlineTimer = setTimeout(() => this.notifyOutline(), outlinePause)
+    }
+  }
+
+  /** Whether a notice of the whole text may wait for further edits. */
+  canDelay(text: RawText) {
+    return !this.prepared && text.doc.length > MarkdownBlockIndex.backgroundThreshold
+  }
+
+  protected deliverChanges() {
+    this.notices.flush()
+  }
+
+  setOnChange(callback?: ChangeCallback) {
+    this.assertActive()
+    this.notices.setOnChange(callback)
+  }
+
+  setOnChangeSet(callback?: ChangeSetCallback) {
+    this.assertActive()
+    this.notices.setOnChangeSet(callback)
+  }
+
+  // ---- The document
+
+  private get text(): RawText {
+    return this.view.state.field(rawTextField)
+  }
+
+  /** Binds the editor to a document; throws and changes nothing when revision or state don't fit it. */
+  bindDocument({documentId, revision, state, content, onChange, onChangeSet}: DocumentBinding) {
+    this.assertActive()
+    if (!documentId) throw new Error("Invalid document ID")
+    if (revision !== undefined) this.binding.check(documentId, revision)
+    if (state) {
+      validateSnapshot(state, documentId)
+      if (revision !== undefined && state.bindingRevision !== revision)
+        throw new Error("Snapshot belongs to a stale document revision")
+    }
+    this.setDocumentId(documentId)
+    this.setOnChange(onChange)
+    this.setOnChangeSet(onChangeSet)
+    this.binding.current = undefined
+    if (state) this.restoreState(state)
+    if (content !== undefined || !state) {
+      // The snapshot's text may differ from the file's, for example in its line breaks.
+      if (state) this.synchronizeContent(content!)
+      else this.setContent(content ?? "")
+    }
+    this.binding.bind(documentId, revision)
+  }
+
+  setDocumentId(documentId: string) {
+    this.assertActive()
+    if (!documentId) throw new Error("Invalid document ID")
+    if (documentId === this.documentId) return
+    this.notices.flush()
+    this.documentId = documentId
+    this.startAnew()
+    this.notices.restart()
+    this.binding.current = undefined
+    this.refreshVisual()
+  }
+
+  private startAnew() {
+    this.contentGeneration++
+    this.revision++
+    this.callbacks.startAnew()
+    this.tasks.startAnew()
+  }
+
+  /** Replaces the document by another text, without undo history and without a notice. */
+  setContent(content: string) {
+    this.assertActive()
+    this.show(RawText.read(content))
+    this.hideMenus()
+  }
+
+  private show(text: RawText, snapshot?: EditorSnapshot) {
+    closeCompletion(this.view)
+    this.notices.flush()
+    this.startAnew()
+    this.callbacks.forget()
+    this.tasks.forget()
+    this.failure = undefined
+    this.sourceRange = null
+    this.composing = false
+    this.applyDeferredReadOnly()
+    this.reconfigurePending = false
+    this.prepared = false
+    this.view.setState(this.createState(text, snapshot))
+    if (snapshot) this.view.dispatch({effects: snapshot.state.scroll})
+    this.notifyOutline()
+  }
+
+  /** Brings the text to one that the application holds: the smallest change, without undo step and notice. */
+  synchronizeContent(content: string) {
+    this.assertActive()
+    if (content === this.text.raw) return
+    const text = RawText.read(content)
+    const changes = textDifference(this.text.text, text.text)
+    this.view.dispatch({
+      changes,
+      effects: replaceRawText.of(text),
+      annotations: Transaction.addToHistory.of(false),
+      filter: false,
+    })
+    if (!changes) this.revision++
+  }
+
+  /** The file's text with everything that was typed. */
+  async getContent(): Promise<string> {
+    this.assertActive()
+    this.flushCellInputs()
+    return this.text.raw
+  }
+
+  getDocumentDigest(): string {
+    this.assertActive()
+    return textDigest(this.text.raw)
+  }
+
+  /** The document as it is left now; for `restoreState` of any editor in this page. */
+  saveState(): EditorSnapshot {
+    this.assertActive()
+    this.flushCellInputs()
+    const {view, documentId, revision} = this
+    const {state, scrollDOM} = view
+    return createSnapshot({
+      documentId,
+      revision,
+      bindingRevision: this.binding.current,
+      state: {
+        text: this.text,
+        selection: state.selection,
+        hardBreaks: state.field(hardBreaksField),
+        scroll: view.scrollSnapshot(),
+      },
+      history: state.field(historyField),
+      scrollTop: scrollDOM.scrollTop,
+      scrollLeft: scrollDOM.scrollLeft,
+    })
+  }
+
+  restoreState(snapshot: EditorSnapshot) {
+    this.assertActive()
+    validateSnapshot(snapshot, this.documentId)
+    this.show(snapshot.state.text, snapshot)
+  }
+
+  // ---- Handing the text over
+
+  /**
+   * Finishes all input and freezes the editor, so that the application can work with the text.
+   * `resume` lets the user go on; so does another content.
+   */
+  async prepare(): Promise<string> {
+    this.assertActive()
+    const generation = this.contentGeneration
+    const assertUnchanged = () => {
+      this.assertActive()
+      if (generation !== this.contentGeneration) throw new Error("Document changed during prepare")
+    }
+    if (this.isComposing) await this.endComposition()
+    assertUnchanged()
+    this.flushCellInputs()
+    this.notices.flush()
+    this.prepared = true
+    this.reconfigure()
+    while (!this.tasks.isEmpty || !this.callbacks.isEmpty)
+      await Promise.all([this.tasks.settled(), this.callbacks.settled()])
+    assertUnchanged()
+    const {failure} = this
+    if (failure) {
+      this.failure = undefined
+      this.resume()
+      throw failure.error
+    }
+    return this.getContent()
+  }
+
+  resume() {
+    this.assertActive()
+    if (!this.prepared) return
+    this.prepared = false
+    this.reconfigure()
+  }
+
+  private endComposition(): Promise<void> {
+    const {dom} = this.view
+    return new Promise((resolve, reject) => {
+      const timeout = setTimeout(() => {
+        dom.removeEventListener("compositionend", onEnd)
+        reject(new Error("Finish input composition before continuing"))
+      }, inputTimeout)
+      const onEnd = () => {
+        clearTimeout(timeout)
+        queueMicrotask(resolve)
+      }
+      dom.addEventListener("compositionend", onEnd, {once: true})
+      const {activeElement} = dom.ownerDocument
+      if (activeElement instanceof HTMLElement && dom.contains(activeElement)) activeElement.blur()
+    })
+  }
+
+  /** Resolves when every notice was delivered and answered, and no composition runs. */
+  async whenDocumentSettled(): Promise<void> {
+    this.assertActive()
+    const deadline = Date.now() + inputTimeout
+    while (this.notices.isQueued || !this.callbacks.isEmpty || this.isComposing) {
+      if (Date.now() > deadline) throw new Error("Document input has not settled")
+      await new Promise(resolve => setTimeout(resolve, 16))
+      this.assertActive()
+    }
+    if (this.failure) throw this.failure.error
+  }
+
+  // ---- The outline
+
+  getOutline(): EditorOutlineNode {
+    this.assertActive()
+    return buildEditorOutline(this.currentVisualDocument()?.blocks ?? this.cachedBlocks(this.text.text))
+  }
+
+  protected onIndexed() {
+    this.refreshVisual(true)
+    this.notifyOutline()
+  }
+
+  private notifyOutline() {
+    const listeners = editorRegistry.outlineListeners
+    if (!this.isMain || this.mode !== "visual" || this.destroyed || !listeners.size) return
+    const index = this.visualDocument(this.view.state)
+    if (!index) return
+    const outline = buildEditorOutline(index.blocks)
+    for (const listener of listeners) listener(outline)
+  }
+
+  override focus() {
+    if (!this.options.standalone) editorRegistry.lastFocused = this
+    super.focus()
+  }
+
+  override destroy() {
+    if (this.destroyed) return
+    this.startAnew()
+    clearTimeout(this.outlineTimer)
+    super.destroy()
+    if (editorRegistry.lastFocused === this) editorRegistry.lastFocused = undefined
+  }
+}
+
+export const createQzEditor = (options: EditorOptions) => new QzEditor(options)

@@ -1,0 +1,5 @@
+export {createQzEditor, type DocumentBinding, QzEditor} from "./editor"
+export type {EditorHost} from "./host"
+export type * from "./options"
+export type {EditorOutlineNode} from "./outline"
+export type {EditorSnapshot} from "./snapshot"

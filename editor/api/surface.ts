@@ -1,0 +1,427 @@
+import {closeCompletion} from "@codemirror/autocomplete"
+import {type EditorSelection, EditorState, type Transaction} from "@codemirror/state"
+import {EditorView, type ViewUpdate} from "@codemirror/view"
+import {fixUndoSelection} from "../commands/filters/undo-selection"
+import {createFormatCommand} from "../commands/format"
+import {draftMaskedDocument} from "../commands/shared/draft-fence"
+import {frontMatterMaskedDocument} from "../commands/shared/front-matter-typing"
+import {randomId} from "../commands/shared/random-id"
+import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../commands/shared/shortcuts"
+import {refreshVisualEffect} from "../commands/shared/visual-effects"
+import {
+  isCommandEnabled,
+  type MarkdownBlock,
+  MarkdownParser,
+  normalizeSyntaxOptions,
+  type SyntaxOptions,
+} from "../markdown"
+import {MarkdownBlockIndex, type MarkdownIndex} from "../markdown/block-index"
+import {RawText} from "../markdown/raw-text"
+import {codeContextAt} from "../markdown/syntax-tree"
+import {composition} from "./composition"
+import {EditorConfiguration} from "./configuration"
+import {editorExtensions} from "./extensions"
+import type {EditorHost, NestedEditor, SourceRange} from "./host"
+import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "./options"
+import type {EditorSnapshot} from "./snapshot"
+
+const defaultPlantumlServer = "https://www.plantuml.com/plantuml"
+const indexFailure = "块预览索引不可用，当前显示可编辑的 Markdown 源码。"
+
+/** Editors that exist inside another one. */
+export interface NestedRole {
+  /** Never counts as the editor that the user works in. */
+  auxiliary?: boolean
+  /** The small editor in the empty line below the last block. */
+  tailEditor?: boolean
+}
+
+/**
+ * A view that shows Markdown text and can be switched between modes, themes and preferences at any time. What is
+ * asked for while an input method composes waits until it has finished.
+ */
+export abstract class EditorSurface implements EditorHost {
+  readonly view: EditorView
+  parser: MarkdownParser
+  syntaxOptions: SyntaxOptions
+  preferences: EditorPreferences
+  theme: string
+  shortcutOverrides: ShortcutOverrides
+  mode: EditorMode
+  documentId: string
+  documentPlugins: readonly DocumentPlugin[]
+  revision = 0
+  composing = false
+  destroyed = false
+  dragging = false
+  plainTextPastePending = false
+  visualGeneration = 0
+  sourceRange: SourceRange | null = null
+
+  /** The user's part of being read-only; `prepared` is the application's. */
+  protected readOnly: boolean
+  protected deferredReadOnly?: boolean
+  protected reconfigurePending = false
+  /** The application has taken the text and must not be overtaken by edits. */
+  protected prepared = false
+  protected readonly cleanups: (() => void)[] = []
+  private readonly configuration: EditorConfiguration
+  private blockIndex?: MarkdownBlockIndex
+  private lastBlocks?: {text: string; parser: MarkdownParser; blocks: readonly MarkdownBlock[]}
+
+  constructor(
+    readonly options: EditorOptions,
+    protected readonly role: NestedRole = {},
+  ) {
+    const {element} = options
+    this.mode = options.mode ?? "visual"
+    this.documentId = options.documentId ?? randomId()
+    this.readOnly = options.readOnly ?? false
+    this.preferences = {...options.preferences}
+    this.syntaxOptions = normalizeSyntaxOptions(this.preferences.syntaxOptions)
+    this.parser = new MarkdownParser(this.syntaxOptions)
+    this.theme = options.theme ?? "github-light"
+    this.documentPlugins = options.documentPlugins ?? []
+    this.shortcutOverrides = {...options.shortcutOverrides}
+    this.configuration = new EditorConfiguration(this, role.tailEditor ?? false)
+    this.view = new EditorView({
+      parent: element,
+      // An element outside a page has no root that styles could go to.
+      root: element.isConnected ? undefined : element.ownerDocument,
+      state: this.createState(RawText.read(options.content ?? "")),
+      dispatchTransactions: (transactions, view) => this.apply(transactions, view),
+    })
+  }
+
+  protected abstract onUpdate(update: ViewUpdate): void
+  /** A background result or its failure has arrived. */
+  protected abstract onIndexed(): void
+  /** Hands waiting change notices over. */
+  protected abstract deliverChanges(): void
+  protected abstract findNested(root: Element): EditorHost | undefined
+  protected abstract createNested(options: EditorOptions, role: NestedRole): NestedEditor
+
+  get blockFolding() {
+    return this.options.blockFolding
+  }
+
+  get referenceOptions() {
+    return this.options.referenceOptions ?? {}
+  }
+
+  assertActive() {
+    if (this.destroyed) throw new Error("QzEditor SDK instance has been destroyed")
+  }
+
+  isReadOnly(): boolean {
+    return this.readOnly || this.prepared
+  }
+
+  /** Whether an input method composes, in the text or in an input of a widget. */
+  get isComposing() {
+    return this.composing || this.view?.composing === true
+  }
+
+  protected createState(text: RawText, snapshot?: EditorSnapshot): EditorState {
+    return EditorState.create({
+      doc: text.doc,
+      selection: snapshot?.state.selection as EditorSelection | undefined,
+      extensions: editorExtensions(
+        {
+          host: this,
+          isTail: this.role.tailEditor ?? false,
+          configuration: this.configuration.extension,
+          listeners: [EditorView.updateListener.of(update => this.onUpdate(update)), composition(this)],
+        },
+        text,
+        snapshot,
+      ),
+    })
+  }
+
+  private apply(given: readonly Transaction[], view: EditorView) {
+    const transactions = this.mode === "visual" && !this.composing ? fixUndoSelection(given) : given
+    if (this.blockIndex) for (const transaction of transactions) this.blockIndex.update(transaction)
+    view.update(transactions)
+  }
+
+  setMode(mode: EditorMode) {
+    this.assertActive()
+    this.flushCellInputs()
+    if (mode === this.mode && !this.sourceRange) return
+    this.mode = mode
+    this.sourceRange = null
+    this.reconfigure()
+  }
+
+  setReadOnly(readOnly: boolean) {
+    this.assertActive()
+    const changes = readOnly !== this.readOnly
+    this.deferredReadOnly = this.isComposing && changes ? readOnly : undefined
+    if (this.isComposing || !changes) return
+    this.flushCellInputs()
+    this.readOnly = readOnly
+    this.reconfigure()
+  }
+
+  /** Resolves when the theme is applied. */
+  async setTheme(theme: string) {
+    this.assertActive()
+    this.flushCellInputs()
+    this.theme = theme
+    this.reconfigure()
+  }
+
+  updatePreferences(patch: Partial<EditorPreferences>) {
+    this.assertActive()
+    this.flushCellInputs()
+    this.preferences = {...this.preferences, ...patch}
+    if (patch.selectionMenu === false) this.hideMenus()
+    if (patch.syntaxOptions) {
+      this.syntaxOptions = normalizeSyntaxOptions(patch.syntaxOptions)
+      this.parser = new MarkdownParser(this.syntaxOptions)
+    }
+    this.reconfigure()
+  }
+
+  setShortcutOverrides(overrides: ShortcutOverrides) {
+    this.assertActive()
+    this.flushCellInputs()
+    this.shortcutOverrides = {...overrides}
+    this.reconfigure()
+  }
+
+  getShortcutBindings(): Record<string, string> {
+    return getMarkdownShortcutBindings(this.shortcutOverrides)
+  }
+
+  protected reconfigure() {
+    if (this.isComposing) {
+      this.reconfigurePending = true
+      return
+    }
+    this.flushCellInputs()
+    if (this.isReadOnly() || this.preferences.autocompletion === false) closeCompletion(this.view)
+    this.reconfigurePending = false
+    this.visualGeneration++
+    this.view.dispatch({effects: [this.configuration.reconfigured, refreshVisualEffect.of()]})
+  }
+
+  /** Called when a composition has ended, in the text or in an input of a widget. */
+  finishComposition() {
+    this.composing = false
+    setTimeout(() => {
+      if (this.destroyed || this.isComposing) return
+      this.flushCellInputs()
+      this.deliverChanges()
+      this.applyDeferredReadOnly()
+      if (this.reconfigurePending) this.reconfigure()
+      else this.refreshVisual()
+    })
+  }
+
+  protected applyDeferredReadOnly() {
+    const readOnly = this.deferredReadOnly
+    this.deferredReadOnly = undefined
+    if (readOnly === undefined || readOnly === this.readOnly) return
+    this.readOnly = readOnly
+    this.reconfigurePending = true
+  }
+
+  /** Lets inputs inside widgets write what was typed into the document. */
+  protected flushCellInputs() {
+    if (this.isComposing) return
+    for (const input of this.view.dom.querySelectorAll(
+      "[data-qz-table],[data-qz-front-matter],.qz-virtual-tail",
+    ))
+      input.dispatchEvent(new CustomEvent("qz-editor-flush-input"))
+  }
+
+  protected hideMenus() {
+    this.view.dom.dispatchEvent(new CustomEvent("qz-block-actions-hide"))
+  }
+
+  refreshVisual(keepCaretVisible = false) {
+    this.assertActive()
+    // While the view is being made, its parts may ask already.
+    if (!this.view || this.isComposing || this.dragging) return
+    const {main} = this.view.state.selection
+    const effects = [refreshVisualEffect.of()]
+    if (keepCaretVisible && this.isCaretVisible())
+      this.view.dispatch({effects: [...effects, EditorView.scrollIntoView(main.head)]})
+    else this.view.dispatch({effects})
+  }
+
+  private isCaretVisible() {
+    const {view} = this
+    const {main} = view.state.selection
+    if (!view.hasFocus || !main.empty) return false
+    const caret = view.coordsAtPos(main.head)
+    const scroller = view.scrollDOM.getBoundingClientRect()
+    return caret !== null && caret.top >= scroller.top && caret.bottom <= scroller.bottom
+  }
+
+  visualDocument(state: EditorState): MarkdownIndex | undefined {
+    this.blockIndex ??= new MarkdownBlockIndex(
+      () => this.onIndexed(),
+      error => this.showIndexFailure(error),
+    )
+    const doc = frontMatterMaskedDocument(state, draftMaskedDocument(state))
+    return this.blockIndex.get(doc, this.syntaxOptions)
+  }
+
+  currentVisualDocument(): MarkdownIndex | undefined {
+    return this.blockIndex?.current
+  }
+
+  cachedBlocks(text: string): readonly MarkdownBlock[] {
+    const {parser} = this
+    if (this.lastBlocks?.text !== text || this.lastBlocks.parser !== parser)
+      this.lastBlocks = {text, parser, blocks: parser.blocks(text)}
+    return this.lastBlocks.blocks
+  }
+
+  private showIndexFailure(error: Error) {
+    const {dom} = this.view
+    console.error("Markdown block preview unavailable", error)
+    dom.dispatchEvent(new CustomEvent("qz-editor-render-error", {detail: error}))
+    if (dom.querySelector(".qz-index-error")) return
+    const notice = dom.ownerDocument.createElement("div")
+    notice.className = "qz-index-error qz-render-error"
+    notice.role = "status"
+    notice.textContent = indexFailure
+    dom.prepend(notice)
+  }
+
+  getPlantumlServer() {
+    return this.preferences.plantumlServer || defaultPlantumlServer
+  }
+
+  createReadOnlyPreview(element: HTMLElement, content: string): NestedEditor {
+    const {theme, referenceOptions, documentPlugins} = this
+    const preferences = {...this.preferences, autocompletion: false}
+    return this.createNested(
+      {element, content, readOnly: true, theme, preferences, referenceOptions, documentPlugins},
+      {auxiliary: true},
+    )
+  }
+
+  createTailEditor(element: HTMLElement, onChange: ChangeCallback): NestedEditor {
+    const {preferences, theme, documentPlugins, shortcutOverrides} = this
+    return this.createNested(
+      {
+        ...this.options,
+        element,
+        content: "",
+        mode: "visual",
+        readOnly: false,
+        preferences,
+        theme,
+        documentPlugins,
+        shortcutOverrides,
+        onChange,
+        onChangeSet: undefined,
+      },
+      {auxiliary: true, tailEditor: true},
+    )
+  }
+
+  runCommand(id: string): boolean {
+    this.assertActive()
+    if (this.isReadOnly() || this.isComposing || !isCommandEnabled(this.syntaxOptions, id)) return false
+    const tail = this.view.dom.ownerDocument.activeElement?.closest(".qz-tail-editor")
+    const nested = tail && tail !== this.view.dom && this.view.dom.contains(tail) && this.findNested(tail)
+    return nested ? nested.runCommand(id) : createFormatCommand(id)(this.view)
+  }
+
+  replaceRange(from: number, to: number, text: string, expected?: string): boolean {
+    this.assertActive()
+    const {state} = this.view
+    if (this.isReadOnly() || from < 0 || from > to || to > state.doc.length) return false
+    if (expected !== undefined && state.sliceDoc(from, to) !== expected) return false
+    this.view.dispatch({changes: {from, to, insert: text.replace(/\r\n?/g, "\n")}, userEvent: "input"})
+    return true
+  }
+
+  private isPosition(...positions: number[]) {
+    const {length} = this.view.state.doc
+    return positions.every(position => Number.isInteger(position) && position >= 0 && position <= length)
+  }
+
+  jumpToPosition(position: number) {
+    this.assertActive()
+    if (!this.isPosition(position)) return
+    this.view.dispatch({
+      selection: {anchor: position},
+      effects: EditorView.scrollIntoView(position, {y: "start", yMargin: 12}),
+    })
+    this.view.focus()
+  }
+
+  getSelectionRange() {
+    this.assertActive()
+    const {anchor, head} = this.view.state.selection.main
+    return {anchor, head}
+  }
+
+  restoreSelectionRange({anchor, head}: {anchor: number; head: number}): boolean {
+    this.assertActive()
+    if (!this.isPosition(anchor, head)) return false
+    this.view.dispatch({selection: {anchor, head}})
+    return true
+  }
+
+  revealSource(from: number, to: number) {
+    const {state, scrollDOM} = this.view
+    const top = this.view.coordsAtPos(from)?.top
+    const scroller = scrollDOM.getBoundingClientRect()
+    const isOnScreen = top !== undefined && top >= scroller.top && top < scroller.bottom
+    const code = codeContextAt(state, from)
+    const isWhole = code?.fenced && code.node.from === from && code.node.to === to
+    this.sourceRange = {from, to}
+    this.view.dispatch({
+      selection: {anchor: isWhole ? code.from : from},
+      effects: [
+        refreshVisualEffect.of(),
+        EditorView.scrollIntoView(from, isOnScreen ? {y: "start", yMargin: top - scroller.top} : {}),
+      ],
+    })
+    this.view.focus()
+  }
+
+  revealSourceSelection(from: number, to: number): boolean {
+    this.assertActive()
+    if (!this.isPosition(from, to) || from > to) return false
+    this.sourceRange = {from, to}
+    this.view.dispatch({
+      selection: {anchor: from, head: to},
+      effects: [refreshVisualEffect.of(), EditorView.scrollIntoView(from, {y: "center"})],
+    })
+    this.view.focus()
+    return true
+  }
+
+  focus() {
+    this.assertActive()
+    // The page's selection follows the one of the editor only when that is set.
+    this.view.dispatch({selection: this.view.state.selection})
+    this.view.focus()
+  }
+
+  /** Moves the editor to another place in the page. */
+  attachTo(element: HTMLElement) {
+    this.assertActive()
+    element.append(this.view.dom)
+    this.view.requestMeasure()
+  }
+
+  destroy() {
+    if (this.destroyed) return
+    closeCompletion(this.view)
+    this.deliverChanges()
+    this.destroyed = true
+    this.blockIndex?.destroy()
+    for (const cleanup of this.cleanups) cleanup()
+    this.view.destroy()
+  }
+}

@@ -1,0 +1,85 @@
+import {parser} from "@lezer/markdown"
+import type {MarkdownBlock} from "../blocks"
+import {frontMatterSyntax} from "../front-matter/syntax"
+import {MarkdownReader} from "../reader"
+import {isSyntaxEnabled, type SyntaxOptions} from "../syntax-options"
+import {MathFence} from "../syntax-tree/math-fence"
+import {wikiLinkAt} from "../wiki/link"
+import type {IndexedBlock, IndexedBlockType, MarkdownIndex} from "./records"
+
+/** Rules that only matter for showing a text. */
+const unneededRules = ["qz_toc", "qz_tasks", "qz_alerts", "qz_html_autolink_color"]
+
+/** A reader that parses no inline text but what footnote references stand in: they number the footnotes. */
+function createReader(options: SyntaxOptions) {
+  const reader = new MarkdownReader(options)
+  const {md} = reader
+  md.core.ruler.disable(unneededRules, true)
+  md.core.ruler.at("inline", ({tokens, env}) => {
+    for (const token of tokens)
+      if (token.type === "inline" && token.content.includes("[^"))
+        md.inline.parse(token.content, md, env, (token.children = []))
+  })
+  return reader
+}
+
+const imageParsers = [false, true].map(math =>
+  parser.configure([{remove: ["SetextHeading", "IndentedCode"]}, frontMatterSyntax, math ? MathFence : []]),
+) as [typeof parser, typeof parser]
+
+function findImages(text: string, math: boolean): IndexedBlock[] {
+  const images: IndexedBlock[] = []
+  imageParsers[math ? 1 : 0].parse(text).iterate({
+    enter({name, from, to}) {
+      if (name !== "Image") return
+      const spansLines = text.slice(from, to).includes("\n")
+      images.push({from, to, type: spansLines ? "multiline_image" : "image", tokens: []})
+    },
+  })
+  return images
+}
+
+const replaceable = new Set<string>(["front_matter", "table", "fence", "html_block", "math"])
+const loneMarker = /^\[toc\]$/i
+const loneLink = /^\[[^\]]+\]\(.+\)$/
+
+/** Keeps what is known of a reader's options, so that typing doesn't set up a tokenizer at every key. */
+let current: {options: string; reader: MarkdownReader} | undefined
+
+function readerFor(options: SyntaxOptions) {
+  const key = JSON.stringify(options)
+  if (current?.options !== key) current = {options: key, reader: createReader(options)}
+  return current.reader
+}
+
+/** The blocks, footnotes and link references of a text, for the parts of the editor that show them rendered. */
+export function computeMarkdownIndex(text: string, options: SyntaxOptions): MarkdownIndex {
+  const reader = readerFor(options)
+  const enabled = (item: "wiki_links" | "math") => isSyntaxEnabled(options, "extended", item)
+
+  function isIndexed({type, level, from, to}: MarkdownBlock) {
+    if (level || replaceable.has(type)) return true
+    if (type !== "paragraph") return false
+    const source = text.slice(from, to)
+    if (loneMarker.test(source) || loneLink.test(source)) return true
+    return enabled("wiki_links") && source.startsWith("![[") && wikiLinkAt(source, 0)?.to === source.length
+  }
+
+  const blocks = reader
+    .blocks(text)
+    .filter(isIndexed)
+    .map(
+      ({tokens, type, ...block}): IndexedBlock => ({
+        ...block,
+        type: type as IndexedBlockType,
+        tokens: [],
+        heading: tokens.find(token => token.type === "inline")?.content,
+      }),
+    )
+  if (text.includes("![")) blocks.push(...findImages(text, enabled("math")))
+  return {
+    blocks: blocks.sort((a, b) => a.from - b.from),
+    footnotes: reader.footnotes(text),
+    references: reader.references(text),
+  }
+}
