@@ -23,7 +23,7 @@ function watchDir(root: string, handlers: WatchHandlers): FolderWatch {
   started.catch(() => {})
   const channels: Record<string, typeof files.watchEvents.error> = files.watchEvents
   const stops = Object.entries(handlers).map(([event, handler]) =>
-    hear(bridge, channels[event] ?? notice(`files/watch/${event}`), handler),
+    hear(bridge, channels[event] ?? notice<[files.WatchEvent]>(`files/watch/${event}`), handler),
   )
   const stop = async () => {
     try {

@@ -36,3 +36,12 @@ export const onApplicationOpenFiles = subscriber(desktopWindow.openFiles)
 export async function setDocumentRendererReady(record?: WindowDocuments): Promise<void> {
   await ask((record?.bridge ?? getBridge)(), documents.ready)
 }
+
+/** A parameter that the host gave to this page, or null. */
+export const getPageParameter = (name: keyof desktopWindow.WindowParameters): string | null => {
+  try {
+    return getBridge().getParam(name)
+  } catch {
+    return null
+  }
+}

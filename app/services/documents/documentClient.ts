@@ -363,11 +363,11 @@ export class DocumentClient {
     await this.drain()
     if (this.state.writable === false) return
     const {documentId} = this.state
-    const {snapshot, status, message} = await (recreate
+    const result = await (recreate
       ? this.api.save(documentId, force, undefined, true)
       : this.api.save(documentId, force))
-    this.takeAnswer(snapshot)
-    if (status !== "saved" && status !== "unchanged") throw new Error(message)
+    this.takeAnswer(result.snapshot)
+    if (result.status !== "saved" && result.status !== "unchanged") throw new Error(result.message)
   }
 
   /** Gives up the window's edits for the text on disk. False when the user declined. */

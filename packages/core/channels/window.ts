@@ -30,6 +30,8 @@ export const maximize = notice<[]>("window/maximize")
 /** Hides an application window; closes any other. */
 export const close = request<[], void>("window/close")
 export const openWindow = notice<[options?: NewWindowOptions]>("window/openWindow")
+/** The identities of all application windows that are open. */
+export const openWindowIds = request<[], string[]>("window/openWindowIds")
 
 export const closeTab = notice<[]>("window/closeTab")
 /** Linux: whether the window is maximised or full screen. */

@@ -1,0 +1,2 @@
+export * from "./builtinPlugins"
+export * from "./themes"

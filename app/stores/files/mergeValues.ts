@@ -1,0 +1,43 @@
+type Json = unknown
+type JsonObject = Record<string, Json>
+
+export const isSameJson = (a: Json, b: Json) => a === b || JSON.stringify(a) === JSON.stringify(b)
+
+const isObject = (value: Json): value is JsonObject =>
+  typeof value === "object" && value !== null && !Array.isArray(value)
+
+const isTextList = (value: Json): value is string[] =>
+  Array.isArray(value) && value.every(entry => typeof entry === "string")
+
+function mergeObjects(base: JsonObject, ours: JsonObject, theirs: JsonObject): JsonObject {
+  const merged: JsonObject = {}
+  for (const key of new Set([...Object.keys(ours), ...Object.keys(theirs)])) {
+    const isOurs = !isSameJson(ours[key], base[key])
+    const value = isOurs ? ours[key] : theirs[key]
+    if (value !== undefined) merged[key] = value
+  }
+  return merged
+}
+
+function mergeLists(base: string[], ours: string[], theirs: string[]): string[] {
+  const end = ours.indexOf(base[0] ?? "")
+  const newest = base.length && end > 0 ? ours.slice(0, end) : []
+  const removed = new Set([
+    ...base.filter(entry => !ours.includes(entry)),
+    ...base.filter(entry => !theirs.includes(entry) && !newest.includes(entry)),
+  ])
+  return [...new Set([...newest, ...theirs, ...ours])].filter(entry => !removed.has(entry))
+}
+
+/**
+ * Joins what this window and another one made of the same value, so that neither undoes the other. Entries
+ * of objects and of text lists are joined one by one; of anything else, this window's change counts.
+ * @param base the value from which this window started
+ */
+export function mergeValues(base: Json, ours: Json, theirs: Json): Json {
+  if (theirs === undefined || isSameJson(ours, theirs)) return ours
+  if (isSameJson(ours, base)) return theirs
+  if (isObject(base) && isObject(ours) && isObject(theirs)) return mergeObjects(base, ours, theirs)
+  if (isTextList(base) && isTextList(ours) && isTextList(theirs)) return mergeLists(base, ours, theirs)
+  return ours
+}

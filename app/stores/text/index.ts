@@ -1,0 +1,6 @@
+export * from "./currentDocument"
+export * from "./fileDrag"
+export * from "./fingerprint"
+export * from "./headings"
+export * from "./markdownLink"
+export * from "./wordCount"

@@ -1,0 +1,21 @@
+const encodeCharacter = (character: string) =>
+  `%${character.charCodeAt(0).toString(16).toUpperCase().padStart(2, "0")}`
+
+const encodeDestination = (destination: string) => {
+  const encoded = destination.replaceAll("\\", "/").replace(/[%#?<>\r\n]/g, encodeCharacter)
+  return /[\s()]/.test(encoded) ? `<${encoded}>` : encoded
+}
+
+/** An inline link whose text and destination are safe to stand in Markdown. */
+export function markdownLink(text: string, destination: string): string {
+  const escaped = text.replace(/[\r\n]+/g, " ").replace(/[\\[\]]/g, "\\$&")
+  return `[${escaped}](${encodeDestination(destination)})`
+}
+
+/** A wiki link names a Markdown file unless its target has another extension. */
+export function wikiTargetPath(target: string): string {
+  const hash = target.indexOf("#")
+  const path = hash < 0 ? target : target.slice(0, hash)
+  const hasExtension = /\.[^./\\]+$/.test(path)
+  return path && !hasExtension ? `${path}.md${target.slice(path.length)}` : target
+}

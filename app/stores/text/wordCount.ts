@@ -1,0 +1,19 @@
+/** Longer texts, in UTF-16 code units, are not counted through. */
+const MAX_COUNTED = 256 * 1024
+
+const word = /\p{Script=Han}|[\p{L}\p{N}]+(?:['’][\p{L}\p{N}]+)*/gu
+
+export interface TextFigures {
+  characters: number
+  words: number
+}
+
+/** Characters and words of a text; each Han character that stands alone or first is a word. */
+export function countWords(text: string): TextFigures {
+  if (text.length > MAX_COUNTED) return {characters: text.length, words: 0}
+  let characters = 0
+  for (const _ of text) characters++
+  let words = 0
+  for (const _ of text.matchAll(word)) words++
+  return {characters, words}
+}

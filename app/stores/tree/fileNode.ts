@@ -1,0 +1,92 @@
+import type {TabPresentation} from "../../../packages/plugin-core"
+import {baseName, folderOf, toForwardSlashes} from "../paths"
+
+export type {TabPresentation}
+
+export type DraftKind = "file" | "dir"
+export type DraftMode = "create" | "rename"
+
+/** An entry of the workspace tree; tabs hold such nodes too. */
+export class FileNode {
+  /** With "/" separators. */
+  path: string
+  /** The file opens although it doesn't exist; its first save creates it. */
+  createOnSave?: boolean
+  /** Opening the file doesn't switch the workspace. */
+  keepWorkspace?: boolean
+  tabPresentation?: TabPresentation
+
+  constructor(
+    path: string,
+    public name: string,
+    public isDirectory: boolean,
+    public isFile: boolean,
+    public isSymlink = false,
+    /** The folder is expanded. */
+    public isOpen = false,
+    public children: FileNode[] = [],
+    /** 0 for the workspace folder. */
+    public depth = 0,
+    /** The entry is being named in the tree. */
+    public isDraft = false,
+    public draftKind: DraftKind | null = null,
+    public draftMode: DraftMode | null = null,
+    public draftFileExtension: string | null = null,
+    /** The path before a rename. */
+    public originalPath: string | null = null,
+  ) {
+    this.path = toForwardSlashes(path)
+  }
+
+  static file(path: string) {
+    return new FileNode(path, baseName(path), false, true)
+  }
+
+  static folder(path: string) {
+    return new FileNode(path, baseName(path), true, false)
+  }
+
+  /** A folder's own name, or the name of the folder that holds the file. */
+  getParentDirName(): string {
+    return this.isDirectory ? this.name : baseName(folderOf(this.path))
+  }
+}
+
+export function assertFileNode(value: unknown): asserts value is FileNode {
+  if (!(value instanceof FileNode)) throw new Error("Invalid FileNode")
+}
+
+/** Visits a node and all below it, depth first. */
+export function* walkNodes(node: FileNode | null | undefined): Generator<FileNode> {
+  if (!node) return
+  yield node
+  for (const child of node.children) yield* walkNodes(child)
+}
+
+export function collectOpenFolders(
+  node: FileNode | null | undefined,
+  folders = new Set<string>(),
+): Set<string> {
+  for (const {isDirectory, isOpen, path} of walkNodes(node)) if (isDirectory && isOpen) folders.add(path)
+  return folders
+}
+
+export function listOpenFolders(node: FileNode | null | undefined, folders: string[] = []): string[] {
+  folders.push(...collectOpenFolders(node))
+  return folders
+}
+
+/** Expands exactly the folders whose paths are in the set. */
+export function restoreOpenFolders(node: FileNode | null | undefined, folders: ReadonlySet<string>) {
+  for (const entry of walkNodes(node)) if (entry.isDirectory) entry.isOpen = folders.has(entry.path)
+}
+
+/** Drops the files that the predicate refuses; folders stay, empty ones too. */
+export function pruneUnsupportedFiles(
+  node: FileNode,
+  isSupported: (path: string) => boolean,
+): FileNode | undefined {
+  if (!node.isDirectory) return isSupported(node.path) ? node : undefined
+  node.children = node.children.filter(child => pruneUnsupportedFiles(child, isSupported))
+  return node
+}

@@ -1,0 +1,187 @@
+import {defineStore} from "pinia"
+import {watch} from "vue"
+import {documentLifecycle, fsApi} from "../../services"
+import type {JsonStateFile} from "../files"
+import {isPathWithin, tabPathKey} from "../paths"
+import {usePluginMarketStore} from "../pluginMarket"
+import {WorkspaceResult} from "../results"
+import {useExtensionTabsStore} from "../workspace/extensionTabs"
+import {
+  assertFileNode,
+  collectOpenFolders,
+  FileNode,
+  restoreOpenFolders,
+  type TabPresentation,
+} from "./fileNode"
+import {FileTreeManager} from "./fileTreeManager"
+import {createOpenTabs} from "./openTabs"
+import {createWorkspaceTree} from "./workspaceTree"
+
+/** The window's workspace folder and its open files. */
+export const useFileTreeStore = defineStore("window-file-tree-store", () => {
+  const tree = createWorkspaceTree({
+    onDelete: path => tabs.discardDeletedPath(path),
+    onRestore: path => tabs.restorePath(path),
+    onSwitch(from, to, keepExtensionTabs) {
+      const hasChanged = tabPathKey(from ?? "") !== tabPathKey(to)
+      if (hasChanged && !keepExtensionTabs) useExtensionTabsStore().closeAll()
+    },
+    onRebuild: manager => takeNodesFrom(manager),
+  })
+  const tabs = createOpenTabs(tree.revealPathInTree)
+  const {treeManager, workDir} = tree
+  const {
+    opendFiles,
+    activeFile,
+    pinnedPaths,
+    selectedPath,
+    closeOpenedFile,
+    discardDeletedPath,
+    restorePath,
+  } = tabs
+
+  /** Tabs hold the tree's own nodes where it has them. */
+  function takeNodesFrom(manager: FileTreeManager) {
+    const activePath = activeFile.value?.path
+    opendFiles.value = opendFiles.value.map(tab => {
+      const node = manager.findNode(tab.path)
+      if (!node) return tab
+      if (tab.keepWorkspace) node.keepWorkspace = true
+      if (tab.tabPresentation) node.tabPresentation = tab.tabPresentation
+      return node
+    })
+    const {isSupportedFile} = usePluginMarketStore()
+    for (const tab of opendFiles.value) {
+      if (!isPathWithin(tab.path, workDir.value!) || !isSupportedFile(tab.path)) continue
+      if (manager.findNode(tab.path)) restorePath(tab.path)
+      else if (!tab.createOnSave) discardDeletedPath(tab.path)
+    }
+    const openPaths = new Set(opendFiles.value.map(tab => tab.path))
+    pinnedPaths.value = pinnedPaths.value.filter(path => openPaths.has(path))
+    if (activePath !== undefined) activeFile.value = tabs.findTab(activePath) ?? activeFile.value
+  }
+
+  watch(
+    () => usePluginMarketStore().supportedExtensions.join(),
+    () => {
+      if (workDir.value) void tree.refreshTree()
+    },
+  )
+
+  // ------------------------------------------------------------------------------ deleting
+
+  async function deleteTreeNode(node: FileNode) {
+    assertFileNode(node)
+    const {path, isDirectory} = node
+    const before = {files: [...opendFiles.value], active: activeFile.value, pinned: [...pinnedPaths.value]}
+    discardDeletedPath(path)
+    try {
+      const result = await (isDirectory ? fsApi.removeDir(path) : fsApi.remove(path))
+      if (!result.success) throw new Error(result.message || "Delete failed")
+      for (const tab of before.files) if (isPathWithin(tab.path, path)) closeOpenedFile(tab)
+      treeManager.value?.deleteNode(path)
+    } catch (error) {
+      for (const tab of before.files) if (isPathWithin(tab.path, path)) restorePath(tab.path)
+      restorePath(path)
+      opendFiles.value = before.files
+      activeFile.value = before.active
+      pinnedPaths.value = before.pinned
+      throw error
+    }
+  }
+
+  /** Deletes a file or folder on disk and closes its tabs. */
+  async function deleteNode(node: FileNode): Promise<void> {
+    if (documentLifecycle.active)
+      await documentLifecycle.run("delete", () => deleteTreeNode(node), [node.path])
+    else await deleteTreeNode(node)
+  }
+
+  // ------------------------------------------------------------------------------ the window's record
+
+  async function saveState(file: JsonStateFile) {
+    const kept = opendFiles.value.filter(tab => !tab.createOnSave && !tabs.isTemporary(tab.path))
+    const paths = kept.map(tab => tab.path)
+    const activePath = activeFile.value?.path
+    file.set("workDir", workDir.value ?? null)
+    file.set("treeJson", treeManager.value?.expandedToJson() ?? null)
+    file.set("openedPaths", paths)
+    file.set(
+      "keepWorkspacePaths",
+      kept.filter(tab => tab.keepWorkspace).map(tab => tab.path),
+    )
+    file.set(
+      "tabPresentations",
+      kept.flatMap(tab => (tab.tabPresentation ? [[tab.path, tab.tabPresentation]] : [])),
+    )
+    file.set("activePath", paths.includes(activePath!) ? activePath : (paths.at(-1) ?? null))
+    file.set(
+      "pinnedPaths",
+      pinnedPaths.value.filter(path => paths.includes(path)),
+    )
+    return WorkspaceResult.SUCCESS
+  }
+
+  async function findFile(path: string): Promise<FileNode | undefined> {
+    const node = treeManager.value?.findNode(path)
+    if (node) return node
+    try {
+      return (await fsApi.stat(path)).isFile ? FileNode.file(path) : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  async function loadState(file: JsonStateFile): Promise<WorkspaceResult> {
+    const folder = file.get<string | null>("workDir", null)
+    if (!folder) return WorkspaceResult.NO_WORK_DIR
+    const result = await tree.setWorkDir(folder)
+    const root = treeManager.value?.getRoot()
+    if (result !== WorkspaceResult.SUCCESS || !root) return result
+
+    const treeJson = file.get<string | null>("treeJson", null)
+    try {
+      if (treeJson) restoreOpenFolders(root, collectOpenFolders(FileTreeManager.fromJson(treeJson).getRoot()))
+    } catch (error) {
+      console.warn("merge tree state failed", error)
+    }
+
+    const keepKeys = new Set(file.get<string[]>("keepWorkspacePaths", []).map(tabPathKey))
+    const presentations = new Map(
+      file
+        .get<[string, TabPresentation][]>("tabPresentations", [])
+        .map(([path, presentation]) => [tabPathKey(path), presentation]),
+    )
+    const files = await Promise.all(file.get<string[]>("openedPaths", []).map(findFile))
+    opendFiles.value = files.filter(node => node !== undefined)
+    tabs.temporaryKeys.value.clear()
+    for (const tab of opendFiles.value) {
+      const key = tabPathKey(tab.path)
+      if (keepKeys.has(key)) tab.keepWorkspace = true
+      const presentation = presentations.get(key)
+      if (presentation) tab.tabPresentation = presentation
+    }
+
+    const openPaths = opendFiles.value.map(tab => tab.path)
+    pinnedPaths.value = file.get<string[]>("pinnedPaths", []).filter(path => openPaths.includes(path))
+    const activePath = file.get<string | null>("activePath", null)
+    activeFile.value =
+      activePath === null ? null : (tabs.findTab(activePath) ?? opendFiles.value.at(-1) ?? null)
+    selectedPath.value = activeFile.value?.path ?? null
+    useExtensionTabsStore().restoreDocumentTabs(
+      openPaths.map(tabPathKey),
+      activeFile.value ? tabPathKey(activeFile.value.path) : undefined,
+    )
+    return WorkspaceResult.SUCCESS
+  }
+
+  const {findTab: _, closeOpenedFile: __, temporaryKeys: ___, ...publicTabs} = tabs
+  return {
+    ...tree,
+    ...publicTabs,
+    forceRemoveOpenedFile: closeOpenedFile,
+    deleteNode,
+    saveState,
+    loadState,
+  }
+})

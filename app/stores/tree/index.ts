@@ -1,0 +1,7 @@
+export * from "./fileNode"
+export * from "./fileTreeManager"
+export * from "./fileTreeStore"
+export * from "./fileTreeWatcher"
+export type {ActivationSource} from "./openTabs"
+export * from "./readFileTree"
+export {buildWorkspaceTree} from "./workspaceTree"

@@ -1,0 +1,3 @@
+export * from "./extensionTabs"
+export * from "./layout"
+export * from "./workspaceStore"

@@ -1,0 +1,53 @@
+import {fsApi} from "../../services"
+import {childPath} from "../paths"
+
+/**
+ * What a window showed of a workspace stands in the workspace's own folder for the application: a file a
+ * window, named by its identity. Closing the window archives it; quitting leaves it, so that the window
+ * comes back.
+ */
+const OPEN = ".open.windows.json"
+const CLOSED = ".closed.windows.json"
+
+export const stateFolderOf = (workspace: string) => childPath(workspace.replaceAll("\\", "/"), ".folivant")
+
+export const openRecordPath = (stateFolder: string, windowId: string) =>
+  childPath(stateFolder, windowId + OPEN)
+
+export interface WindowRecord {
+  windowId: string
+  path: string
+  isOpen: boolean
+  modifiedAt: number
+}
+
+/** The records in a state folder, newest first. */
+export async function listWindowRecords(stateFolder: string): Promise<WindowRecord[]> {
+  const entries = await fsApi.readDir(stateFolder)
+  const records = entries.flatMap(async ({name, isFile}) => {
+    const match = /^(\d+)\.(open|closed)\.windows\.json$/.exec(name)
+    if (!match || !isFile) return []
+    const path = childPath(stateFolder, name)
+    const {mtime} = await fsApi.stat(path)
+    return [{windowId: match[1]!, path, isOpen: match[2] === "open", modifiedAt: mtime.getTime()}]
+  })
+  const compareIds = new Intl.Collator("en", {numeric: true}).compare
+  return (await Promise.all(records))
+    .flat()
+    .sort((a, b) => b.modifiedAt - a.modifiedAt || compareIds(b.windowId, a.windowId))
+}
+
+const isFailure = (result: {success: boolean; code?: string}) => !result.success && result.code !== "ENOENT"
+
+/** Keeps a record for the next window that opens its workspace. */
+export async function archiveWindowRecord(path: string) {
+  if (!path.endsWith(OPEN)) return
+  const closedPath = path.slice(0, -OPEN.length) + CLOSED
+  const removed = await fsApi.remove(closedPath)
+  if (isFailure(removed)) {
+    console.error("Could not replace closed workspace snapshot", removed)
+    return
+  }
+  const moved = await fsApi.move(path, closedPath)
+  if (isFailure(moved)) console.error("Could not archive workspace", moved)
+}

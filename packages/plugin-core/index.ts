@@ -1,0 +1,7 @@
+export * from "./agents"
+export * from "./compatibility"
+export * from "./manifests"
+export * from "./outline"
+export * from "./statusBar"
+export * from "./views"
+export * from "./windowEvents"

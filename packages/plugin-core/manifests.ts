@@ -1,0 +1,83 @@
+import type {CompatibilityManifest} from "./compatibility"
+
+export interface PluginThemeBlock {
+  id?: string
+  mode?: "light" | "dark"
+  apiVersion?: number
+  stylesheet?: string
+  previewImage?: string
+  previewDataUrl?: string
+  [more: string]: unknown
+}
+
+export interface CreateFileType {
+  id: string
+  label: string
+  /** With its dot. */
+  extension: string
+  templateFile?: string
+}
+
+export interface WorkspaceView {
+  id: string
+  label: string
+}
+
+/** The "manifest.json" of a plugin package, as far as host and windows read it. */
+export interface PluginManifest extends CompatibilityManifest {
+  id: string
+  name: string
+  version: string
+  description?: string
+  kind?: string
+  theme?: PluginThemeBlock
+  /** File name endings that the plugin opens, lower case. */
+  supportedExtensions: string[]
+  runtimeEntry?: string
+  sidebarEntry?: string
+  sidebarPlacement?: "left" | "workspace"
+  sidebarLabel?: string
+  /** Name of a built-in activity icon. */
+  sidebarIcon?: string
+  globalSidebar?: boolean
+  /** Shown in place of an icon. */
+  activityText?: string
+  activityOrder?: number
+  settingsEntry?: string
+  settingsLabel?: string
+  /** Regions in which the settings page is offered; default: all. */
+  settingsServiceRegions?: string[]
+  backgroundEntry?: string
+  comparisonEntry?: string
+  backendEntry?: string
+  createFileTypes?: CreateFileType[]
+  workspaceViews?: WorkspaceView[]
+  enabledByDefault?: boolean
+  /** "app": updated only with the application. */
+  updatePolicy?: string
+  useFullEditorArea?: boolean
+  iconSvg?: string
+  [more: string]: unknown
+}
+
+export function pluginSettingsAvailable(
+  {settingsEntry, settingsServiceRegions}: Pick<PluginManifest, "settingsEntry" | "settingsServiceRegions">,
+  region: string,
+): boolean {
+  if (!settingsEntry) return false
+  return (
+    settingsServiceRegions === undefined ||
+    (Array.isArray(settingsServiceRegions) && settingsServiceRegions.includes(region))
+  )
+}
+
+export function findPluginWorkspaceView(
+  {workspaceViews}: Pick<PluginManifest, "workspaceViews">,
+  viewId: string | undefined,
+): WorkspaceView | undefined {
+  if (viewId === undefined || !/^[a-z][a-z0-9-]{0,63}$/.test(viewId) || !Array.isArray(workspaceViews))
+    return undefined
+  return workspaceViews.find(
+    ({id, label}) => id === viewId && typeof label === "string" && label.trim() !== "",
+  )
+}

@@ -1,0 +1,64 @@
+import {providerRegistry} from "./registry"
+
+/** What the shared comparison dialog shows; the window defines its members. */
+export type ComparisonRequest = Record<string, unknown>
+
+export interface ComparisonHandle {
+  update(patch: Partial<ComparisonRequest>): void
+  close(): void
+}
+
+const comparisons = providerRegistry<(request: ComparisonRequest) => ComparisonHandle>("file-comparison")
+const previews = providerRegistry<(markdown: string) => Promise<string>>("markdown-preview")
+
+export const registerFileComparison = comparisons.register
+
+export function openFileComparison(request: ComparisonRequest): ComparisonHandle {
+  const open = comparisons.get()
+  if (!open) throw new Error("Update Folivant to use the shared file comparison dialog")
+  return open(request)
+}
+
+export const registerMarkdownPreviewRenderer = previews.register
+
+/** Markdown as sanitised HTML. */
+export async function renderMarkdownPreview(markdown: string): Promise<string> {
+  const render = previews.get()
+  if (!render) throw new Error("Markdown preview is not available in this host")
+  return render(markdown)
+}
+
+export interface StandaloneEditorOptions {
+  /** The element to mount in. */
+  element: unknown
+  /** For options that depend on the file's place. */
+  path?: string
+  markdown: string
+  onChange?(markdown: string): void
+  signal?: unknown
+}
+
+export interface StandaloneEditor {
+  getContent(): string
+  setContent(markdown: string): void
+  prepare(): unknown
+  resume(): void
+  focus(): void
+  destroy(): void
+}
+
+type StandaloneEditorFactory = (options: StandaloneEditorOptions) => Promise<StandaloneEditor>
+
+const editors = providerRegistry<StandaloneEditorFactory>("standalone-markdown-editor")
+
+export function registerStandaloneMarkdownEditor(factory: StandaloneEditorFactory) {
+  editors.register(factory)
+}
+
+export async function mountStandaloneMarkdownEditor(
+  options: StandaloneEditorOptions,
+): Promise<StandaloneEditor> {
+  const create = editors.get()
+  if (!create) throw new Error("Standalone Markdown editing is unavailable")
+  return create(options)
+}
