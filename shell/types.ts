@@ -32,6 +32,7 @@ export interface Shell {
   readonly desktop: Desktop
   readonly printing: Printing
   readonly secrets: Secrets
+  readonly spelling: Spelling
 }
 
 // ---------------------------------------------------------------------------------- application
@@ -364,4 +365,9 @@ export interface Secrets {
   isAvailable(): Promise<boolean>
   encrypt(text: string): Promise<Uint8Array>
   decrypt(data: Uint8Array): Promise<string>
+}
+
+export interface Spelling {
+  /** The words that all pages accept beside the dictionary's; replaces the earlier list. */
+  setWords(words: string[]): void
 }

@@ -4,6 +4,8 @@ import {DocumentProtocol, DocumentService, WriteCoordinator, writeExistingDocume
 import type {Host} from "../host"
 import {createIpc} from "../ipc"
 import {flushLogsOnQuit, installLogging, logErrorEvent, logEvent, observeRequest} from "../logging"
+import {createPrivacyConsent} from "../privacy"
+import {createRegionStore} from "../region"
 import {ApplicationWindows} from "../window"
 import {currentBuildInfo} from "./build-info"
 import {filesFromArgs, OpenFiles} from "./open-files"
@@ -72,7 +74,9 @@ function createHost({shell, page}: ApplicationOptions): Host {
     onCreated: watchPage,
     panelOptions: () => undefined,
   })
-  return {shell, ipc, windows, documentService, writeCoordinator, protocol}
+  const consent = createPrivacyConsent({shell})
+  const networkRegion = createRegionStore({ipc, shell, mayDetect: () => consent.hasPrivacyConsent()})
+  return {shell, ipc, windows, documentService, writeCoordinator, protocol, consent, networkRegion}
 }
 
 /** Opens the first window and offers it every service. */
@@ -80,7 +84,7 @@ export async function startApplication(options: ApplicationOptions) {
   const {shell, startedAt} = options
   const {app} = shell
   const host = createHost(options)
-  const {protocol, windows} = host
+  const {consent, protocol, windows} = host
   protocol.guardQuit()
   const mainWindows = () => protocol.mainWindows()
   const openFiles = new OpenFiles({
@@ -92,6 +96,7 @@ export async function startApplication(options: ApplicationOptions) {
 
   const openWindow = async (startupStartedAt: number, openFile?: string): Promise<ShellWindow> => {
     const window = await windows.createMainWindow({
+      onboarding: !(await consent.hasPrivacyConsent()),
       windowRetrive: true,
       startupStartedAt,
       openFile: openFiles.takeFirst() ?? openFile,
@@ -103,7 +108,7 @@ export async function startApplication(options: ApplicationOptions) {
   // The page of the first window asks only after this turn, when every service is there.
   const firstWindow = await openWindow(startedAt, filesFromArgs(app.args)[0])
   registerMainIpc(host, firstWindow)
-  startServicesOnce(host)
+  if (await consent.hasPrivacyConsent()) startServicesOnce(host)
 
   app.onAllWindowsClosed(() => {
     if (process.platform !== "darwin") app.quit()

@@ -1,7 +1,14 @@
+import {websiteUrl} from "../../config/folivant-services"
 import type {ShellWindow} from "../../shell"
+import {registerApplicationIpc} from "../application"
 import {registerDocumentIpc} from "../documents"
+import {registerDialogIpc, registerExportIpc} from "../export"
 import {registerFsIpc} from "../fs"
 import type {Host} from "../host"
+import {logErrorEvent} from "../logging"
+import {registerPrivacyIpc} from "../privacy"
+import {registerRegionIpc} from "../region"
+import {registerTelemetryIpc} from "../telemetry"
 import {registerShellIpc, registerWindowIpc} from "../window"
 
 /**
@@ -14,18 +21,21 @@ export function registerMainIpc(host: Host, _firstWindow: ShellWindow) {
   registerDocumentIpc({...host, onReady: window => host.windows.expandOnboardingWindow(window)})
   registerWindowIpc(host)
   registerFsIpc(host)
-  registerShellIpc({
-    ...host,
-    websiteAddress: async () => {
-      throw new Error("This build has no website")
-    },
-  })
+  registerExportIpc(host)
+  registerDialogIpc(host)
+  registerApplicationIpc(host)
+  registerRegionIpc(host)
+  registerShellIpc({...host, websiteAddress: async path => websiteUrl(path)})
+
+  const usagePreferences = registerTelemetryIpc(host)
+  registerPrivacyIpc({...host, usagePreferences, startServices: () => startServicesOnce(host)})
 }
 
 let areStarted = false
 
 /** Starts, once, what may run only with the user's consent: updates and usage statistics. */
-export function startServicesOnce(_host: Host) {
+export function startServicesOnce({networkRegion}: Host) {
   if (areStarted) return
   areStarted = true
+  networkRegion.getRegion().catch(error => logErrorEvent("network-source.detect.failed", error))
 }

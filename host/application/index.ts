@@ -1,0 +1,1 @@
+export {registerApplicationIpc} from "./register"

@@ -1,0 +1,98 @@
+import {execFileSync} from "node:child_process"
+import {mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
+import {tmpdir} from "node:os"
+import {join} from "node:path"
+import {afterEach, beforeEach, expect, it} from "vitest"
+import type {ExportAttachment} from "../../packages/core/channels/export"
+import * as exports from "../../packages/core/channels/export"
+import type {SaveDialogOptions, Shell} from "../../shell"
+import type {Ipc} from "../ipc"
+import {registerExportIpc} from "./register"
+
+let folder: string
+let answer: string | null
+let asked: SaveDialogOptions | undefined
+const handlers = new Map<string, (...args: unknown[]) => Promise<unknown>>()
+const at = (name: string) => join(folder, name)
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "folivant-export-"))
+  registerExportIpc({
+    ipc: {handle: ({name}, handler) => handlers.set(name, handler as never)} as Pick<Ipc, "handle"> as Ipc,
+    shell: {
+      dialogs: {
+        pickSavePath: async (options: SaveDialogOptions) => {
+          asked = options
+          return answer
+        },
+      },
+      printing: {toPdf: async ({html}: {html: string}) => Buffer.from(`%PDF ${html}`)},
+    } as unknown as Shell,
+  })
+})
+afterEach(() => rm(folder, {recursive: true}))
+
+const run = (channel: {name: string}, ...args: unknown[]) => handlers.get(channel.name)!({}, ...args)
+const zip = (markdown: string, attachments: ExportAttachment[]) =>
+  run(exports.exportMarkdownZip, markdown, "/notes/计划.md", attachments)
+
+it("proposes the document's name, and writes nothing when the user cancels", async () => {
+  answer = null
+  const cancelled = {success: false, message: "用户取消保存"}
+  expect(await run(exports.exportPdf, "<p>", "/notes/plan.md")).toEqual(cancelled)
+  expect(asked).toMatchObject({title: "保存为 PDF", startPath: join("/notes", "plan.pdf")})
+  expect(await run(exports.exportHtml, "<p>", "/notes/plan.md")).toEqual({canceled: true})
+  expect(asked).toMatchObject({title: "保存为 HTML", startPath: join("/notes", "plan.html")})
+  expect(await zip("text", [])).toEqual(cancelled)
+  expect(asked).toMatchObject({title: "导出 Markdown", startPath: join("/notes", "计划.zip")})
+})
+
+it("writes PDF and HTML files", async () => {
+  answer = at("plan.pdf")
+  expect(await run(exports.exportPdf, "<p>图", "/notes/plan.md")).toEqual({success: true, path: answer})
+  expect(await readFile(answer, "utf8")).toMatch(/^%PDF <p>图/)
+  answer = at("plan.html")
+  expect(await run(exports.exportHtml, "<p>图", "x.md")).toEqual({canceled: false, filePath: answer})
+  expect(await readFile(answer)).toEqual(Buffer.from("\uFEFF<p>图"))
+  await expect(run(exports.exportPdfToPath, "<p>", at("none/plan.pdf"))).rejects.toThrow("ENOENT")
+})
+
+it("packs a note with its attachments for every unpacking tool", async () => {
+  answer = at("plan.zip")
+  const image = Buffer.from(Array.from({length: 100_000}, (_, index) => index % 251))
+  await writeFile(at("图 1.png"), image)
+  const attachment = {sourcePath: at("图 1.png"), entryPath: "assets/图 1.png"}
+  expect(await zip("# 计划\r\n", [attachment, attachment])).toEqual({success: true, path: answer})
+  const unpacked = execFileSync("python3", [
+    "-c",
+    `import sys, zipfile
+archive = zipfile.ZipFile(sys.argv[1]); archive.testzip()
+archive.extractall(sys.argv[2]); print("|".join(archive.namelist()))`,
+    answer,
+    at("out"),
+  ])
+  expect(unpacked.toString().trim()).toBe("计划.md|assets/图 1.png")
+  expect(await readFile(at("out/计划.md"), "utf8")).toBe("# 计划\r\n")
+  expect(await readFile(at("out/assets/图 1.png"))).toEqual(image)
+
+  expect(await zip("alone", [])).toMatchObject({success: true})
+  const names = execFileSync("unzip", ["-Z1", answer], {env: {...process.env, LC_ALL: "C.UTF-8"}})
+  expect(names.toString().trim()).toBe("计划.md")
+})
+
+it("refuses an archive that would lose a file or leave its folder", async () => {
+  answer = at("plan.zip")
+  await writeFile(at("a.png"), "a")
+  await writeFile(at("b.png"), "b")
+  const pack = (...files: [name: string, entryPath: string][]) =>
+    zip(
+      "text",
+      files.map(([name, entryPath]) => ({sourcePath: at(name), entryPath})),
+    )
+  await expect(pack(["a.png", "assets/x.png"], ["b.png", "assets/x.png"])).rejects.toThrow("same name")
+  await expect(pack(["a.png", "计划.md"])).rejects.toThrow("same name")
+  for (const entryPath of ["../x", "/x", "a//x", "a/./x", "a\\..\\x", "C:/x", ""])
+    await expect(pack(["a.png", entryPath]), entryPath).rejects.toThrow("Invalid name in the archive")
+  await expect(pack(["none.png", "assets/none.png"])).rejects.toThrow("ENOENT")
+  await expect(readFile(answer)).rejects.toThrow("ENOENT")
+})

@@ -1,0 +1,79 @@
+import {writeFile} from "node:fs/promises"
+import {basename, dirname, extname, join} from "node:path"
+import * as dialogs from "../../packages/core/channels/dialogs"
+import * as exports from "../../packages/core/channels/export"
+import type {FileFilter, ShellWindow} from "../../shell"
+import type {Host} from "../host"
+import {createMarkdownZip} from "./markdown-zip"
+
+/** Scroll bars would be printed, and long lines of code cut off. */
+const PRINT_STYLE = `<style>
+::-webkit-scrollbar { width: 0; height: 0 }
+pre, pre code { white-space: pre-wrap !important; overflow-wrap: break-word !important; word-break: break-word !important }
+</style>`
+
+const cancelled = {success: false, message: "用户取消保存"} as const
+
+const nameOf = (documentPath: string) => basename(documentPath, extname(documentPath))
+
+/** Writes what the windows have prepared for export. */
+export function registerExportIpc({ipc, shell}: Pick<Host, "ipc" | "shell">) {
+  /** Proposes the document's name, beside the document. */
+  const pickTarget = (
+    documentPath: string,
+    title: string,
+    filter: FileFilter,
+    parent?: ShellWindow,
+  ): Promise<string | null> => {
+    const startPath = join(dirname(documentPath), `${nameOf(documentPath)}.${filter.extensions[0]}`)
+    return shell.dialogs.pickSavePath({title, startPath, filters: [filter]}, parent)
+  }
+
+  const pickPdfPath = (parent: ShellWindow, documentPath: string) =>
+    pickTarget(documentPath, "保存为 PDF", {name: "PDF 文件", extensions: ["pdf"]}, parent)
+
+  async function printToPath(html: string, path: string) {
+    await writeFile(path, await shell.printing.toPdf({html: html + PRINT_STYLE}))
+    return {success: true, path} as const
+  }
+
+  ipc.handle(exports.selectPdfPath, pickPdfPath)
+  ipc.handle(exports.exportPdfToPath, (_, html, path) => printToPath(html, path))
+  ipc.handle(exports.exportPdf, async (window, html, documentPath) => {
+    const path = await pickPdfPath(window, documentPath)
+    return path === null ? cancelled : printToPath(html, path)
+  })
+
+  ipc.handle(exports.exportHtml, async (_, html, documentPath): Promise<exports.HtmlExportResult> => {
+    const filter = {name: "HTML", extensions: ["html", "htm"]}
+    const filePath = await pickTarget(documentPath, "保存为 HTML", filter)
+    if (filePath === null) return {canceled: true}
+    // The mark tells programs that guess the encoding that this is UTF-8.
+    await writeFile(filePath, `\uFEFF${html}`)
+    return {canceled: false, filePath}
+  })
+
+  ipc.handle(exports.exportMarkdownZip, async (window, markdown, documentPath, attachments) => {
+    const filter = {name: "ZIP 文件", extensions: ["zip"]}
+    const path = await pickTarget(documentPath, "导出 Markdown", filter, window)
+    if (path === null) return cancelled
+    await writeFile(path, await createMarkdownZip(`${nameOf(documentPath)}.md`, markdown, attachments))
+    return {success: true, path} as const
+  })
+}
+
+/** Answers the windows' plain pickers. */
+export function registerDialogIpc({ipc, shell}: Pick<Host, "ipc" | "shell">) {
+  ipc.handle(dialogs.selectDir, (_, startPath) => shell.dialogs.pickFolder({title: "选择文件夹", startPath}))
+  ipc.handle(dialogs.selectFile, async () => {
+    const files = await shell.dialogs.pickFiles({title: "选择文件"})
+    return files?.[0] ?? null
+  })
+  ipc.handle(dialogs.saveFile, (_, path) =>
+    shell.dialogs.pickSavePath({
+      title: "另存为",
+      startPath: join(dirname(path), nameOf(path)),
+      filters: [{name: "Markdown文件", extensions: ["md"]}],
+    }),
+  )
+}

@@ -1,0 +1,52 @@
+import type {ConsentChoice, PrivacyConsentRecord} from "../../packages/core/channels/privacy"
+import type {StateFile} from "../state-file"
+import {TELEMETRY_POLICY_VERSION} from "../telemetry"
+
+export const POLICY_ID = "folivant-privacy-policy"
+export const POLICY_VERSION = TELEMETRY_POLICY_VERSION
+
+export interface PrivacyConsentOptions {
+  file: StateFile
+  appVersion: string
+  /** Makes the identity under which the installation is counted; only for those who join the statistics. */
+  initializeIdentity(): Promise<unknown>
+}
+
+/** Remembers that the user accepted the licence and the privacy policy in their present version. */
+export class PrivacyConsent {
+  constructor(private readonly options: PrivacyConsentOptions) {}
+
+  async hasPrivacyConsent(): Promise<boolean> {
+    const record = (await this.options.file.read().catch(() => null)) as Partial<PrivacyConsentRecord> | null
+    return record?.policyId === POLICY_ID && record.policyVersion === POLICY_VERSION
+  }
+
+  /** Throws when the agreements are not accepted. Joining the usage statistics is free. */
+  async writePrivacyConsent(choice: ConsentChoice): Promise<PrivacyConsentRecord> {
+    if (choice?.agreementsAccepted !== true)
+      throw new Error("Accept the licence agreement and the privacy policy to continue")
+    const acceptedAt = new Date().toISOString()
+    const record: PrivacyConsentRecord = {
+      policyId: POLICY_ID,
+      policyVersion: POLICY_VERSION,
+      acceptedAt,
+      appVersion: this.options.appVersion,
+      recordType: "welcome-completed",
+      telemetryConsent: choice.usage === true,
+      licenseVersion: POLICY_VERSION,
+    }
+    if (record.telemetryConsent && (await this.hasIdentity())) {
+      record.deviceIdentityVersion = "os-hash-v1"
+      record.deviceIdentityInitializedAt = acceptedAt
+    }
+    await this.options.file.write(record)
+    return record
+  }
+
+  private hasIdentity() {
+    return this.options.initializeIdentity().then(
+      () => true,
+      () => false,
+    )
+  }
+}
