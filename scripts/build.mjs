@@ -2,6 +2,7 @@
 // node scripts/build.mjs [host] [pages]      builds the named parts, both by default
 import {execFileSync} from "node:child_process"
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -26,7 +27,12 @@ const sourceFolders = {
 }
 
 /** The pages that the application ships; pages under dev/ are built on demand. */
-const shippedPages = ["app/index.html", "companion/index.html", "shell/pages/dialog.html"]
+const shippedPages = [
+  "app/index.html",
+  "companion/index.html",
+  "shell/pages/dialog.html",
+  "shell/pages/blank.html",
+]
 
 function* walk(folder) {
   for (const entry of readdirSync(folder, {withFileTypes: true})) {
@@ -147,6 +153,12 @@ const injectedBuild = name => ({
   },
 })
 
+/** Images and texts that the host reads while it runs. They lie beside its scripts, whatever folder they come from. */
+function copyHostFiles(outDir) {
+  for (const path of walk(join(root, "host")))
+    if (/\.(png|md)$/.test(path)) copyFileSync(path, join(outDir, basename(path)))
+}
+
 const stampOf = part => join(outputFolder, `${part}.stamp`)
 
 function isStale(part) {
@@ -208,6 +220,7 @@ async function buildParts(stale) {
       const outDir = join(outputFolder, part)
       if (part === "host") {
         await build(nodeBuild(hostEntries(), outDir))
+        copyHostFiles(outDir)
         await Promise.all(injectedScripts.map(name => build(injectedBuild(name))))
       } else
         await build(
