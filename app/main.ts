@@ -1,17 +1,24 @@
-import {userDataFolder} from "../packages/core/channels/application"
+import {logRendererError} from "./services"
+import {installRendererDiagnostics} from "./services/logging"
+import {bootstrapRenderer} from "./startup/bootstrap"
+import {markStartupMilestone} from "./startup/milestones"
+import {ensureBootOverlay, showFatalErrorOverlay} from "./startup/overlays"
 
-declare const desktopBridge: {
-  invoke(channel: string, ...args: unknown[]): Promise<unknown>
-  getParam(name: string): string | null
-}
+installRendererDiagnostics()
+markStartupMilestone("Renderer entry started")
+ensureBootOverlay()
 
-const main = document.createElement("main")
-main.append(Object.assign(document.createElement("h1"), {textContent: "Folivant"}))
-const tell = (text: string) => main.append(Object.assign(document.createElement("p"), {textContent: text}))
-document.querySelector("#app")!.replaceChildren(main)
+// The diagnostic log has these too; the engine's own report would add nothing.
+window.addEventListener("error", event => {
+  console.error("[renderer error]", event.error ?? event.message)
+  event.preventDefault()
+})
+window.addEventListener("unhandledrejection", event => {
+  console.error("[renderer unhandledrejection]", event.reason)
+  event.preventDefault()
+})
 
-tell(desktopBridge.getParam("open-file") || "No file was given.")
-desktopBridge.invoke(userDataFolder.name).then(
-  folder => tell(`Settings lie in ${folder}`),
-  error => tell(String(error)),
-)
+bootstrapRenderer().catch(error => {
+  logRendererError("startup.renderer.failed", error)
+  showFatalErrorOverlay("[bootstrap crash]", error)
+})

@@ -45,14 +45,9 @@ export function tabPathKey(path: string): string {
   return isDrivePath(key) || isNetworkPath(key) ? key.toLowerCase() : key
 }
 
-const containmentKey = (path: string) => {
-  const key = toForwardSlashes(path).replace(/\/+$/, "")
-  return isDrivePath(key) ? key.toLowerCase() : key
-}
-
 /** Whether a path is the folder or lies anywhere below it. */
 export function isPathWithin(path: string, folder: string): boolean {
-  const [inner, outer] = [containmentKey(path), containmentKey(folder)]
+  const [inner, outer] = [normalizeWorkspaceRoot(path), normalizeWorkspaceRoot(folder)]
   return inner === outer || inner.startsWith(`${outer}/`)
 }
 
@@ -78,4 +73,10 @@ export function workspaceRootFor(
   const around = recentFolders.filter(contains)
   if (around.length) return around.reduce((best, folder) => (folder.length > best.length ? folder : best))
   return parentFolder(path)
+}
+
+/** The key under which requests from outside name a workspace. */
+export function normalizeWorkspaceRoot(path: string): string {
+  const key = toForwardSlashes(path).replace(/\/+$/, "")
+  return isDrivePath(key) ? key.toLowerCase() : key
 }

@@ -1,0 +1,50 @@
+import {createPinia, setActivePinia} from "pinia"
+import {type ComponentPublicInstance, createApp, nextTick} from "vue"
+import {detectLocale, i18n, setCurrentLocale, setSystemLanguage} from "../i18n"
+import {appRouter} from "../router"
+import {languageApi, logRendererError} from "../services"
+import App from "../workbench/start/App.vue"
+import {markStartupMilestone} from "./milestones"
+import {removeBootOverlay, showFatalErrorOverlay} from "./overlays"
+
+const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
+
+async function chooseLocale() {
+  try {
+    const {system, preferred} = await languageApi.initial()
+    setSystemLanguage(system)
+    setCurrentLocale(preferred ?? detectLocale())
+  } catch {
+    setCurrentLocale(detectLocale())
+  }
+}
+
+function componentName(instance: ComponentPublicInstance | null): string {
+  const {name, __name} = (instance?.$options ?? {}) as {name?: string; __name?: string}
+  const found = name ?? __name ?? ""
+  return /^[\w.-]{1,100}$/.test(found) ? found : "unknown"
+}
+
+/** Starts the window: its language, its stores and its screens. */
+export async function bootstrapRenderer() {
+  await chooseLocale()
+  const app = createApp(App)
+  app.config.errorHandler = (error, instance, hook) => {
+    logRendererError("renderer.component.failed", error, {hook, component: componentName(instance)})
+    console.error("[component error]", hook, error)
+    showFatalErrorOverlay("[application render error]", error)
+  }
+  const stores = createPinia()
+  app.use(stores)
+  app.use(appRouter)
+  // Code outside components reaches the stores from here on.
+  setActivePinia(stores)
+  app.use(i18n)
+  app.mount("#app")
+  markStartupMilestone("Vue mounted")
+  await nextTick()
+  await nextFrame()
+  await nextFrame()
+  markStartupMilestone("UI ready to render")
+  removeBootOverlay()
+}
