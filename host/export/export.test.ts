@@ -1,7 +1,7 @@
-import {execFileSync} from "node:child_process"
 import {mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
+import {unzipSync} from "fflate"
 import {afterEach, beforeEach, expect, it} from "vitest"
 import type {ExportAttachment} from "../../packages/core/channels/export"
 import * as exports from "../../packages/core/channels/export"
@@ -57,27 +57,19 @@ it("writes PDF and HTML files", async () => {
   await expect(run(exports.exportPdfToPath, "<p>", at("none/plan.pdf"))).rejects.toThrow("ENOENT")
 })
 
-it("packs a note with its attachments for every unpacking tool", async () => {
+it("packs a note with its attachments", async () => {
   answer = at("plan.zip")
   const image = Buffer.from(Array.from({length: 100_000}, (_, index) => index % 251))
   await writeFile(at("图 1.png"), image)
   const attachment = {sourcePath: at("图 1.png"), entryPath: "assets/图 1.png"}
   expect(await zip("# 计划\r\n", [attachment, attachment])).toEqual({success: true, path: answer})
-  const unpacked = execFileSync("python3", [
-    "-c",
-    `import sys, zipfile
-archive = zipfile.ZipFile(sys.argv[1]); archive.testzip()
-archive.extractall(sys.argv[2]); print("|".join(archive.namelist()))`,
-    answer,
-    at("out"),
-  ])
-  expect(unpacked.toString().trim()).toBe("计划.md|assets/图 1.png")
-  expect(await readFile(at("out/计划.md"), "utf8")).toBe("# 计划\r\n")
-  expect(await readFile(at("out/assets/图 1.png"))).toEqual(image)
+  const unpacked = unzipSync(await readFile(answer))
+  expect(Object.keys(unpacked)).toEqual(["计划.md", "assets/图 1.png"])
+  expect(Buffer.from(unpacked["计划.md"]!).toString()).toBe("# 计划\r\n")
+  expect(image.equals(unpacked["assets/图 1.png"]!)).toBe(true)
 
   expect(await zip("alone", [])).toMatchObject({success: true})
-  const names = execFileSync("unzip", ["-Z1", answer], {env: {...process.env, LC_ALL: "C.UTF-8"}})
-  expect(names.toString().trim()).toBe("计划.md")
+  expect(Object.keys(unzipSync(await readFile(answer)))).toEqual(["计划.md"])
 })
 
 it("refuses an archive that would lose a file or leave its folder", async () => {

@@ -3,7 +3,9 @@ import type {ShellWindow} from "../../shell"
 import {registerApplicationIpc} from "../application"
 import {registerDocumentIpc} from "../documents"
 import {registerDialogIpc, registerExportIpc} from "../export"
+import {registerFileAssociationIpc} from "../file-associations"
 import {registerFsIpc} from "../fs"
+import {registerGraphIpc} from "../graph"
 import type {Host} from "../host"
 import {logErrorEvent} from "../logging"
 import {registerPrivacyIpc} from "../privacy"
@@ -26,6 +28,8 @@ export function registerMainIpc(host: Host, _firstWindow: ShellWindow) {
   registerApplicationIpc(host)
   registerRegionIpc(host)
   registerShellIpc({...host, websiteAddress: async path => websiteUrl(path)})
+  registerFileAssociationIpc(host)
+  registerGraphIpc(host)
 
   const usagePreferences = registerTelemetryIpc(host)
   registerPrivacyIpc({...host, usagePreferences, startServices: () => startServicesOnce(host)})

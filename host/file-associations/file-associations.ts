@@ -1,0 +1,55 @@
+import {resolve} from "node:path"
+import type {FileAssociationStatus} from "../../packages/core/channels/fileAssociations"
+import type {Application} from "../../shell"
+import {applicationsFolder, DesktopEntry} from "./desktop-entry"
+import {WindowsRegistry} from "./windows-registry"
+
+const extensions = [".md"]
+
+/** An association that the application can change itself. */
+interface Association {
+  isEnabled(): Promise<boolean>
+  setEnabled(enabled: boolean): Promise<void>
+}
+
+export type AssociatedApplication = Pick<Application, "isPackaged" | "programPath"> & {
+  folders: Pick<Application["folders"], "home">
+}
+
+/** Whether the desktop offers the application for Markdown files, for the current user only. */
+export class FileAssociations {
+  private readonly association?: Association
+
+  constructor(
+    private readonly app: AssociatedApplication,
+    private readonly platform: NodeJS.Platform = process.platform,
+  ) {
+    if (!app.isPackaged) return
+    if (platform === "win32") this.association = new WindowsRegistry(app.programPath)
+    if (platform === "linux") {
+      const program = resolve(process.env.APPIMAGE?.trim() || app.programPath)
+      this.association = new DesktopEntry(applicationsFolder(app.folders.home), program)
+    }
+  }
+
+  async fileAssociationStatus(): Promise<FileAssociationStatus> {
+    if (this.association) {
+      const enabled = await this.association.isEnabled()
+      return {supported: true, enabled, configurable: true, extensions}
+    }
+    const isMac = this.app.isPackaged && this.platform === "darwin"
+    const detail = isMac
+      ? "macOS manages this association through the installed application bundle"
+      : this.app.isPackaged
+        ? "File associations are not supported on this operating system"
+        : "File associations are available in the installed application"
+    return {supported: isMac, enabled: isMac, configurable: false, extensions, detail}
+  }
+
+  /** Changes nothing unless the list names Markdown files. Answers the status afterwards. */
+  async setFileAssociation(forExtensions: unknown, enabled: boolean): Promise<FileAssociationStatus> {
+    if (Array.isArray(forExtensions) && forExtensions.includes(".md"))
+      await this.association?.setEnabled(enabled)
+    return this.fileAssociationStatus()
+  }
+}

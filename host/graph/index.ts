@@ -1,0 +1,1 @@
+export {registerGraphIpc} from "./register"
