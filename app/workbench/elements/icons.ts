@@ -16,11 +16,13 @@ import folder from "lucide-static/icons/folder.svg?raw"
 import folderOpen from "lucide-static/icons/folder-open.svg?raw"
 import folderPlus from "lucide-static/icons/folder-plus.svg?raw"
 import globe from "lucide-static/icons/globe.svg?raw"
+import minimise from "lucide-static/icons/minus.svg?raw"
 import panelLeft from "lucide-static/icons/panel-left.svg?raw"
 import panelRight from "lucide-static/icons/panel-right.svg?raw"
 import pen from "lucide-static/icons/pen-line.svg?raw"
 import pin from "lucide-static/icons/pin.svg?raw"
 import refresh from "lucide-static/icons/refresh-cw.svg?raw"
+import maximise from "lucide-static/icons/square.svg?raw"
 import warning from "lucide-static/icons/triangle-alert.svg?raw"
 import close from "lucide-static/icons/x.svg?raw"
 
@@ -39,6 +41,8 @@ export const icons = {
   folderPlus,
   foldFolders,
   globe,
+  maximise,
+  minimise,
   more,
   panelLeft,
   panelRight,

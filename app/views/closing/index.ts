@@ -1,0 +1,8 @@
+export {default as DocumentFailureModal} from "./DocumentFailureModal.vue"
+export {default as UnsavedDocumentsModal} from "./UnsavedDocumentsModal.vue"
+export {
+  type CloseDecision,
+  type DocumentEntry,
+  discardDirtyDocuments,
+  promptUnsavedDocuments,
+} from "./unsavedDocuments"

@@ -1,0 +1,156 @@
+import type {ChangeBatch, DocumentState} from "../../../packages/core"
+import type {DiscardOptions} from "../../../packages/core/channels/documents"
+import {DocumentClient, type DocumentsApi} from "../../services"
+import {errorText} from "../../workbench/elements/errorText"
+
+/** Documents kept open at the host after their tab was left, so that coming back costs nothing. */
+const MAX_RETAINED_SESSIONS = 6
+
+/** A failed save with the document that it belongs to. */
+export class SaveError extends Error {
+  override readonly name = "SaveError"
+
+  constructor(
+    readonly path: string,
+    cause: unknown,
+  ) {
+    super(errorText(cause), {cause})
+  }
+}
+
+/** The documents that this window holds, by path; the one used last stands last. */
+export class DocumentSessionCache {
+  private readonly sessions = new Map<string, DocumentClient>()
+
+  constructor(
+    private readonly documents: DocumentsApi,
+    /** Hears every state; `previousPath` is the path before it. */
+    private readonly onChange: (path: string, state: DocumentState, previousPath: string) => void,
+  ) {}
+
+  async open(path: string, signal?: AbortSignal, createOnSave = false): Promise<string> {
+    signal?.throwIfAborted()
+    const known = this.sessions.get(path)
+    if (known) {
+      this.sessions.delete(path)
+      this.sessions.set(path, known)
+      return known.text
+    }
+    const client = new DocumentClient(this.documents)
+    const dispose = () => client.dispose()
+    signal?.addEventListener("abort", dispose)
+    try {
+      await client.open(path, createOnSave ? {createOnSave} : undefined)
+    } finally {
+      signal?.removeEventListener("abort", dispose)
+    }
+    if (signal?.aborted) {
+      client.dispose()
+      // The host counts the opening all the same.
+      this.release(client)
+      throw signal.reason
+    }
+    this.sessions.set(path, client)
+    this.follow(client, path)
+    this.trim(client)
+    return client.text
+  }
+
+  private follow(client: DocumentClient, openedPath: string) {
+    let path = openedPath
+    let {pathEpoch} = client.state
+    client.onChange = state => {
+      const previousPath = path
+      if (state.pathEpoch !== pathEpoch) {
+        this.sessions.delete(path)
+        path = state.path
+        pathEpoch = state.pathEpoch
+        this.sessions.set(path, client)
+      }
+      this.onChange(path, state, previousPath)
+    }
+  }
+
+  /** Lets go of the oldest documents; never of one with unsaved edits, nor of the one just opened. */
+  private trim(justOpened: DocumentClient) {
+    while (this.sessions.size > MAX_RETAINED_SESSIONS) {
+      const clean = [...this.sessions].find(([, client]) => !client.dirty && client !== justOpened)
+      if (!clean) return
+      const [path, client] = clean
+      this.sessions.delete(path)
+      client.dispose()
+      this.release(client)
+    }
+  }
+
+  private release(client: DocumentClient) {
+    this.documents
+      .release(client.state.documentId)
+      .catch(error => console.error("Document release failed", error))
+  }
+
+  private client(path: string): DocumentClient {
+    const client = this.sessions.get(path)
+    if (!client) throw new Error("Document has not been bound")
+    return client
+  }
+
+  has = (path: string) => this.sessions.has(path)
+  text = (path: string) => this.sessions.get(path)?.text
+  state = (path: string) => this.sessions.get(path)?.state
+  failure = (path: string) => this.client(path).failure
+  conflicted = (path: string) => this.client(path).conflicted
+
+  edit = (path: string, text: string) => this.client(path).edit(text)
+  editChanges = (path: string, changes: ChangeBatch[]) => this.client(path).editChanges(changes)
+  capture = (path: string, text: string) => this.client(path).capture(text)
+  rendered = (path: string, text: string, revision?: number) => this.client(path).setRendered(text, revision)
+  refreshRendered = (path: string, text: string) => this.client(path).refreshRendered(text)
+
+  /** Makes this window the writer of the document. */
+  async takeOver(path: string) {
+    const client = this.client(path)
+    client.state = await this.documents.takeOver(client.state.documentId)
+    this.onChange(path, client.state, path)
+  }
+
+  /** Hands all edits to the host. Every document gets its turn; the first failure is thrown at the end. */
+  drain = () => this.forEach([...this.sessions.keys()], client => client.drain())
+
+  async flush(path: string, recreate = false) {
+    try {
+      await this.client(path).save(false, recreate)
+    } catch (error) {
+      throw new SaveError(path, error)
+    }
+  }
+
+  /** Saves every document with unsaved edits. */
+  flushAll = () => this.forEach(this.unsaved(), client => client.save())
+
+  private async forEach(paths: string[], work: (client: DocumentClient) => Promise<void>) {
+    let failure: SaveError | undefined
+    for (const path of paths) {
+      try {
+        await work(this.client(path))
+      } catch (error) {
+        failure ??= new SaveError(path, error)
+      }
+    }
+    if (failure) throw failure
+  }
+
+  /** Writes over a file that was changed elsewhere, as long as it still holds the text that the user saw. */
+  async forceSave(path: string, expectedDisk: string) {
+    const client = this.client(path)
+    await client.drain().catch(() => {})
+    const result = await this.documents.save(client.state.documentId, true, expectedDisk)
+    if (result.status !== "saved" && result.status !== "unchanged") throw new SaveError(path, result.message)
+  }
+
+  discardChanges = (path: string, options?: DiscardOptions) => this.client(path).discard(options)
+  versions = (path: string) => this.documents.versions(this.client(path).state.documentId)
+
+  /** Paths of the documents with unsaved edits, least recently used first. */
+  unsaved = () => [...this.sessions].filter(([, client]) => client.dirty).map(([path]) => path)
+}

@@ -1,0 +1,186 @@
+import {nextTick} from "vue"
+import type {ChangeBatch} from "../../../packages/core"
+import {t} from "../../i18n"
+import {DocumentLoadError, DocumentLoadGuard, runTimedPhase} from "../../services"
+import {samePath, setCurrentDocumentText, useEditorPreferencesStore, useFileTreeStore} from "../../stores"
+import {bilingual} from "../../workbench/elements/bilingual"
+import {showMessage} from "../../workbench/elements/feedback"
+import {editorRepo} from "../repository"
+import {documentKindOf} from "./documentKind"
+import {createLargeDocumentTest} from "./largeDocument"
+import type {PaneContext} from "./paneContext"
+import type {Saving} from "./saving"
+import type {SourceEditor} from "./sourceEditor"
+
+export interface LoadOptions {
+  /** The document is bound anew; the one that is left is not saved first. */
+  force?: boolean
+  previousPath?: string
+  /** Load although an earlier load of the document never ended. */
+  ignoreLock?: boolean
+}
+
+/** Binds documents to the pane, one load after the other; the last one asked for wins. */
+export function createLoading(
+  pane: PaneContext,
+  source: SourceEditor,
+  saving: () => Saving,
+  openComparison: () => unknown,
+) {
+  const {state, sessions} = pane
+  const tree = useFileTreeStore()
+  const preferences = useEditorPreferencesStore()
+  const isLargeDocument = createLargeDocumentTest()
+  let pending: Promise<void> = Promise.resolve()
+  let guard: DocumentLoadGuard | undefined
+
+  function loadActiveDocument(path: string, options: LoadOptions = {}) {
+    guard?.cancel()
+    const savesLeft = !state.isPreparing && !options.force
+    const generation = ++pane.generation
+    const isCurrent = () => generation === pane.generation && !pane.isUnmounted
+    const left =
+      options.previousPath && options.previousPath !== path
+        ? options.previousPath
+        : editorRepo.getCurEditorPath()
+    const view = left ? editorRepo.captureViewState(left) : undefined
+    editorRepo.invalidateOpen()
+    state.isLoading = true
+
+    const load = async () => {
+      if (!isCurrent()) return
+      if (left && !state.failedPaths.has(left)) {
+        if (savesLeft) await saveLeft()
+        await editorRepo.saveEditorState(left, view)
+      }
+      if (!isCurrent()) return
+      state.loadError = ""
+      state.inConflict = false
+      state.comparison = undefined
+      if (documentKindOf(path) === "markdown") await openGuarded(path, options.ignoreLock ?? false, isCurrent)
+      else if (!path) clear()
+      if (!isCurrent()) return
+      state.failedPaths.delete(path)
+      state.isLoading = false
+      await nextTick()
+    }
+
+    const previous = pending.catch(() => {})
+    pending = previous.then(load)
+    pending.catch(error => isCurrent() && fail(path, error, options))
+  }
+
+  /** What was typed in the document being left reaches the host; with autosave, the disk. */
+  async function saveLeft() {
+    await saving().capturePendingContent()
+    if (preferences.autoSave) await sessions.flushAll()
+  }
+
+  function clear() {
+    source.destroy()
+    state.sessionPath = ""
+    state.text = ""
+    state.isLarge = false
+    setCurrentDocumentText("", "")
+  }
+
+  function fail(path: string, error: unknown, options: LoadOptions) {
+    state.isLoading = false
+    if (error instanceof DOMException && error.name === "AbortError") return
+    state.failedPaths.add(path)
+    if (error instanceof DocumentLoadError) {
+      const key = error.kind === "timeout" ? "ui.document_load_timeout" : "ui.document_load_blocked"
+      state.loadError = t(key, {seconds: error.seconds})
+      return
+    }
+    pane.report(error, () => loadActiveDocument(path, {force: true, previousPath: options.previousPath}))
+  }
+
+  async function openGuarded(path: string, ignoreLock: boolean, isCurrent: () => boolean) {
+    const ownGuard = new DocumentLoadGuard(path, preferences.documentLoadTimeoutSeconds)
+    guard = ownGuard
+    ownGuard.signal.addEventListener("abort", () => isCurrent() && editorRepo.invalidateOpen())
+    await ownGuard.run(() => openMarkdownDocument(path, isCurrent, ownGuard), ignoreLock)
+  }
+
+  async function openMarkdownDocument(path: string, isCurrent: () => boolean, guarded: DocumentLoadGuard) {
+    source.destroy()
+    const createOnSave = Boolean(tree.activeFile?.createOnSave)
+    const opened = await runTimedPhase("editor.open.document", () =>
+      sessions.open(path, guarded.signal, createOnSave),
+    )
+    guarded.check()
+    if (!isCurrent() || !samePath(tree.activeFile?.path ?? "", path)) return
+    const text = sessions.text(path) ?? opened
+    const document = sessions.state(path)!
+    const isLarge = preferences.largeMarkdownSourceMode && isLargeDocument(path, text)
+    if (isLarge && !state.isLarge)
+      showMessage(
+        "warning",
+        bilingual(
+          "This document is larger than 10 MB. It is shown as source, without a preview.",
+          "文档过大（超过 10MB），已切换到源码模式，暂不支持预览。",
+        ),
+      )
+    Object.assign(state, {
+      isLarge,
+      // Without a split view, its documents open in the visual editor.
+      mode: isLarge || preferences.editingMode === "source" ? "source" : "wysiwyg",
+      isReadOnly: document.writable === false,
+      inConflict: document.resourceState === "conflict",
+      text,
+      sessionPath: path,
+    })
+    if (state.inConflict) openComparison()
+    if (state.mode === "source") {
+      await nextTick()
+      if (!isCurrent()) return
+      source.mount()
+    }
+    if (!isLarge) await showVisualEditor(path, text, document.documentId, document.revision, isCurrent)
+  }
+
+  async function showVisualEditor(
+    path: string,
+    text: string,
+    documentId: string,
+    revision: number,
+    isCurrent: () => boolean,
+  ) {
+    const element = pane.container.value
+    if (!element) return
+    const onChangeSet = (changes: ChangeBatch[]) => takeChanges(path, changes)
+    const editor = await editorRepo.open({element, path, text, documentId, onChangeSet})
+    if (!editor || !isCurrent()) return
+    editor.setReadOnly(state.isReadOnly || state.mode !== "wysiwyg")
+    const shown = await editor.getContent()
+    if (!isCurrent() || sessions.rendered(path, shown, revision)) return
+    if (sessions.conflicted(path)) throw sessions.failure(path)
+    loadActiveDocument(path, {force: true})
+  }
+
+  /** What the user typed in the visual editor. */
+  function takeChanges(path: string, changes: ChangeBatch[]) {
+    if (pane.isUnmounted || state.mode !== "wysiwyg" || !samePath(editorRepo.getCurEditorPath() ?? "", path))
+      return
+    const current = sessions.has(path) ? path : state.sessionPath
+    try {
+      sessions.editChanges(current, changes)
+    } catch (error) {
+      pane.report(error)
+      throw error
+    }
+    if (state.sessionPath === current) state.text = sessions.text(current)!
+    saving().restartAutosave()
+  }
+
+  return {
+    loadActiveDocument,
+    /** The load under way; rejects when it failed. */
+    pendingLoad: () => pending,
+    dispose() {
+      guard?.cancel()
+      editorRepo.invalidateOpen()
+    },
+  }
+}

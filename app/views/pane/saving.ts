@@ -1,0 +1,123 @@
+import {
+  DocumentLoadError,
+  documentLifecycle,
+  type PreparationReason,
+  registerSearchPreparation,
+} from "../../services"
+import {samePath, useEditorPreferencesStore} from "../../stores"
+import {errorText} from "../../workbench/elements/errorText"
+import {editorRepo} from "../repository"
+import type {PaneContext} from "./paneContext"
+import type {SourceEditor} from "./sourceEditor"
+
+/** Failures of a load after which documents can be prepared all the same. */
+const isHarmlessLoadFailure = (error: unknown) =>
+  error instanceof DocumentLoadError ||
+  /^Snapshot belongs to a (different document|stale)/.test(errorText(error))
+
+/** Hands edits to the host and saves them: after a pause, on request, and before other operations. */
+export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoad: () => Promise<unknown>) {
+  const {state, sessions} = pane
+  const preferences = useEditorPreferencesStore()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const stopAutosave = () => clearTimeout(timer)
+
+  function restartAutosave() {
+    stopAutosave()
+    if (!preferences.autoSave) return
+    timer = setTimeout(async () => {
+      try {
+        await sessions.flushAll()
+      } catch (error) {
+        pane.report(error)
+      }
+    }, preferences.autoSaveInterval * 1000)
+  }
+
+  /** The editor that the user types in, with the document that it shows. */
+  function visibleEditor() {
+    const path = state.mode === "wysiwyg" ? editorRepo.getCurEditorPath() : state.sessionPath
+    const editor = state.mode === "wysiwyg" ? editorRepo.getCurEditor() : source.current()
+    return path && editor && sessions.has(path) && sessions.state(path)?.writable !== false
+      ? {path, editor}
+      : undefined
+  }
+
+  /** Makes sure that everything typed is in its document's session, and the session's edits at the host. */
+  async function capturePendingContent() {
+    const visible = visibleEditor()
+    if (visible) {
+      await visible.editor.whenDocumentSettled()
+      const text = await visible.editor.getContent()
+      if (visibleEditor()?.editor === visible.editor) sessions.capture(visible.path, text)
+    }
+    await sessions.drain()
+  }
+
+  /** Saves on the user's request; a file that was deleted is written again. */
+  async function flushPendingMarkdown() {
+    stopAutosave()
+    // The open document is saved whatever became of the others.
+    const captured = capturePendingContent().catch(error => ({error}))
+    const failure = await captured
+    if (state.sessionPath && sessions.has(state.sessionPath)) await sessions.flush(state.sessionPath, true)
+    state.loadError = ""
+    if (failure) throw failure.error
+  }
+
+  const editors = () => [source.current(), editorRepo.getCurEditor()].filter(editor => editor !== undefined)
+
+  async function prepare(reason: PreparationReason) {
+    try {
+      const isLoaded = await pendingLoad().then(
+        () => true,
+        error => {
+          if (isHarmlessLoadFailure(error)) return false
+          throw error
+        },
+      )
+      if (isLoaded && state.sessionPath) for (const editor of editors()) await editor.prepare()
+      state.isPreparing = true
+      stopAutosave()
+      // Always: documents of other tabs may hold edits too.
+      if (isLoaded) await capturePendingContent()
+      else await sessions.drain()
+    } catch (error) {
+      state.isPreparing = false
+      if (reason !== "mode" && reason !== "detach") throw error
+      resume()
+    }
+  }
+
+  function resume() {
+    for (const editor of editors()) editor.resume()
+    state.isPreparing = false
+  }
+
+  const stops = [
+    documentLifecycle.register({prepare, resume}),
+    registerSearchPreparation(async () => {
+      if (pane.isUnmounted || state.isLoading) return
+      await visibleEditor()?.editor.whenDocumentSettled()
+      await sessions.drain()
+    }),
+  ]
+
+  return {
+    restartAutosave,
+    stopAutosave,
+    capturePendingContent,
+    flushPendingMarkdown,
+    /** Whether this document may be typed in and saved now. */
+    isBlocked: () => state.isLoading || state.isPreparing || state.isReadOnly,
+    isBound: (path: string | undefined) =>
+      Boolean(path) && samePath(path!, state.sessionPath) && sessions.has(path!),
+    dispose() {
+      stopAutosave()
+      for (const stop of stops) stop()
+    },
+  }
+}
+
+export type Saving = ReturnType<typeof createSaving>

@@ -1,0 +1,28 @@
+import type {EditorOptions, EditorPreferences} from "../../../editor/api"
+import {useEditorPreferencesStore, useLanguageStore, useMarkdownShortcutStore} from "../../stores"
+
+/** What the user has set for all editors, as an editor takes it. */
+export function editorPreferenceSnapshot(): EditorPreferences {
+  const preferences = useEditorPreferencesStore()
+  return {
+    locale: useLanguageStore().locale,
+    spellcheck: preferences.spellcheck,
+    selectionMenu: preferences.selectionMenu,
+    plantumlServer: preferences.plantumlServer,
+    codeLineNumber: preferences.codeLineNumber,
+    showHardBreaks: preferences.showHardBreaks,
+    highlightCurrentBlock: preferences.highlightCurrentBlock,
+    focusMode: preferences.focusMode,
+    completedTaskStrikethrough: preferences.completedTaskStrikethrough,
+    showImageCaptions: preferences.showImageCaptions,
+    syntaxOptions: JSON.parse(JSON.stringify(preferences.syntaxOptions)),
+    referenceLinkFormat: preferences.referenceLinkFormat,
+  }
+}
+
+/** The options that every Markdown editor of the window gets. */
+export const markdownFileOptions = (preferences: EditorPreferences): Partial<EditorOptions> => ({
+  preferences,
+  shortcutOverrides: {...useMarkdownShortcutStore().overrides},
+  fileDropMimeTypes: ["application/x-folivant-file"],
+})

@@ -1,0 +1,1 @@
+export {editorRepo, type QzEditorRepo} from "./editorRepo"

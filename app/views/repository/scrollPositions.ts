@@ -1,0 +1,62 @@
+/** Where the scrolling areas of the editor page stand, by their selector. */
+export type ScrollRecord = Record<string, {top: number; left: number}>
+
+const scrollingAreas = [".editor-area", ".page", ".markdown-wysiwyg", ".markdown-source"]
+
+/** How long a restored position is defended against late layout, in milliseconds. */
+const MAX_RESTORE = 2000
+const STEP = 16
+
+/** The element that really scrolls an area: its editor's scroller, when that is taller than its box. */
+function scrollElement(selector: string): Element | undefined {
+  const area = document.querySelector(selector)
+  if (!area) return undefined
+  const scrollers = [area, ...area.querySelectorAll(".cm-scroller")]
+  return (
+    scrollers.find(element => element.scrollHeight > element.clientHeight + 1 && element.clientHeight > 0) ??
+    area
+  )
+}
+
+export function captureScroll(): ScrollRecord {
+  const record: ScrollRecord = {}
+  for (const selector of scrollingAreas) {
+    const element = scrollElement(selector)
+    if (element) record[selector] = {top: element.scrollTop, left: element.scrollLeft}
+  }
+  return record
+}
+
+/**
+ * Puts the areas back while their content is still being laid out. The user's first input ends it.
+ * @param isCurrent whether the document is still the one shown
+ */
+export function restoreScroll(record: ScrollRecord, isCurrent: () => boolean): void {
+  const controller = new AbortController()
+  const {signal} = controller
+  const start = performance.now()
+  const settled = new Set<string>()
+  let lastHeight = -1
+  let sameHeights = 0
+
+  const pass = () => {
+    if (signal.aborted || !isCurrent() || performance.now() - start > MAX_RESTORE) return controller.abort()
+    for (const selector of scrollingAreas) {
+      const element = scrollElement(selector)
+      if (!element) continue
+      const {top, left} = record[selector] ?? {top: 0, left: 0}
+      if (!settled.has(selector) || (top > 1 && element.scrollTop <= 1))
+        element.scrollTo({top, left, behavior: "instant"})
+      if (Math.abs(element.scrollTop - top) <= 1) settled.add(selector)
+    }
+    const height = scrollElement(".markdown-wysiwyg")?.scrollHeight ?? 0
+    sameHeights = height === lastHeight ? sameHeights + 1 : 0
+    lastHeight = height
+    if (sameHeights < 3) setTimeout(pass, STEP)
+    else controller.abort()
+  }
+
+  for (const type of ["wheel", "touchstart", "keydown", "pointerdown"])
+    addEventListener(type, () => controller.abort(), {capture: true, passive: true, signal})
+  pass()
+}

@@ -1,0 +1,36 @@
+import {fsApi} from "../../services"
+import {FileNode, type TabPresentation, useFileTreeStore} from "../../stores"
+import {baseName} from "./names"
+
+export interface OpenFileOptions {
+  /** A Markdown file that is missing opens all the same; its first save creates it. */
+  createOnSave?: boolean
+  /** Opening the file must not switch the workspace. */
+  keepWorkspace?: boolean
+  presentation?: TabPresentation
+  /** The tab is forgotten when the window closes. */
+  temporary?: boolean
+}
+
+const isMarkdown = (path: string) => /\.(md|markdown)$/i.test(path)
+
+/** Opens a file as a tab. Answers false for an empty path and for folders; rejects when it can't be read. */
+export async function openFileByPath(path: string, options: OpenFileOptions = {}): Promise<boolean> {
+  const target = path.trim().replaceAll("\\", "/")
+  if (!target) return false
+  let isMissing = false
+  try {
+    if (!(await fsApi.stat(target)).isFile) return false
+  } catch (error) {
+    isMissing = Boolean(options.createOnSave) && isMarkdown(target) && /\bENOENT\b/.test(String(error))
+    if (!isMissing) throw error
+  }
+  const tree = useFileTreeStore()
+  const node =
+    tree.treeManager?.findNode(target) ?? new FileNode(target, baseName(target), false, true, false)
+  if (isMissing) node.createOnSave = true
+  if (options.keepWorkspace !== undefined) node.keepWorkspace = options.keepWorkspace
+  if (options.presentation) node.tabPresentation = options.presentation
+  await tree.updateOpenedFiles(node, options.temporary ? "drop" : "tab")
+  return true
+}

@@ -1,0 +1,39 @@
+import type {FileNode} from "../../stores"
+
+export interface TreeRow {
+  node: FileNode
+  /** 0 for the entries of the workspace folder. */
+  level: number
+}
+
+const isVisible = (node: FileNode) => !node.name.startsWith(".") || node.isDraft
+
+/** The rows that the tree shows: entries of open folders, without those whose name begins with a dot. */
+export function treeRows(root: FileNode): TreeRow[] {
+  const rows: TreeRow[] = []
+  const add = (nodes: FileNode[], level: number) => {
+    for (const node of nodes) {
+      if (!isVisible(node)) continue
+      rows.push({node, level})
+      if (node.isDirectory && node.isOpen) add(node.children, level + 1)
+    }
+  }
+  add(root.children, 0)
+  return rows
+}
+
+function* foldersBelow(node: FileNode): Generator<FileNode> {
+  for (const child of node.children) {
+    if (!child.isDirectory || child.isDraft) continue
+    yield child
+    yield* foldersBelow(child)
+  }
+}
+
+/** Opens every folder when none is open, else closes them all; answers whether they are open now. */
+export function toggleAllFolders(root: FileNode): boolean {
+  const folders = [...foldersBelow(root)]
+  const open = !folders.some(folder => folder.isOpen)
+  for (const folder of folders) folder.isOpen = open
+  return open
+}

@@ -1,0 +1,62 @@
+import {onBeforeUnmount, ref, watch} from "vue"
+import {fsApi} from "../../services"
+import {
+  countWords,
+  currentDocumentText,
+  isTextLikeFile,
+  useExtensionTabsStore,
+  useFileTreeStore,
+} from "../../stores"
+
+/** Typing must not make the figures flicker or cost a key's time. */
+const QUIET_PERIOD = 150
+
+/** Counts and saved size of the active document; undefined while unknown or meaningless. */
+export function useDocumentFigures() {
+  const tree = useFileTreeStore()
+  const extensions = useExtensionTabsStore()
+  const counts = ref<{characters: number; words: number}>()
+  const savedSize = ref<number>()
+  let generation = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const hide = () => {
+    counts.value = savedSize.value = undefined
+  }
+
+  async function read(path: string) {
+    const own = ++generation
+    try {
+      const {size} = await fsApi.stat(path)
+      const text = !isTextLikeFile(path)
+        ? undefined
+        : currentDocumentText.value.path === path
+          ? currentDocumentText.value.text
+          : await fsApi.readFile(path)
+      if (own !== generation) return
+      savedSize.value = size
+      counts.value = text === undefined ? undefined : countWords(text)
+    } catch {
+      if (own === generation) hide()
+    }
+  }
+
+  watch(
+    [() => (extensions.activeId ? "" : (tree.activeFile?.path ?? "")), currentDocumentText],
+    ([path], previous) => {
+      clearTimeout(timer)
+      if (path !== previous?.[0]) {
+        generation++
+        hide()
+      }
+      if (path) timer = setTimeout(() => read(path), QUIET_PERIOD)
+    },
+    {immediate: true},
+  )
+  onBeforeUnmount(() => {
+    clearTimeout(timer)
+    generation++
+  })
+
+  return {counts, savedSize}
+}

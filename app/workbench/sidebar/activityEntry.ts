@@ -1,0 +1,2 @@
+/** A tool of the left sidebar. */
+export type ActivityEntry = "Local"

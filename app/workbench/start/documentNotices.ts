@@ -1,0 +1,64 @@
+import type {DocumentState} from "../../../packages/core"
+import {t} from "../../i18n"
+import {documentsApi, fsApi} from "../../services"
+import {useFileTreeStore} from "../../stores"
+import {showNotice} from "../elements/feedback"
+import {baseName} from "../explorer/names"
+
+type WindowState = DocumentState & {writable?: boolean; previousPath?: string}
+
+const NOTICE_TIME = 10_000
+
+/** Keeps the file tree and its tabs in step with documents that are deleted, restored and renamed. */
+export function followDocumentStates(): void {
+  const tree = useFileTreeStore()
+  const lastStates = new Map<string, WindowState>()
+
+  function markPath(state: WindowState) {
+    if (!state.pendingCreation) {
+      const tab = tree.opendFiles.find(file => file.path === state.path)
+      if (tab?.createOnSave) tab.createOnSave = undefined
+    }
+    if (state.resourceState === "missing") tree.discardDeletedPath(state.path)
+    else tree.restorePath(state.path)
+    if (state.previousPath && state.previousPath !== state.path) tree.restorePath(state.previousPath)
+  }
+
+  function tellUser(state: WindowState, last: WindowState | undefined) {
+    if (state.resourceState === "missing" && last?.resourceState !== "missing")
+      showNotice("warning", {
+        title: t("ui.document_missing_title"),
+        content: `${state.path}\n${t("ui.document_missing_detail")}`,
+        duration: NOTICE_TIME,
+      })
+    if (state.writable === false && last?.writable !== false)
+      showNotice("info", {
+        title: t("ui.document_read_only_title"),
+        content: `${state.path}\n${t("ui.document_read_only")}`,
+        duration: NOTICE_TIME,
+      })
+  }
+
+  /** A document got another path. After "save as" the old file is still there and keeps its place in the tree. */
+  async function followRename(from: string, to: string) {
+    tree.relocateTemporaryPath(from, to)
+    const isGone = !(await fsApi.exists(from).catch(() => false))
+    if (isGone) tree.treeManager?.renameNode(from, to)
+    for (const file of tree.opendFiles) {
+      const moved =
+        file.path === from ? to : file.path.startsWith(`${from}/`) ? to + file.path.slice(from.length) : ""
+      if (!moved) continue
+      tree.pinnedPaths = tree.pinnedPaths.map(path => (path === file.path ? moved : path))
+      if (tree.selectedPath === file.path) tree.selectedPath = moved
+      file.path = moved
+      file.name = baseName(moved) || file.name
+    }
+  }
+
+  documentsApi.onChange((state: WindowState) => {
+    markPath(state)
+    tellUser(state, lastStates.get(state.documentId))
+    lastStates.set(state.documentId, state)
+    if (state.previousPath && state.previousPath !== state.path) followRename(state.previousPath, state.path)
+  })
+}

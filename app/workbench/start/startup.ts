@@ -1,0 +1,52 @@
+import {i18n} from "../../i18n"
+import {fsApi, initialNotesApi, runTimedPhase, windowApi} from "../../services"
+import {
+  useAppStore,
+  useFileTreeStore,
+  useLayoutStore,
+  useRecentOpenStore,
+  useWorkspaceStore,
+} from "../../stores"
+import {openFileByPath} from "../explorer/openFileByPath"
+
+/** The folder to begin with: the chosen one, the one used last, or the notes folder, which is made if need be. */
+async function startFolder(notesFolder: string | undefined): Promise<string> {
+  const known = notesFolder ?? useRecentOpenStore().recentDirs[0]
+  if (known) return known
+  const folder = await initialNotesApi.prepare(await initialNotesApi.get(true))
+  if (!(await fsApi.exists(folder))) await fsApi.mkdir(folder, {recursive: true})
+  return folder
+}
+
+async function openWelcomeNote(folder: string) {
+  const name = i18n.global.locale.value.startsWith("zh") ? "欢迎使用Folivant.md" : "Welcome to Folivant.md"
+  const path = await fsApi.join(folder, name)
+  const tree = useFileTreeStore()
+  const node = tree.treeManager?.findNode(path.replaceAll("\\", "/"))
+  if (!node?.isFile) return console.error("default welcome note not found", path)
+  await tree.updateOpenedFiles(node)
+  await useAppStore().saveState()
+}
+
+/** Loads what the user left, then opens the workspace and the file that the window was made for. */
+export async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
+  const app = useAppStore()
+  const recent = useRecentOpenStore()
+  await runTimedPhase("startup.layout", () => useLayoutStore().initialize())
+  await runTimedPhase("startup.app_config", () => app.init())
+  await runTimedPhase("startup.settings", () => app.load())
+
+  const isFirstRun = !recent.recentDirs.length && !recent.recentFiles.length
+  const folder = await startFolder(notesFolder)
+  const restores = !isFirstRun && notesFolder === undefined && windowApi.getWindowIsRetrive()
+  await runTimedPhase("workspace.open", () => useWorkspaceStore().openWorkSpace(folder, restores))
+
+  const startFile = windowApi.getOpenFile()
+  if (startFile && (await openFileByPath(startFile))) await app.saveState()
+  else if (isFirstRun || notesFolder !== undefined) await openWelcomeNote(folder)
+}
+
+export async function runStartupPhases(notesFolder?: string): Promise<void> {
+  await runTimedPhase("startup.app_info", () => bootstrapWorkspace(notesFolder))
+  await runTimedPhase("startup.window_info", async () => {})
+}

@@ -1,0 +1,45 @@
+import {nextTick, ref, shallowRef} from "vue"
+import {dialogApi, documentsApi} from "../../services"
+import {useFileTreeStore} from "../../stores"
+import {type CloseDecision, type DocumentEntry, promptUnsavedDocuments} from "../../views/closing"
+
+/** The name proposed for a copy: "notes/a.md" becomes "notes/a-unsaved.md". */
+export const unsavedCopyPath = (path: string) => path.replace(/(\.[^./\\]+)?$/, "-unsaved$1")
+
+/** Asks the user, document by document, what to do with unsaved edits. Input to the window is blocked meanwhile. */
+export function useUnsavedPrompt() {
+  const blocked = ref(false)
+  const request = shallowRef<{documents: DocumentEntry[]; resolve(decision?: CloseDecision): void}>()
+
+  function decide(decision?: CloseDecision) {
+    const pending = request.value
+    request.value = undefined
+    pending?.resolve(decision)
+  }
+
+  /** Answers whether every document was saved or discarded. */
+  async function resolveUnsavedForClose(_reason: string, paths?: string[]): Promise<boolean> {
+    blocked.value = true
+    try {
+      return await promptUnsavedDocuments(
+        documentsApi,
+        document => {
+          decide() // a second question takes the place of one that nobody can answer any more
+          return new Promise(resolve => {
+            request.value = {documents: [document], resolve}
+          })
+        },
+        async path => {
+          useFileTreeStore().activateDocumentForClose(path)
+          await nextTick()
+        },
+        path => dialogApi.saveFile(unsavedCopyPath(path)),
+        paths,
+      )
+    } finally {
+      blocked.value = false
+    }
+  }
+
+  return {blocked, request, decide, resolveUnsavedForClose}
+}
