@@ -1,4 +1,4 @@
-import {insertNewlineAndIndent} from "@codemirror/commands"
+import {insertNewlineAndIndent, isolateHistory} from "@codemirror/commands"
 import {LanguageDescription} from "@codemirror/language"
 import {
   type ChangeSpec,
@@ -105,6 +105,7 @@ function dispatchOuter(
         mainIndex,
       ),
       scrollIntoView: true,
+      annotations: isolateHistory.of("after"),
       userEvent: inner.annotation(Transaction.userEvent) ?? (inner.docChanged ? "input" : "select"),
     }),
   )

@@ -3,6 +3,7 @@ import {indentLess, indentMore, insertTab} from "@codemirror/commands"
 import type {StateCommand} from "@codemirror/state"
 import type {CodeContext} from "../../markdown/syntax-tree"
 import {runInCodeBlock} from "../fences/run-in-code"
+import {insertStructure} from "../insert"
 import {type CommandTarget, editableCaret} from "../target"
 
 export function indentCode(target: CommandTarget, code: CodeContext): boolean {
@@ -17,18 +18,8 @@ export const dedentCode = (target: CommandTarget, code: CodeContext): boolean =>
   code.prefix ? runInCodeBlock(target, code, indentLess, true) : (indentLess as StateCommand)(target)
 
 /** Opens a new paragraph below the block. */
-export function leaveCode({state, dispatch}: CommandTarget, {node, prefix}: CodeContext): true {
-  const insert = `\n${prefix}\n${prefix}`
-  dispatch(
-    state.update({
-      changes: {from: node.to, insert},
-      selection: {anchor: node.to + insert.length},
-      scrollIntoView: true,
-      userEvent: "input",
-    }),
-  )
-  return true
-}
+export const leaveCode = (target: CommandTarget, {node, prefix}: CodeContext): true =>
+  insertStructure(target, {from: node.to, insert: `\n${prefix}\n${prefix}`})
 
 export function selectCode({state, dispatch}: CommandTarget, {from, to}: CodeContext): true {
   dispatch(state.update({selection: {anchor: from, head: to}, userEvent: "select"}))

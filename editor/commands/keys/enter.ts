@@ -1,3 +1,4 @@
+import type {StateEffect} from "@codemirror/state"
 import {isInlineHtmlTagAllowed} from "../../markdown"
 import {codeContextAt} from "../../markdown/syntax-tree"
 import {blankRunAt} from "../../visual/structure"
@@ -6,6 +7,7 @@ import {exitQuoteOnEnter} from "../deletion/exit-quote"
 import {autoCloseFence} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
 import type {EditingHost} from "../host"
+import {insertStructure} from "../insert"
 import {continuationLineItem, listItemAt} from "../lists/items"
 import {addHardBreak, isBlankQuoteLine, listContinuationIndent, quotePrefix} from "../shared"
 import {type CommandTarget, isLocked} from "../target"
@@ -16,21 +18,12 @@ const isOff = (host: EditingHost, target: CommandTarget) =>
 
 /** Puts text in place of the selection, and the caret behind it. */
 export function replaceSelection(
-  {state, dispatch}: CommandTarget,
+  target: CommandTarget,
   insert: string,
-  hardBreakAt?: number,
+  effects?: StateEffect<unknown>,
 ): true {
-  const {from, to} = state.selection.main
-  dispatch(
-    state.update({
-      changes: {from, to, insert},
-      selection: {anchor: from + insert.length},
-      effects: hardBreakAt === undefined ? [] : addHardBreak.of(from + hardBreakAt),
-      scrollIntoView: true,
-      userEvent: "input",
-    }),
-  )
-  return true
+  const {from, to} = target.state.selection.main
+  return insertStructure(target, {from, to, insert, effects})
 }
 
 /** The prefix of a new paragraph at the caret; nothing where Enter belongs to lists, source or other blocks. */
@@ -85,5 +78,5 @@ export function visualShiftEnter(host: EditingHost, target: CommandTarget): bool
     return replaceSelection(target, "<br>")
   const item = listItemAt(state, from)
   const prefix = (item && listContinuationIndent(state, item)) ?? quotePrefix(line.text)
-  return replaceSelection(target, `  \n${prefix}`, 2)
+  return replaceSelection(target, `  \n${prefix}`, addHardBreak.of(from + 2))
 }

@@ -1,6 +1,7 @@
 import {insertNewline} from "@codemirror/commands"
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {insertStructure} from "../insert"
 import {isBlankQuoteLine, lastContentChild, quotePrefix} from "../shared"
 import {type CommandTarget, isLocked} from "../target"
 import {isList, isRawBlock, nodeAt, outward} from "../tree"
@@ -16,19 +17,6 @@ import {
 } from "./items"
 import {type ItemLine, nextListMarker, readItemLine} from "./marker"
 import {ListChanges} from "./numbering"
-
-function insert(target: CommandTarget, from: number, to: number, text: string): true {
-  const {state} = target
-  target.dispatch(
-    state.update({
-      changes: {from, to, insert: text},
-      selection: {anchor: from + text.length},
-      scrollIntoView: true,
-      userEvent: "input",
-    }),
-  )
-  return true
-}
 
 const isInCode = (state: EditorState, caret: number) => {
   for (const node of outward(nodeAt(state, caret, -1)))
@@ -55,10 +43,11 @@ function continueFromBlankLine(target: CommandTarget, line: Line): boolean {
   const {state} = target
   const emptied = state.selection.ranges.length === 1 && bareQuotedContinuationLine(state, line.number)
   const itemLine = emptied && firstItemLine(state, emptied)
-  if (itemLine) return insert(target, line.from, line.to, nextListMarker(itemLine))
+  if (itemLine)
+    return insertStructure(target, {from: line.from, to: line.to, insert: nextListMarker(itemLine)})
   if (!continuationLineItem(state, line.number)) return false
   const prefix = quotePrefix(line.text)
-  return insert(target, line.to, line.to, `\n${prefix}\n${prefix}`)
+  return insertStructure(target, {from: line.to, insert: `\n${prefix}\n${prefix}`})
 }
 
 /** Enter in a list: splits or adds an item, or leaves the list from an empty one. */
@@ -139,13 +128,5 @@ function addItem(
   const number = Number.parseInt(itemLine.marker, 10)
   if (!Number.isNaN(number)) changes.renumberAfter(item, number, 1)
 
-  target.dispatch(
-    state.update({
-      changes: [{from: position, insert: text}, ...changes.changes],
-      selection: {anchor: position + text.length},
-      scrollIntoView: true,
-      userEvent: "input",
-    }),
-  )
-  return true
+  return insertStructure(target, {from: position, insert: text, further: changes.changes})
 }

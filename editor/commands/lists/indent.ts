@@ -1,3 +1,4 @@
+import {isolateHistory} from "@codemirror/commands"
 import {getIndentUnit, indentString} from "@codemirror/language"
 import {
   type ChangeSpec,
@@ -125,6 +126,7 @@ function removeMarkers(
           ? state.selection.map(changeSet)
           : EditorSelection.single(withText(anchor), withText(head)),
       scrollIntoView: true,
+      annotations: isolateHistory.of("after"),
       userEvent: "input.indent",
     }),
   )
@@ -168,6 +170,7 @@ function moveItems(
       changes: changeSet,
       selection: state.selection.map(changeSet, 1),
       scrollIntoView: true,
+      annotations: isolateHistory.of("after"),
       userEvent: "input.indent",
     }),
   )

@@ -1,0 +1,165 @@
+import type {CDPSession, Page} from "playwright-core"
+import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import {openPage} from "../../testing/browser"
+import {markdownShortcutDefinitions} from "./shared/shortcuts"
+
+let page: Page
+let input: CDPSession
+
+beforeAll(async () => {
+  page = await openPage("dev/typing/index.html")
+  await page.waitForFunction(() => window.editor)
+  input = await page.context().newCDPSession(page)
+})
+declare global {
+  interface Window {
+    seen: string[]
+  }
+}
+
+afterAll(() => page?.context().close())
+
+const text = () => page.evaluate(() => window.markedText())
+const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
+const undo = () => page.keyboard.press("Control+z")
+
+/** Presses keys in turn, typing what stands after a quote mark, and answers the text after each. */
+async function press(...keys: string[]) {
+  const texts: string[] = []
+  for (const key of keys) {
+    if (key.startsWith("'")) await page.keyboard.type(key.slice(1))
+    else await page.keyboard.press(key)
+    texts.push(await text())
+  }
+  return texts
+}
+
+/** Keys in an empty document, each with the end of the text after it. */
+const session: [key: string, text: string][] = [
+  ["'# Plan", "# Plan|"],
+  ["Enter", "# Plan\n\n|"],
+  ["'first", "# Plan\n\nfirst|"],
+  ["Shift+Enter", "# Plan\n\nfirst  \n|"],
+  ["'line", "# Plan\n\nfirst  \nline|"],
+  ["Enter", "line\n\n|"],
+  ["'1. one", "line\n\n1. one|"],
+  ["Enter", "1. one\n2. |"],
+  ["'two", "1. one\n2. two|"],
+  ["Enter", "1. one\n2. two\n3. |"],
+  ["Tab", "1. one\n2. two\n   1. |"],
+  ["'deep", "1. one\n2. two\n   1. deep|"],
+  ["Enter", "   1. deep\n   2. |"],
+  ["Shift+Tab", "2. two\n   1. deep\n3. |"],
+  ["Backspace", "   1. deep\n\n   |"],
+  ["Enter", "   1. deep\n\n3. |"],
+  ["Enter", "   1. deep\n\n|"],
+  ["'- [ ] task", "\n\n- [ ] task|"],
+  ["Enter", "- [ ] task\n- [ ] |"],
+  ["Enter", "- [ ] task\n\n|"],
+  ["'> - said", "\n\n> - said|"],
+  ["Enter", "> - said\n> - |"],
+  ["Enter", "> - said\n>\n> |"],
+  ["'so", "> - said\n>\n> so|"],
+  ["Enter", "> so\n> \n> |"],
+  ["Backspace", "> so|"],
+  ["Enter", "> so\n> \n> |"],
+  ["Enter", "> so\n\n|"],
+  ["'```js", "> so\n\n```js|"],
+  ["Enter", "```js\n|\n```"],
+  ["'if (a) {", "```js\nif (a) {|\n```"],
+  ["Enter", "if (a) {\n  |\n```"],
+  ["'```", "````js\nif (a) {\n  ```|\n````"],
+  ["Control+Enter", "  ```\n````\n\n|"],
+  ["'end", "````\n\nend|"],
+]
+
+describe("in the real browser", () => {
+  it("writes a document key by key, and takes it back step by step", async () => {
+    await show("|")
+    await page.evaluate(() => {
+      window.seen = ["|"]
+      window.editor.view.contentDOM.addEventListener("keyup", () => window.seen.push(window.markedText()))
+    })
+    const texts = ["|"]
+    for (const [key, expected] of session) {
+      const [after] = await press(key)
+      texts.push(after!)
+      expect(after!.slice(-expected.length), key).toBe(expected)
+    }
+    const seen = await page.evaluate(() => [...window.seen])
+    const steps: string[] = []
+    do {
+      await undo()
+      steps.push(await text())
+      expect(seen, "a step back leads to what was there before").toContain(steps.at(-1))
+    } while (steps.at(-1) !== "|" && steps.at(-1) !== steps.at(-2))
+    const skipped = texts.slice(0, -1).filter(text => !steps.includes(text))
+    expect(skipped, "every key is a step of its own").toEqual([])
+  })
+
+  it("takes input methods' text where marks are hidden", async () => {
+    const compose = async (marked: string, result = "你好") => {
+      await show(marked)
+      for (const part of ["n", "ni", "ni hao"])
+        await input.send("Input.imeSetComposition", {
+          text: part,
+          selectionStart: part.length,
+          selectionEnd: part.length,
+        })
+      await input.send("Input.insertText", {text: result})
+      return text()
+    }
+    expect(await compose("- |")).toBe("- 你好|")
+    expect(await press("Enter", "Control+z", "Control+z")).toEqual(["- 你好\n- |", "- 你好|", "- |"])
+    expect(await compose("- one\n- |two")).toBe("- one\n- 你好|two")
+    expect(await compose("**|粗**体")).toBe("**你好|粗**体")
+    expect(await compose("**粗|**体")).toBe("**粗你好|**体")
+    expect(await compose("```js\n|```")).toBe("```js\n你好|\n```")
+    expect(await compose("```js\n|```", "")).toBe("```js\n|```")
+  })
+})
+
+describe("formatting commands", () => {
+  const changedKey = "Shift-Alt-j"
+  const places: [name: string, marked: string][] = [
+    ["a caret", "one\n\ntwo wo|rds\n\nthree"],
+    ["a word", "one\n\ntwo |words|\n\nthree"],
+    ["several blocks", "one\n\n- tw|o\n- [ ] three\n\n> fo|ur\n\nfive"],
+  ]
+  /** The same key as a real keyboard sends it, where Shift changes the character. */
+  const pressed = (key: string) =>
+    key
+      .replace("Mod", "Control")
+      .replace(/[a-z]$/, letter => `Key${letter.toUpperCase()}`)
+      .replace(/\d$/, "Digit$&")
+      .replaceAll("-", "+")
+
+  it.each(markdownShortcutDefinitions)("$id", async ({id, defaultKey}) => {
+    const results: string[][] = []
+    for (const way of ["key", "changed key", "command"]) {
+      await page.evaluate(overrides => window.editor.setShortcutOverrides(overrides), {
+        ...(way === "changed key" && {[id]: changedKey}),
+      })
+      const texts: string[] = []
+      for (const [name, marked] of places) {
+        await show(marked)
+        if (way === "command") await page.evaluate(id => window.editor.runCommand(id), id)
+        else await page.keyboard.press(pressed(way === "key" ? defaultKey : changedKey))
+        texts.push(await text())
+        if (texts.at(-1) === marked) continue
+        await undo()
+        expect(await text(), `${id} on ${name}, undone`).toBe(marked)
+      }
+      results.push(texts)
+    }
+    expect(results[1]).toEqual(results[0])
+    expect(results[2]).toEqual(results[0])
+
+    const code = "```js\nlet |a| = 1\n```"
+    await show(code)
+    await page.keyboard.press(pressed(changedKey))
+    await page.evaluate(() => window.editor.setShortcutOverrides({}))
+    await page.keyboard.press(pressed(defaultKey))
+    expect(await text()).toBe(code)
+  })
+})
