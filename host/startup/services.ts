@@ -10,6 +10,7 @@ import type {Host} from "../host"
 import {logErrorEvent} from "../logging"
 import {registerPrivacyIpc} from "../privacy"
 import {registerRegionIpc} from "../region"
+import {registerSearchIpc} from "../search"
 import {registerTelemetryIpc} from "../telemetry"
 import {registerShellIpc, registerWindowIpc} from "../window"
 
@@ -21,6 +22,7 @@ import {registerShellIpc, registerWindowIpc} from "../window"
  */
 export function registerMainIpc(host: Host, _firstWindow: ShellWindow) {
   registerDocumentIpc({...host, onReady: window => host.windows.expandOnboardingWindow(window)})
+  registerSearchIpc(host)
   registerWindowIpc(host)
   registerFsIpc(host)
   registerExportIpc(host)

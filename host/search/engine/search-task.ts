@@ -1,0 +1,26 @@
+import type {SearchRequest} from "../../../packages/core/channels/search"
+import type {ResultStream} from "./result-stream"
+import type {RipgrepOptions, RipgrepOutput, runRipgrep} from "./ripgrep"
+
+/** One search, as its parts need it. */
+export interface SearchTask {
+  query: SearchRequest
+  /** Real path of the folder. */
+  root: string
+  results: ResultStream
+  /** Aborted when nobody needs more results. */
+  signal: AbortSignal
+  /** Runs the search program, by default in the folder. */
+  ripgrep(
+    options: Pick<RipgrepOptions, "args"> & Partial<RipgrepOptions>,
+    onPiece: (piece: string, output: RipgrepOutput) => void,
+  ): ReturnType<typeof runRipgrep>
+}
+
+/** The path as the windows write it: below the folder that they asked for. */
+export function pathInFolder({query}: SearchTask, relativePath: string) {
+  const root = process.platform === "win32" ? query.root.replaceAll("\\", "/") : query.root
+  return `${root.replace(/\/+$/, "")}/${relativePath}`
+}
+
+export const withoutDot = (path: string) => path.replace(/^\.\//, "")

@@ -1,0 +1,1 @@
+export {registerSearchIpc} from "./register"

@@ -1,0 +1,43 @@
+import type {SearchRequest} from "../core/channels/search"
+import {escapeRegex} from "./escape-regex"
+
+export const DEFAULT_MAX_FILE_SIZE = 32 * 1024 * 1024
+
+/** A folder's name stands for all that is in it. */
+function includeGlobs(pattern: string): string[] {
+  const folder = pattern.replace(/\/+$/, "")
+  return [pattern, folder.includes("/") ? `${folder}/**` : `**/${folder}/**`]
+}
+
+/** Which files to look at. Values are joined to their options, since patterns may begin with "-". */
+export function scopeArguments({includes = [], excludes = [], ...query}: SearchRequest): string[] {
+  const ignoring =
+    query.useIgnoreFiles === false
+      ? ["--no-ignore"]
+      : ["--no-ignore-parent", "--no-ignore-global", "--no-require-git"]
+  return [
+    "--no-config",
+    "--no-messages",
+    "--no-ignore-messages",
+    "--path-separator=/",
+    ...ignoring,
+    ...includes.flatMap(includeGlobs).map(glob => `--glob=${glob}`),
+    ...excludes.map(glob => `--glob=!${glob}`),
+  ]
+}
+
+/** What to look for in them. */
+export function patternArguments({pattern, regex, caseSensitive, wholeWord}: SearchRequest): string[] {
+  const spansLines = regex ? /\n|\\n/.test(pattern) : pattern.includes("\n")
+  const isLiteral = !regex && !spansLines
+  const expression = regex || isLiteral ? pattern : escapeRegex(pattern).replace(/\r?\n/g, "\\r?\\n")
+  return [
+    "--json",
+    "--crlf",
+    caseSensitive ? "--case-sensitive" : "--ignore-case",
+    ...(wholeWord ? ["--word-regexp"] : []),
+    isLiteral ? "--fixed-strings" : "--engine=auto",
+    ...(spansLines ? ["--multiline"] : []),
+    `--regexp=${expression}`,
+  ]
+}
