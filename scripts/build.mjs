@@ -34,6 +34,12 @@ const shippedPages = [
   "shell/pages/blank.html",
 ]
 
+/** With them, the page that FOLIVANT_APP_PAGE names: a development run can show it in place of the application's. */
+const wantedPages = () =>
+  [...new Set([...shippedPages, process.env.FOLIVANT_APP_PAGE])].filter(
+    page => page && existsSync(join(root, page)),
+  )
+
 function* walk(folder) {
   for (const entry of readdirSync(folder, {withFileTypes: true})) {
     const path = join(folder, entry.name)
@@ -164,6 +170,7 @@ const stampOf = part => join(outputFolder, `${part}.stamp`)
 function isStale(part) {
   const stamp = stampOf(part)
   if (!existsSync(stamp)) return true
+  if (part === "pages" && wantedPages().some(page => !existsSync(join(outputFolder, part, page)))) return true
   const builtAt = statSync(stamp).mtimeMs
   if (statSync(join(root, "package-lock.json")).mtimeMs > builtAt) return true
   for (const folder of sourceFolders[part]) {
@@ -222,13 +229,7 @@ async function buildParts(stale) {
         await build(nodeBuild(hostEntries(), outDir))
         copyHostFiles(outDir)
         await Promise.all(injectedScripts.map(name => build(injectedBuild(name))))
-      } else
-        await build(
-          await pageBuild(
-            shippedPages.filter(page => existsSync(join(root, page))),
-            outDir,
-          ),
-        )
+      } else await build(await pageBuild(wantedPages(), outDir))
       writeFileSync(stampOf(part), "")
       // What changed during the build is stale still.
       utimesSync(stampOf(part), startedAt, startedAt)
