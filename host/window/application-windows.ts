@@ -50,6 +50,11 @@ export class ApplicationWindows {
     return this.parameters.has(window)
   }
 
+  /** The persistent identities of the open windows. */
+  identities(): string[] {
+    return [...this.parameters.values()].map(parameters => parameters["window-id"])
+  }
+
   async createMainWindow(options: CreateWindowOptions = {}): Promise<ShellWindow> {
     const {shell, guardWindowClose, onCreated, panelOptions} = this.options
     const {screenX, screenY, onboarding = false} = options

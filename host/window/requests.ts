@@ -16,6 +16,7 @@ export function registerWindowIpc({ipc, windows}: {ipc: Ipc; windows: Applicatio
   ipc.on(channels.openWindow, (_sender, options) => {
     windows.createMainWindow(options).catch(error => console.error(error))
   })
+  ipc.handle(channels.openWindowIds, () => windows.identities())
 }
 
 export interface ShellIpcOptions {
