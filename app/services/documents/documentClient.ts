@@ -19,8 +19,8 @@ export type DocumentClientApi = Pick<DocumentsApi, "open" | "edit" | "save" | "d
   Partial<Pick<DocumentsApi, "patch">>
 
 /** An edit request with what it stands for. */
-interface SentEdit<Request = ContentRequest | PatchRequest> {
-  request: Request
+interface SentEdit {
+  request: ContentRequest | PatchRequest
   /** The text that the request produces. */
   text: string
   /** The local edits up to this one are in it. */
@@ -90,10 +90,8 @@ export class DocumentClient {
   private submitted?: SentEdit
   /** Changes since the last request, or undefined when the next one must carry the whole text. */
   private batches?: ChangeBatch[] = []
-  // Requests that failed or whose answer was lost. They are repeated under their operation id, so that the
-  // host applies them once.
-  private failedEdit?: SentEdit<ContentRequest>
-  private failedPatch?: SentEdit<PatchRequest>
+  /** The last request that failed or lost its answer. Repeated under its operation id, it is applied once. */
+  private failed?: SentEdit
   private stop?: () => void
 
   constructor(readonly api: DocumentClientApi) {}
@@ -164,13 +162,13 @@ export class DocumentClient {
    * Answers whether the notice holds the text of one.
    */
   private settleOwnEdit({operationId, content}: DocumentState): boolean {
-    const own = [this.submitted, this.failedPatch, this.failedEdit].find(
+    const own = [this.submitted, this.failed].find(
       sent => sent && (sent.request.operationId === operationId || sent.text === content),
     )
     if (!own) return false
     this.acceptedVersion = Math.max(this.acceptedVersion, own.version)
-    if (own === this.failedPatch) this.failedPatch = undefined
-    if (own === this.failedEdit) this.failedEdit = undefined
+    if (own === this.failed) this.failed = undefined
+    if (!this.conflict && !this.hasUnconfirmedEdits) this.error = undefined
     return own.text === content
   }
 
@@ -242,7 +240,8 @@ export class DocumentClient {
     this.queue = this.queue
       .then(() => this.sendEdits())
       .catch(error => {
-        this.error = toError(error)
+        // A notice may have told meanwhile that the host has the edits all the same.
+        if (!this.conflict && this.hasUnconfirmedEdits) this.error = toError(error)
       })
       .finally(() => {
         this.queuedJobs--
@@ -259,23 +258,21 @@ export class DocumentClient {
       return
     }
     this.failOnConflict()
-    this.forgetOutdatedRequests()
-    if (this.failedPatch && this.failedPatch.text !== this.text) {
+    this.forgetOutdatedRequest()
+    if (this.failed && this.failed.text !== this.text) {
       // The host may have applied it: settle that first, then send the whole text.
-      await this.send(this.failedPatch)
+      await this.send(this.failed)
       this.batches = undefined
       if (!this.hasUnconfirmedEdits) return
     }
     if (this.needsBinding) throw this.enterConflict(conflicts.staleProjection)
-    const next = this.nextRequest()
+    const next = this.failed ?? this.newRequest()
     this.batches = []
     await this.send(next)
   }
 
-  private nextRequest(): SentEdit {
+  private newRequest(): SentEdit {
     const {text, localVersion: version, batches, state} = this
-    if (this.failedPatch) return this.failedPatch
-    if (this.failedEdit?.text === text) return {...this.failedEdit, version}
     const edit = {
       documentId: state.documentId,
       baseRevision: state.revision,
@@ -288,21 +285,19 @@ export class DocumentClient {
   }
 
   private async send(edit: SentEdit) {
-    const {request, text, version} = edit
+    const {request, text} = edit
     this.submitted = edit
     let answer: DocumentState
     try {
       answer = await answered("batches" in request ? this.api.patch!(request, text) : this.api.edit(request))
     } catch (error) {
-      if ("batches" in request) this.failedPatch = {request, text, version}
-      else this.failedEdit = {request, text, version}
+      this.failed = edit
       this.batches = undefined
       throw error
     } finally {
       this.submitted = undefined
     }
-    this.failedEdit = undefined
-    this.failedPatch = undefined
+    this.failed = undefined
     this.failOnConflict()
     this.confirm(edit, answer)
     this.error = undefined
@@ -324,12 +319,10 @@ export class DocumentClient {
   }
 
   /** After a rename or a change of writer the host refuses an older request for ever: the whole text goes as a new one. */
-  private forgetOutdatedRequests() {
+  private forgetOutdatedRequest() {
     const {pathEpoch, leaseEpoch} = this.state
-    const holds = (failed?: SentEdit) =>
-      failed?.request.pathEpoch === pathEpoch && failed.request.leaseEpoch === leaseEpoch
-    if (!holds(this.failedPatch)) this.failedPatch = undefined
-    if (!holds(this.failedEdit)) this.failedEdit = undefined
+    const request = this.failed?.request
+    if (request?.pathEpoch !== pathEpoch || request.leaseEpoch !== leaseEpoch) this.failed = undefined
   }
 
   /** Answers tell nothing new about who may write. */
@@ -379,8 +372,7 @@ export class DocumentClient {
     this.state = state
     this.text = state.content
     this.acceptedVersion = this.localVersion
-    this.failedEdit = undefined
-    this.failedPatch = undefined
+    this.failed = undefined
     this.batches = []
     this.error = undefined
     this.conflict = false

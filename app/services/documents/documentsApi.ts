@@ -20,7 +20,7 @@ export interface OpenOptions {
 /** Hosts that don't know patch requests; edits go to them as whole texts. */
 const hostsWithoutPatches = new WeakSet<PageBridge>()
 
-const isMissingHandler = (error: unknown) => /no handler/i.test(messageOf(error))
+const isMissingHandler = (error: unknown) => /^Nothing answers "|no handler/i.test(messageOf(error))
 
 /** The client of the host's documents service, over the bridge of the window that it serves. */
 export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
