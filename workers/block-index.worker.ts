@@ -2,4 +2,4 @@ import {createIndexer, type IndexRequest} from "../editor/markdown/block-index/m
 
 const answer = createIndexer()
 
-onmessage = ({data}: MessageEvent<IndexRequest>) => postMessage(answer(data))
+addEventListener("message", ({data}: MessageEvent<IndexRequest>) => postMessage(answer(data)))

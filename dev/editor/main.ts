@@ -9,7 +9,8 @@ const texts = [
 ]
 
 const find = <Type extends HTMLElement>(selector: string) => document.querySelector<Type>(selector)!
-const visible = (text: string) => text.replace(/\r/g, "␍").replace(/\n/g, "␊\n")
+const visible = (text: string) =>
+  text.replace(/\r\n?|\n/g, lineBreak => ` ‹${{"\r\n": "CR LF", "\r": "CR", "\n": "LF"}[lineBreak]}›\n`)
 
 /** What a program elsewhere would have that only hears of the changes. */
 let copies = [...texts]
@@ -78,11 +79,18 @@ find("#swap").onclick = () => {
   editor.bindDocument(binding())
 }
 
-declare global {
-  interface Window {
-    editor: typeof editor
-    copy(): string
-  }
+/** For tests and the console. */
+const tools = {
+  editor,
+  copy: () => copies[current]!,
+  openText(text: string) {
+    copies = copies.with(current, text)
+    delete snapshots[current]
+    editor.bindDocument(binding())
+  },
 }
-window.editor = editor
-window.copy = () => copies[current]!
+Object.assign(window, tools)
+
+declare global {
+  interface Window extends Readonly<typeof tools> {}
+}

@@ -53,6 +53,7 @@ export function caretRect(element: HTMLElement, direction: CaretDirection = 0): 
   if (!selection?.rangeCount || !node || !element.contains(node)) return null
   const offset = selection.focusOffset
   const point = measure(node, offset)
+  // biome-ignore lint/performance/useDomNodeTextContent: hidden text doesn't make a line.
   if (!point.height && !element.innerText.replace(/[\r\n]/g, ""))
     return emptyLineCaret(element, node, offset) ?? point
   if (!direction || !(node instanceof Text)) return point

@@ -43,12 +43,14 @@ const replaceable = new Set<string>(["front_matter", "table", "fence", "html_blo
 const loneMarker = /^\[toc\]$/i
 const loneLink = /^\[[^\]]+\]\(.+\)$/
 
-/** Keeps what is known of a reader's options, so that typing doesn't set up a tokenizer at every key. */
-let current: {options: string; reader: MarkdownReader} | undefined
+/** The last reader: setting one up at every key would cost more than the text. */
+let current: {options: SyntaxOptions; key: string; reader: MarkdownReader} | undefined
 
 function readerFor(options: SyntaxOptions) {
+  if (current?.options === options) return current.reader
+  // In a worker, equal options come as another object with every message.
   const key = JSON.stringify(options)
-  if (current?.options !== key) current = {options: key, reader: createReader(options)}
+  current = {options, key, reader: current?.key === key ? current.reader : createReader(options)}
   return current.reader
 }
 

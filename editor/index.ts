@@ -1,0 +1,16 @@
+// The editor component's public module: what plugins and pages get that load the editor when they need it.
+export {createQzEditor, QzEditor} from "./api"
+export {jumpToQzEditorOutline, moveQzEditorCursorToEnd, subscribeQzEditorOutline} from "./api/page-editors"
+export {codeFileLanguage, codeFileLanguages, resolveCodeFileLanguage} from "./code"
+export {getMarkdownShortcutBindings, markdownShortcutDefinitions} from "./commands/shared/shortcuts"
+export {
+  normalizeSyntaxOptions,
+  normalizeWikiPath,
+  serializeWikiLink,
+  syntaxFeatures,
+  wikiHref,
+  wikiLinkAt,
+  wikiLinks,
+  wikiTargetPath,
+} from "./markdown"
+export {showQzEditorSearchMatch} from "./visual"
