@@ -1,20 +1,13 @@
 // Fitting pasted blocks into the quote or list where they land.
 import {markdownLanguage} from "@codemirror/lang-markdown"
 import type {EditorState} from "@codemirror/state"
-import {listItemAt} from "../lists/items"
-import {containerPrefixLength, listContinuationIndent, quotePrefix} from "../shared"
+import {continuationPrefix} from "../lists/items"
+import {containerPrefixLength} from "../shared"
 
 /** The kinds of a text's first and last block. */
 function edgeBlocks(text: string) {
   const {firstChild, lastChild} = markdownLanguage.parser.parse(text).topNode
   return {first: firstChild?.name, last: lastChild?.name}
-}
-
-/** What further lines of the place begin with. */
-function lineStart(state: EditorState, position: number) {
-  const item = listItemAt(state, position)
-  const indent = item && listContinuationIndent(state, item)
-  return indent ?? quotePrefix(state.doc.lineAt(position).text)
 }
 
 /**
@@ -24,7 +17,7 @@ function lineStart(state: EditorState, position: number) {
 export function fitIntoPlace(state: EditorState, text: string): string {
   const {from, to} = state.selection.main
   const line = state.doc.lineAt(from)
-  const prefix = lineStart(state, from)
+  const prefix = continuationPrefix(state, from)
   const {first, last} = edgeBlocks(text)
   const hasTextBefore = from > line.from + containerPrefixLength(line.text)
   const hasTextAfter = state.sliceDoc(to, state.doc.lineAt(to).to).trim() !== ""

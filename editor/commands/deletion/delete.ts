@@ -1,5 +1,5 @@
 import {isolateHistory} from "@codemirror/commands"
-import type {TransactionSpec} from "@codemirror/state"
+import type {ChangeSpec, TransactionSpec} from "@codemirror/state"
 import type {CommandTarget} from "../target"
 
 /** Backspace or Delete. */
@@ -12,6 +12,8 @@ interface Deletion {
   insert?: string
   /** Where the caret goes; by default behind what was inserted. */
   caret?: number
+  /** Changes behind it that belong to it. */
+  further?: ChangeSpec[]
   /** An undo step of its own, never merged with typing. */
   alone?: boolean
 }
@@ -20,10 +22,10 @@ interface Deletion {
 export function deleteText(
   {state, dispatch}: CommandTarget,
   direction: Direction,
-  {from, to, insert = "", caret = from + insert.length, alone = false}: Deletion,
+  {from, to, insert = "", caret = from + insert.length, further = [], alone = false}: Deletion,
 ): true {
   const spec: TransactionSpec = {
-    changes: {from, to, insert},
+    changes: [{from, to, insert}, ...further],
     selection: {anchor: caret},
     scrollIntoView: true,
     userEvent: direction < 0 ? "delete.backward" : "delete.forward",

@@ -14,6 +14,9 @@ describe("joining blocks", () => {
     ["past an empty paragraph first", "one\n\n\n\n|two", "one\n\n|two"],
     ["into a quote", "> one\n\n|two", "> one|two"],
     ["tasks", "- [ ] one\n- [x] |two", "- [ ] one|two"],
+    ["into a list", "- one\n- two\n\n|three", "- one\n- two|three"],
+    ["not into code, where the caret goes", "```\none\n```\n\n|two", "```\none|\n```\n\ntwo"],
+    ["past a rule, which goes", "one\n\n---\n\n|two", "one\n\n|two"],
     ["not past a nested list", "- one\n  - two\n- |three", null],
     ["not into a heading mark", "one\n\n# |two", null],
     ["not a footnote's definition", "one\n\n|[^a]: two", null],
@@ -25,6 +28,11 @@ describe("joining blocks", () => {
     ["a heading into a paragraph", "one|\n\n## two", "one|two"],
     ["the next item", "- one|\n- two", "- one|two"],
     ["past an empty paragraph first", "one|\n\n\n\ntwo", "one|\n\ntwo"],
+    ["the first item of a list", "one|\n\n1. two\n2. three", "one|two\n\n2. three"],
+    ["a quote's first paragraph", "one|\n\n> two\n> more\n>\n> three", "one|two\nmore\n\n> three"],
+    ["what follows a list", "- one\n  - two|\n\nthree", "- one\n  - two|three"],
+    ["the next item of the list around", "- one\n  - two|\n- three", "- one\n  - two|three"],
+    ["not code", "one|\n\n```\ntwo\n```", "one|\n\n```\ntwo\n```"],
   ])("Delete: %s", (_name, before, after) => check(joinBlocksCommand(1), before, after))
 })
 

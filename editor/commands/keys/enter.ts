@@ -8,8 +8,8 @@ import {autoCloseFence} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
 import type {EditingHost} from "../host"
 import {insertStructure} from "../insert"
-import {continuationLineItem, listItemAt} from "../lists/items"
-import {addHardBreak, isBlankQuoteLine, listContinuationIndent, quotePrefix} from "../shared"
+import {continuationLineItem, continuationPrefix} from "../lists/items"
+import {addHardBreak, isBlankQuoteLine, quotePrefix} from "../shared"
 import {type CommandTarget, isLocked} from "../target"
 import {isHeading, isListItem, isRawBlock, nodeAt, outward, topNode} from "../tree"
 
@@ -76,7 +76,5 @@ export function visualShiftEnter(host: EditingHost, target: CommandTarget): bool
   // A break needs text before it; without any, only the tag makes an empty line.
   if (!before.trim() && isInlineHtmlTagAllowed(host.syntaxOptions, "br"))
     return replaceSelection(target, "<br>")
-  const item = listItemAt(state, from)
-  const prefix = (item && listContinuationIndent(state, item)) ?? quotePrefix(line.text)
-  return replaceSelection(target, `  \n${prefix}`, addHardBreak.of(from + 2))
+  return replaceSelection(target, `  \n${continuationPrefix(state, from)}`, addHardBreak.of(from + 2))
 }

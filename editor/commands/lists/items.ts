@@ -3,7 +3,13 @@ import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {listContinuationLine, listParagraphEnd, quotedListContinuationLine} from "../../markdown/syntax-tree"
 import {listGapBetween} from "../../visual/structure"
-import {adjacentSibling, lastContentChild, listContinuationIndent, topLevelBlock} from "../shared"
+import {
+  adjacentSibling,
+  lastContentChild,
+  listContinuationIndent,
+  quotePrefix,
+  topLevelBlock,
+} from "../shared"
 import {isList, isListItem, nodeAt, outward} from "../tree"
 import {readMarkerGroup} from "./marker"
 
@@ -59,6 +65,13 @@ export function adjacentListItem(
 /** Whether blank lines make two neighbouring items look like two lists. Only the visual mode shows such gaps. */
 export const isSplitByGap = (state: EditorState, visual: boolean, above: SyntaxNode, below: SyntaxNode) =>
   visual && listGapBetween(state, above, below) !== undefined
+
+/** What further lines of the block at a position begin with: quote markers, and blanks as wide as an item's marker. */
+export function continuationPrefix(state: EditorState, position: number): string {
+  const item = listItemAt(state, position)
+  const indent = item && listContinuationIndent(state, item)
+  return indent ?? quotePrefix(state.doc.lineAt(position).text)
+}
 
 /** The item that a blank line continues. */
 export const continuationLineItem = (state: EditorState, line: number) =>
