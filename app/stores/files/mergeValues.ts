@@ -19,14 +19,12 @@ function mergeObjects(base: JsonObject, ours: JsonObject, theirs: JsonObject): J
   return merged
 }
 
+/** New entries stand at the front in lists with the newest first, else at the end. */
 function mergeLists(base: string[], ours: string[], theirs: string[]): string[] {
-  const end = ours.indexOf(base[0] ?? "")
-  const newest = base.length && end > 0 ? ours.slice(0, end) : []
-  const removed = new Set([
-    ...base.filter(entry => !ours.includes(entry)),
-    ...base.filter(entry => !theirs.includes(entry) && !newest.includes(entry)),
-  ])
-  return [...new Set([...newest, ...theirs, ...ours])].filter(entry => !removed.has(entry))
+  const front = base.length ? ours.slice(0, Math.max(0, ours.indexOf(base[0]!))) : ours
+  const isRemoved = (entry: string) =>
+    base.includes(entry) && !front.includes(entry) && !(ours.includes(entry) && theirs.includes(entry))
+  return [...new Set([...front, ...theirs, ...ours])].filter(entry => !isRemoved(entry))
 }
 
 /**

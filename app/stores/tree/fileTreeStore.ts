@@ -2,17 +2,11 @@ import {defineStore} from "pinia"
 import {watch} from "vue"
 import {documentLifecycle, fsApi} from "../../services"
 import type {JsonStateFile} from "../files"
-import {isPathWithin, tabPathKey} from "../paths"
+import {isPathWithin, tabPathKey, toForwardSlashes} from "../paths"
 import {usePluginMarketStore} from "../pluginMarket"
 import {WorkspaceResult} from "../results"
 import {useExtensionTabsStore} from "../workspace/extensionTabs"
-import {
-  assertFileNode,
-  collectOpenFolders,
-  FileNode,
-  restoreOpenFolders,
-  type TabPresentation,
-} from "./fileNode"
+import {assertFileNode, FileNode, listOpenFolders, restoreOpenFolders, type TabPresentation} from "./fileNode"
 import {FileTreeManager} from "./fileTreeManager"
 import {createOpenTabs} from "./openTabs"
 import {createWorkspaceTree} from "./workspaceTree"
@@ -132,27 +126,39 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     }
   }
 
+  /** Brings back what a record holds. Its paths follow when its folder has moved. */
   async function loadState(file: JsonStateFile): Promise<WorkspaceResult> {
-    const folder = file.get<string | null>("workDir", null)
-    if (!folder) return WorkspaceResult.NO_WORK_DIR
-    const result = await tree.setWorkDir(folder)
-    const root = treeManager.value?.getRoot()
-    if (result !== WorkspaceResult.SUCCESS || !root) return result
+    const recorded = file.get<string | null>("workDir", null)
+    if (!recorded) return WorkspaceResult.NO_WORK_DIR
+    const isOfThisFolder = workDir.value !== undefined && isPathWithin(file.filePath, workDir.value)
+    if (!isOfThisFolder) {
+      const result = await tree.setWorkDir(recorded)
+      if (result !== WorkspaceResult.SUCCESS) return result
+    }
+    const manager = treeManager.value
+    if (!manager) return WorkspaceResult.FILE_SYSTEM_ERROR
+    const root = manager.getRoot().path
+    const placeOf = (path: string) =>
+      isOfThisFolder && isPathWithin(path, recorded)
+        ? root + toForwardSlashes(path).slice(recorded.length)
+        : path
+    const pathsOf = (key: string) => file.get<string[]>(key, []).map(placeOf)
 
     const treeJson = file.get<string | null>("treeJson", null)
     try {
-      if (treeJson) restoreOpenFolders(root, collectOpenFolders(FileTreeManager.fromJson(treeJson).getRoot()))
+      const expanded = treeJson ? listOpenFolders(FileTreeManager.fromJson(treeJson).getRoot()) : []
+      if (treeJson) restoreOpenFolders(manager.getRoot(), new Set(expanded.map(placeOf)))
     } catch (error) {
       console.warn("merge tree state failed", error)
     }
 
-    const keepKeys = new Set(file.get<string[]>("keepWorkspacePaths", []).map(tabPathKey))
+    const keepKeys = new Set(pathsOf("keepWorkspacePaths").map(tabPathKey))
     const presentations = new Map(
       file
         .get<[string, TabPresentation][]>("tabPresentations", [])
-        .map(([path, presentation]) => [tabPathKey(path), presentation]),
+        .map(([path, presentation]) => [tabPathKey(placeOf(path)), presentation]),
     )
-    const files = await Promise.all(file.get<string[]>("openedPaths", []).map(findFile))
+    const files = await Promise.all(pathsOf("openedPaths").map(findFile))
     opendFiles.value = files.filter(node => node !== undefined)
     tabs.temporaryKeys.value.clear()
     for (const tab of opendFiles.value) {
@@ -163,7 +169,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     }
 
     const openPaths = opendFiles.value.map(tab => tab.path)
-    pinnedPaths.value = file.get<string[]>("pinnedPaths", []).filter(path => openPaths.includes(path))
+    pinnedPaths.value = pathsOf("pinnedPaths").filter(path => openPaths.includes(path))
     const activePath = file.get<string | null>("activePath", null)
     activeFile.value =
       activePath === null ? null : (tabs.findTab(activePath) ?? opendFiles.value.at(-1) ?? null)

@@ -99,6 +99,7 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
   /** Takes over what a window that is gone had open here, and brings back the others that were open with it. */
   async function adoptRecord(stateFolder: string, recordPath: string) {
     const alive = new Set(await ask(getBridge(), desktopWindow.openWindowIds))
+    alive.delete(windowApi.getWindowId())
     const records = (await listWindowRecords(stateFolder)).filter(({windowId}) => !alive.has(windowId))
     for (const adopted of records) {
       if (!(await loadState(adopted.path))) continue

@@ -1,0 +1,176 @@
+import {mkdir, readdir, readFile, rename, utimes, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import {createPinia, setActivePinia} from "pinia"
+import {beforeEach, describe, expect, it, vi} from "vitest"
+import * as application from "../../../packages/core/channels/application"
+import * as desktopWindow from "../../../packages/core/channels/window"
+import {startPageHost} from "../../../testing/pageHost"
+import {FileNode, useFileTreeStore} from "../tree"
+import {useExtensionTabsStore} from "./extensionTabs"
+import {useLayoutStore} from "./layout"
+import {useWorkspaceStore} from "./workspaceStore"
+
+let host: ReturnType<typeof startPageHost>
+let folder: string
+/** What windows asked the host to open. */
+let opened: unknown[]
+let alive: string[]
+
+const file = (name: string) => join(folder, name)
+const records = async (workspace = folder) => (await readdir(join(workspace, ".folivant"))).sort()
+
+/** The stores of a new window with this identity. */
+async function startWindow(id: string) {
+  setActivePinia(createPinia())
+  Object.assign(globalThis, {desktopBridge: host.openPage({"window-id": id})})
+  alive.push(id)
+  await useLayoutStore().initialize()
+  return useWorkspaceStore()
+}
+
+const openTabs = (...names: string[]) => {
+  const tree = useFileTreeStore()
+  return Promise.all(names.map(name => tree.updateOpenedFiles(FileNode.file(file(name)))))
+}
+const tabs = () => useFileTreeStore().opendFiles.map(tab => tab.name)
+
+beforeEach(async () => {
+  for (const method of ["log", "info", "warn", "error"] as const)
+    vi.spyOn(console, method).mockImplementation(() => {})
+  host = startPageHost()
+  opened = []
+  alive = []
+  host.ipc.handle(application.userDataFolder, () => host.folder)
+  host.ipc.handle(desktopWindow.openWindowIds, () => alive)
+  host.ipc.on(desktopWindow.openWindow, (_sender, options) => void opened.push(options))
+  folder = host.path("notes")
+  await mkdir(file("sub"), {recursive: true})
+  for (const name of ["a.md", "b.md", "c.md", "sub/d.md"]) await writeFile(file(name), name)
+})
+
+describe("a window's record", () => {
+  it("brings back tabs, pins, expanded folders and panes", async () => {
+    const workspace = await startWindow("1")
+    await workspace.openWorkSpace(folder)
+    const tree = useFileTreeStore()
+    await openTabs("a.md", "b.md", "sub/d.md")
+    await tree.updateOpenedFiles(tree.opendFiles[1]!)
+    await tree.updateOpenedFiles(FileNode.file(file("c.md")), "drop")
+    tree.togglePinned(file("a.md"))
+    useLayoutStore().updateLayout({initialLeftPx: 222})
+    await workspace.closeWorkSpace("quit")
+    expect(await records()).toEqual(["1.open.windows.json"])
+    expect(
+      Object.keys(JSON.parse(await readFile(file(".folivant/1.open.windows.json"), "utf8"))).slice(0, 8),
+    ).toEqual([
+      "workDir",
+      "treeJson",
+      "openedPaths",
+      "keepWorkspacePaths",
+      "tabPresentations",
+      "activePath",
+      "pinnedPaths",
+      "layout.initialLeftPx",
+    ])
+
+    const again = await startWindow("1")
+    await again.openWorkSpace(folder)
+    expect(tabs()).toEqual(["a.md", "b.md", "d.md"])
+    expect(useFileTreeStore().isPinned(file("a.md"))).toBe(true)
+    expect(useFileTreeStore().treeManager!.findNode(file("sub"))!.isOpen).toBe(true)
+    expect(useLayoutStore().mergedLayout.initialLeftPx).toBe(222)
+  })
+
+  it("moves along with its folder", async () => {
+    const workspace = await startWindow("1")
+    await workspace.openWorkSpace(folder)
+    await openTabs("sub/d.md")
+    await workspace.closeWorkSpace("close")
+    const moved = host.path("moved")
+    await rename(folder, moved)
+    alive = []
+    const next = await startWindow("2")
+    await next.openWorkSpace(moved)
+    expect(useFileTreeStore().workDir).toBe(moved)
+    expect(useFileTreeStore().opendFiles.map(tab => tab.path)).toEqual([join(moved, "sub/d.md")])
+    expect(useFileTreeStore().treeManager!.findNode(join(moved, "sub"))!.isOpen).toBe(true)
+  })
+
+  /** A record as a window with one open tab leaves it. */
+  async function leaveRecord(id: string, state: "open" | "closed", tab: string, age: number) {
+    await mkdir(file(".folivant"), {recursive: true})
+    const path = file(`.folivant/${id}.${state}.windows.json`)
+    await writeFile(path, JSON.stringify({workDir: folder, openedPaths: [file(tab)], activePath: file(tab)}))
+    const time = new Date(Date.now() - age * 1000)
+    await utimes(path, time, time)
+  }
+
+  it("is taken over by the next window, which brings the others back", async () => {
+    await leaveRecord("3", "open", "a.md", 20)
+    await leaveRecord("5", "open", "b.md", 10)
+    await leaveRecord("7", "closed", "c.md", 30)
+    await (await startWindow("9")).openWorkSpace(folder)
+    expect(tabs()).toEqual(["b.md"])
+    expect(opened).toEqual([{windowId: "3", windowRetrive: true}])
+    expect(await records()).toEqual(["3.open.windows.json", "7.closed.windows.json", "9.open.windows.json"])
+  })
+
+  it("stays with a window that is alive", async () => {
+    await leaveRecord("3", "open", "a.md", 10)
+    await leaveRecord("7", "closed", "c.md", 30)
+    alive.push("3")
+    await (await startWindow("9")).openWorkSpace(folder)
+    expect(tabs()).toEqual(["c.md"])
+    expect(opened).toEqual([])
+    expect(await records()).toEqual(["3.open.windows.json", "9.open.windows.json"])
+  })
+})
+
+it("follows a note into its own folder, and leaves other files alone", async () => {
+  const elsewhere = host.path("elsewhere")
+  await mkdir(elsewhere)
+  for (const name of ["x.md", "x.txt", "kept.md"]) await writeFile(join(elsewhere, name), "")
+  const workspace = await startWindow("1")
+  await workspace.openWorkSpace(folder)
+  const tree = useFileTreeStore()
+  await openTabs("a.md")
+  await tree.updateOpenedFiles(FileNode.file(join(elsewhere, "x.txt")))
+  await tree.updateOpenedFiles(
+    Object.assign(FileNode.file(join(elsewhere, "kept.md")), {keepWorkspace: true}),
+  )
+  await workspace.saveState()
+  expect(tree.workDir).toBe(folder)
+
+  await tree.updateOpenedFiles(FileNode.file(join(elsewhere, "x.md")))
+  await vi.waitFor(async () => expect(await records(elsewhere)).toEqual(["1.open.windows.json"]))
+  expect(tree.workDir).toBe(elsewhere)
+  expect(tree.opendFiles.map(tab => tab.name)).toEqual(["a.md", "x.txt", "kept.md", "x.md"])
+  await vi.waitFor(async () => expect(await records()).toEqual(["1.closed.windows.json"]))
+})
+
+describe("tabs", () => {
+  it("give way to the one shown last, extensions included", async () => {
+    const extensions = useExtensionTabsStore(createPinia())
+    extensions.showDocument("a")
+    extensions.openPlugin("theme:store")
+    extensions.showDocument("b")
+    extensions.openWorkspace("notes", "board")
+    expect(extensions.workspacePluginId).toBe("notes")
+    extensions.closePlugin("workspace:notes:board")
+    expect(extensions.activeId).toBeNull()
+    expect(extensions.closeDocumentTab("b", true)).toBe("a")
+    expect(extensions.activeId).toBe("theme:store")
+  })
+
+  it("of a deleted file close with it; a failed deletion changes nothing", async () => {
+    const workspace = await startWindow("1")
+    await workspace.openWorkSpace(folder)
+    await openTabs("a.md", "sub/d.md")
+    const tree = useFileTreeStore()
+    await expect(tree.deleteNode(FileNode.file(file("missing.md")))).rejects.toThrow()
+    expect(tabs()).toEqual(["a.md", "d.md"])
+    await tree.deleteNode(tree.treeManager!.findNode(file("sub"))!)
+    expect(tabs()).toEqual(["a.md"])
+    expect(tree.activeFile?.name).toBe("a.md")
+  })
+})
