@@ -9,23 +9,19 @@ import type {Token, Tokenizer} from "./tokenizer"
 import type {WikiLink} from "./wiki/link"
 import {wikiHref} from "./wiki/target"
 
-const attributes = (values: Record<string, string | number | undefined>) =>
-  Object.entries(values)
-    .filter(([, value]) => value !== undefined)
-    .map(([name, value]) => ` ${name}="${escapeHtmlText(String(value))}"`)
-    .join("")
+const attribute = (name: string, value: string | number | undefined) =>
+  value === undefined ? "" : ` ${name}="${escapeHtmlText(String(value))}"`
 
 function wikiLink({meta}: Token): string {
   const {path, label, embed, width, height} = meta as unknown as WikiLink
-  const link = attributes({
-    class: embed ? "qz-wiki-link qz-wiki-embedded-link" : "qz-wiki-link",
-    "data-qz-wiki": "true",
-    "data-wiki-path": path,
-    "data-wiki-width": width,
-    "data-wiki-height": height,
-    href: wikiHref(path),
-  })
-  return `<a${link}>${escapeHtmlText(label)}</a>`
+  return [
+    `<a class="qz-wiki-link${embed ? " qz-wiki-embedded-link" : ""}" data-qz-wiki="true"`,
+    attribute("data-wiki-path", path),
+    attribute("data-wiki-width", width),
+    attribute("data-wiki-height", height),
+    attribute("href", wikiHref(path)),
+    `>${escapeHtmlText(label)}</a>`,
+  ].join("")
 }
 
 function footnoteReference({meta}: Token): string {

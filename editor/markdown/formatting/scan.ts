@@ -32,6 +32,8 @@ const maxOpenElements = 100
 const isSpace = (character: string) => /\s/.test(character)
 const isPunctuation = (character: string) => /[\p{P}\p{S}]/u.test(character)
 const isWordCharacter = (character: string) => /[\p{L}\p{N}]/u.test(character)
+/** Letters, numbers and whatever else belongs to the scripts of `isCjk`. */
+const isScript = (character: string) => isWordCharacter(character) || isCjk(character)
 const isCjk = (character: string) =>
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u.test(character)
 
@@ -119,9 +121,11 @@ const characterAt = (text: string, offset: number, end: number) =>
 /** How the marks touch the text around and between them. */
 function touching(text: string, marker: string, innerFrom: number, innerTo: number, end: number) {
   const before = characterBefore(text, innerFrom - marker.length)
+  const after = characterAt(text, innerTo + marker.length, end)
+  if (!isScript(before) && !isScript(after)) return {adjacent: false, cjk: false}
+
   const first = characterAt(text, innerFrom, innerTo)
   const last = characterBefore(text, innerTo)
-  const after = characterAt(text, innerTo + marker.length, end)
 
   const frees = (outside: string) => isSpace(outside) || isPunctuation(outside)
   const opens = !isSpace(first) && (!isPunctuation(first) || frees(before))
@@ -140,6 +144,15 @@ function touching(text: string, marker: string, innerFrom: number, innerTo: numb
   }
 }
 
+function markerAt(text: string, offset: number, markers: readonly FormattingMarker[]) {
+  for (const marker of markers) if (text.startsWith(marker, offset)) return marker
+}
+
+function isBlank(text: string, from: number, to: number): boolean {
+  while (from < to && isSpace(text[from]!)) from++
+  return from === to
+}
+
 /** The run that begins with one of the marks exactly at the offset. Marks in longer rows of their character are none. */
 export function scanFormattingDelimiter(
   text: string,
@@ -147,13 +160,13 @@ export function scanFormattingDelimiter(
   markers: readonly FormattingMarker[],
   {end = text.length, budget = scanBudget(text.length)}: ScanLimits = {},
 ): FormattingMatch | undefined {
-  const marker = markers.find(candidate => text.startsWith(candidate, offset))
+  const marker = markerAt(text, offset, markers)
   if (!marker || text[offset - 1] === marker[0] || text[offset + marker.length] === marker[0]) return
   if (budget.characters <= 0) return
   const innerFrom = offset + marker.length
   const body = scanBody(text, innerFrom, marker, end, budget)
   budget.characters -= (body?.innerTo ?? end) - offset
-  if (!body || !text.slice(innerFrom, body.innerTo).trim()) return
+  if (!body || isBlank(text, innerFrom, body.innerTo)) return
   const {innerTo} = body
   return {
     marker,

@@ -7,13 +7,16 @@ import {type ScanBudget, scanBudget} from "../scan-budget"
 /** Formats the runs between marks that the standard emphasis rules get wrong: see `takesOver`. */
 export function htmlFormatting(markers: readonly FormattingMarker[], inlineHtml = true) {
   const firstCharacters = new Set(markers.map(marker => marker.charCodeAt(0)))
-  const budgets = new WeakMap<StateInline, ScanBudget>()
+  let scanned: StateInline | undefined
+  let budget: ScanBudget
 
   return (state: StateInline, silent: boolean): boolean => {
     const {src: text, pos, posMax: end} = state
     if (!firstCharacters.has(text.charCodeAt(pos))) return false
-    let budget = budgets.get(state)
-    if (!budget) budgets.set(state, (budget = scanBudget(text.length)))
+    if (state !== scanned) {
+      scanned = state
+      budget = scanBudget(text.length)
+    }
     const match = scanFormattingDelimiter(text, pos, markers, {end, budget})
     if (!match || !takesOver(match, inlineHtml)) return false
     if (!silent) {

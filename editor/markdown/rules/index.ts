@@ -9,6 +9,7 @@ import {hideWikiPipes, restoreWikiPipes} from "../wiki/pipes"
 import {wikiLinkRule} from "../wiki/rule"
 import {alerts} from "./alerts"
 import {autolinkColor} from "./autolink-color"
+import {bareLinks} from "./bare-links"
 import {explicitTarget} from "./explicit-target"
 import {footnotePlugin} from "./footnotes"
 import {htmlFormatting} from "./formatting"
@@ -30,6 +31,7 @@ export function installRules(md: Tokenizer, options: SyntaxOptions) {
   md.disable(["lheading", "code"])
   rejectHashOnlyHeadings(md)
   htmlImageBlocks(md)
+  bareLinks(md)
   block.ruler.before("hr", "qz_front_matter", frontMatter)
 
   if (!has("tables")) md.disable("table")

@@ -38,8 +38,9 @@ export function restoreWikiPipes(state: StateCore) {
   if (!record) return
   hidden.delete(state)
   state.src = record.source
+  const {marker} = record
   for (const token of state.tokens) {
-    token.content = token.content.replaceAll(record.marker, "|")
-    token.info = token.info.replaceAll(record.marker, "|")
+    if (token.content.includes(marker)) token.content = token.content.replaceAll(marker, "|")
+    if (token.info.includes(marker)) token.info = token.info.replaceAll(marker, "|")
   }
 }

@@ -1,0 +1,94 @@
+import MarkdownIt from "markdown-it"
+import {full as emoji} from "markdown-it-emoji"
+import mark from "markdown-it-mark"
+import sub from "markdown-it-sub"
+import sup from "markdown-it-sup"
+import {compare, report} from "../../testing/bench"
+import {MarkdownParser} from "./parser"
+import {MarkdownReader} from "./reader"
+
+const section = (index: number) => `## Section ${index}: ideas & plans
+
+Some **bold words**, *emphasis*, ~~old text~~, ==marked== and \`code\` in a paragraph that goes on for a while, with a
+[link to a page](notes/page-${index}.md "A page") and https://example.com/${index} beside it. 中文文本**加粗**也在这里。
+
+- first item with a [[wiki link|name]]
+- second item, H~2~O and x^2^ :smile:
+  - [ ] a task in a nested list
+  - [x] another one
+
+> A quote over
+> two lines with _more emphasis_.
+
+| Name | Value |
+|------|-------|
+| one  | **1** |
+| two  | \`2\`   |
+
+\`\`\`ts
+const answer = ${index} // the answer
+\`\`\`
+
+`
+
+const note = Array.from({length: 1600}, (_, index) => section(index)).join("")
+
+const standard = new MarkdownIt({html: true, linkify: true, breaks: true})
+  .use(mark)
+  .use(sub)
+  .use(sup)
+  .use(emoji, {shortcuts: {}})
+
+const {md} = new MarkdownParser()
+
+await compare({
+  name: `rendering a note of ${(note.length / 1e6).toFixed(1)} MB, against the tokenizer with its standard plugins`,
+  ours: () => md.render(note),
+  bare: () => standard.render(note),
+  limit: 1.3,
+})
+
+/** How much longer ten times the text takes, per character. 1 is proportional. */
+async function growth(name: string, text: (count: number) => string) {
+  const time = (count: number) => {
+    const source = text(count)
+    const reader = new MarkdownReader()
+    let best = Number.POSITIVE_INFINITY
+    for (let round = 0; round < 3; round++) {
+      const start = performance.now()
+      reader.md.render(source, {})
+      best = Math.min(best, performance.now() - start)
+    }
+    return best
+  }
+  time(1000)
+  const [short, long] = [time(10_000), time(100_000)]
+  report(`${name}, 100,000 against 10,000`, long / short / 10, 2, `${long.toFixed(0)} ms`)
+}
+
+const nasty: Record<string, string> = {
+  "opening brackets": "[",
+  "image openings": "![",
+  stars: "*",
+  "stars before words": " *a",
+  "stars before tags": "*<b>",
+  "stars before broken tags": "*<a ",
+  backticks: "`",
+  "backticks apart": "`a ",
+  "quote marks": ">",
+  "quote marks apart": "> ",
+  "double quotes": '"',
+  "footnote openings": "[^",
+  "wiki link openings": "[[a",
+  "open links": "[a](b ",
+  dollars: "$a ",
+  "math openings": "$$a\n",
+  tildes: "~a ",
+  "highlight openings": "==a ",
+  "tag openings": "<a ",
+  "image tags": "<div><img <a ",
+  underscores: "_a ",
+  "table pipes": "|",
+}
+
+for (const [name, piece] of Object.entries(nasty)) await growth(name, count => piece.repeat(count))

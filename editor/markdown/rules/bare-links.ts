@@ -1,0 +1,17 @@
+import type {Tokenizer} from "../tokenizer"
+
+const prefix = "www."
+
+/** Also detects addresses that begin with "www."; other names with a dot, such as "todo.md", stay text. */
+export function bareLinks(md: Tokenizer) {
+  md.linkify.add(prefix, {
+    validate(text, tail, {re}) {
+      const host = re.get_relative_proto_validator()
+      host.lastIndex = tail - prefix.length
+      return Math.max(0, (host.exec(text)?.[0].length ?? 0) - prefix.length)
+    },
+    normalize(match) {
+      match.url = `http://${match.url}`
+    },
+  })
+}
