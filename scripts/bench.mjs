@@ -23,7 +23,10 @@ const entries = Object.fromEntries(
 if (!chosen.length) process.exit(0)
 
 const folder = join(outputFolder, `bench-${process.pid}`)
-await build(nodeBuild(entries, folder))
+const settings = nodeBuild(entries, folder)
+// The build scripts find the project by where they stand, so they stay there.
+settings.build.rolldownOptions.external = ["build", "prepare"].map(name => join(root, `scripts/${name}.mjs`))
+await build(settings)
 let failed = false
 for (const name of Object.keys(entries)) {
   // A process each: no benchmark runs on a heap or a compiler that another one warmed.

@@ -45,6 +45,9 @@ export function clampCaretToContent(state: EditorState, position: number, previo
   const code =
     codeContextAt(state, Math.min(position, last)) ?? codeContextAt(state, Math.max(0, position - 1))
   if (isEmptyClosedFence(state, code) && position >= code.from && position <= code.node.to) return code.from
+  // The line of the closing fence doesn't show.
+  if (code?.fenced && closingFence(code.node) && position > code.to && position <= code.node.to)
+    return code.to
 
   let caret = position === last ? (trailingGapPosition(state) ?? position) : position
   caret = behindHeadingMark(state, caret, previous)

@@ -4,7 +4,7 @@ import type {SyntaxNode} from "@lezer/common"
 import type {EditorHost} from "../../api/host"
 import {blankRunAt, isHeading} from "../structure"
 import {focusVirtualTail} from "../tail/focus"
-import {selectAndFocus} from "./caret"
+import {isOnLineOf, selectAndFocus} from "./caret"
 import {caretTargetIn} from "./caret-target"
 import {enterBlockWidget} from "./enter-widget"
 import {keptLineStep} from "./kept-line"
@@ -25,13 +25,6 @@ function leaveEmptyParagraph(view: EditorView, backward: boolean, horizontal: bo
   if (kept !== undefined) return selectAndFocus(view, kept)
   const neighbour = backward ? run.before : run.after
   return neighbour !== null && enterBlockWidget(view, neighbour, backward)
-}
-
-/** Whether the caret stands on the same visual line as another position. */
-function isOnLineOf(view: EditorView, head: number, target: number) {
-  const caret = view.coordsAtPos(head, view.state.selection.main.assoc || 1)
-  const other = view.coordsAtPos(target)
-  return caret && other && Math.abs(caret.top - other.top) <= Math.max(2, (caret.bottom - caret.top) / 2)
 }
 
 /**
@@ -56,7 +49,7 @@ export function navigateAcrossBlocks(
   if (!neighbour) return false
   const edge = backward ? block.from : block.to
   const target = caretTargetIn(state, block, !backward, horizontal && !host.isReadOnly())
-  const atEdge = horizontal ? head === target || head === edge : isOnLineOf(view, head, target)
+  const atEdge = horizontal ? head === target || head === edge : isOnLineOf(view, target)
   if (!atEdge) return false
   const kept = keptLineStep(state, edge, backward)
   if (kept !== undefined) return selectAndFocus(view, kept)

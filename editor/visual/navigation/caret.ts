@@ -17,3 +17,12 @@ export function resetCaretSide(view: EditorView) {
 }
 
 export const focusQuietly = (element: HTMLElement) => element.focus({preventScroll: true})
+
+/** Whether the caret stands on the same visual line as another position. */
+export function isOnLineOf(view: EditorView, position: number): boolean {
+  const {head, assoc} = view.state.selection.main
+  const caret = view.coordsAtPos(head, assoc || 1)
+  const other = view.coordsAtPos(position)
+  if (!caret || !other) return false
+  return Math.abs(caret.top - other.top) <= Math.max(2, (caret.bottom - caret.top) / 2)
+}

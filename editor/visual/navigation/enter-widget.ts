@@ -5,17 +5,19 @@ import {focusQuietly, resetCaretSide} from "./caret"
 
 const blockWidgets = ".qz-block-widget, .qz-image, .qz-hr"
 
-/** The widget that stands at a block's start, if one does. */
+/** The widget that stands at a block's start, if one does: beside lines, or within the block's line. */
 function widgetOf(view: EditorView, {from, to}: SyntaxNode): HTMLElement | undefined {
   const {node, offset} = view.domAtPos(from, 1)
-  const candidates = node instanceof Element ? [node.childNodes[offset], node.childNodes[offset - 1]] : [node]
-  for (const candidate of candidates) {
-    const element = candidate instanceof Element ? candidate : candidate?.parentElement
-    const widget =
-      element?.closest<HTMLElement>(blockWidgets) ?? element?.querySelector<HTMLElement>(blockWidgets)
-    if (!widget || !view.contentDOM.contains(widget)) continue
-    const position = view.posAtDOM(widget)
-    if (position >= from && position <= to) return widget
+  const element = node instanceof Element ? node : node.parentElement
+  for (const place of [
+    element?.childNodes[offset],
+    element?.childNodes[offset - 1],
+    element?.closest(".cm-line"),
+  ]) {
+    if (!(place instanceof HTMLElement)) continue
+    const widget = place.matches(blockWidgets) ? place : place.querySelector<HTMLElement>(blockWidgets)
+    const position = widget ? view.posAtDOM(widget) : -1
+    if (widget && position >= from && position <= to) return widget
   }
 }
 

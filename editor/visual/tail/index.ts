@@ -2,7 +2,9 @@ import {syntaxTree} from "@codemirror/language"
 import {type EditorState, type Extension, Prec, StateField} from "@codemirror/state"
 import {Decoration, type DecorationSet, EditorView, keymap, ViewPlugin} from "@codemirror/view"
 import type {EditorHost} from "../../api/host"
+import {closingFence} from "../../commands/shared"
 import {codeContextAt} from "../../markdown/syntax-tree"
+import {isOnLineOf} from "../navigation/caret"
 import {VirtualTailController} from "./controller"
 import {endsNatively} from "./document-end"
 import {focusVirtualTail} from "./focus"
@@ -21,12 +23,23 @@ interface TailState {
 const native: TailState = {native: true, decorations: Decoration.none}
 const none: TailState = {native: false, decorations: Decoration.none}
 
-/** Moves the caret from the document's end into the line below it. */
-function enterTail(host: EditorHost, view: EditorView, isArrow: boolean): boolean {
+/** Whether nothing that shows follows the caret: it stands at the document's end or at that of a last code block. */
+function isAtEnd(view: EditorView, key: TailKey): boolean {
   const {state} = view
-  const {main} = state.selection
-  if (host.mode !== "visual" || host.composing || view.composing || !main.empty) return false
-  if (isArrow ? main.head !== state.doc.length : codeContextAt(state)) return false
+  const {head} = state.selection.main
+  if (head === state.doc.length) return true
+  const code = codeContextAt(state, head)
+  if (!code?.fenced || !closingFence(code.node) || code.node.to !== state.doc.length) return false
+  return key === "ArrowDown" ? isOnLineOf(view, code.to) : head === code.to
+}
+
+type TailKey = "ArrowDown" | "ArrowRight" | "Mod-End"
+
+/** Moves the caret from the last text into the line below it. */
+function enterTail(host: EditorHost, view: EditorView, key: TailKey): boolean {
+  if (host.mode !== "visual" || host.composing || view.composing || !view.state.selection.main.empty)
+    return false
+  if (key === "Mod-End" ? codeContextAt(view.state) : !isAtEnd(view, key)) return false
   return focusVirtualTail(view)
 }
 
@@ -50,16 +63,10 @@ export function virtualTail(host: EditorHost, files?: TailFiles): Extension {
       EditorView.contentAttributes.from(field, value => ({class: value.native ? "qz-native-eof" : ""})),
     ],
   })
-  const arrow = {run: (view: EditorView) => enterTail(host, view, true)}
+  const keys: TailKey[] = ["ArrowDown", "ArrowRight", "Mod-End"]
   return [
     field,
     ViewPlugin.define(view => new VirtualTailController(view, host, files)),
-    Prec.highest(
-      keymap.of([
-        {key: "ArrowDown", ...arrow},
-        {key: "ArrowRight", ...arrow},
-        {key: "Mod-End", run: view => enterTail(host, view, false)},
-      ]),
-    ),
+    Prec.highest(keymap.of(keys.map(key => ({key, run: view => enterTail(host, view, key)})))),
   ]
 }

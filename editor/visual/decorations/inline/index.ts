@@ -23,8 +23,10 @@ const largeDocument = 262_144
 
 /** The tree as far as it can be had at once. */
 function treeUpTo(state: EditorState, position: number) {
+  const tree = syntaxTree(state)
+  if (tree.length >= position) return tree
   const budget = state.doc.length > largeDocument ? 1 : 5
-  return ensureSyntaxTree(state, position, budget) ?? syntaxTree(state)
+  return ensureSyntaxTree(state, position, budget) ?? tree
 }
 
 /** Leaves alone what the block pass replaced. */
@@ -105,7 +107,7 @@ export function buildInlineDecorations(
   const list = new DecorationList(tests)
   const ranges = expandVisibleRanges(state.doc, view.visibleRanges)
   seedReplaced(list, blocks, ranges)
-  const tree = treeUpTo(state, ranges.at(-1)?.to ?? view.viewport.to)
+  const tree = treeUpTo(state, view.viewport.to)
   if (isFrontMatterPending(state)) list.line(0, {class: "qz-front-matter-opener"})
   const lines = sourceBlocks(tree, list, linesIn(state, ranges))
 
