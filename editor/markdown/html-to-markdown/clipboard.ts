@@ -1,0 +1,108 @@
+import {sanitizeHtml} from "../sanitize"
+import {
+  definitionMarker,
+  droppedElements,
+  foreignInlineHtml,
+  foreignMath,
+  hasSemanticSource,
+  semanticSourceAttributes,
+} from "./elements"
+import {cleanForeignInlineHtml} from "./foreign-html"
+
+const keptEverywhere = new Set<string>(["dir", "lang", ...semanticSourceAttributes])
+
+const allowedHtmlAttributes: Record<string, string[]> = {
+  A: ["href", "title"],
+  IMG: ["src", "alt", "title", "width", "height"],
+  OL: ["start"],
+  LI: ["value"],
+  INPUT: ["type", "checked"],
+  CODE: ["class"],
+  TABLE: ["data-qz-table-format"],
+  TD: ["rowspan", "colspan", "align"],
+  TH: ["rowspan", "colspan", "align"],
+  COL: ["span"],
+}
+
+const unwrap = (element: Element) => element.replaceWith(...element.childNodes)
+
+/** The elements below a root, the innermost before those around them. */
+const inside = (root: ParentNode, selector: string) =>
+  Array.from(root.querySelectorAll<HTMLElement>(selector)).reverse()
+
+/** Replaces an element by a span that names its source. */
+function replaceBySource(element: Element, attribute: string, source: string, text: string) {
+  const span = element.ownerDocument.createElement("span")
+  span.setAttribute(attribute, source)
+  // A converter drops elements without text.
+  span.textContent = text
+  element.replaceWith(span)
+}
+
+function readForeignMath(root: ParentNode) {
+  for (const element of root.querySelectorAll(foreignMath)) {
+    const source =
+      element.querySelector('script[type^="math/tex"]') ??
+      element.querySelector(".md-rawblock-input,.md-math-container")
+    const tex = source?.textContent?.trim()
+    if (!tex) continue
+    const markdown = element.nodeName === "DIV" ? `\n\n$$\n${tex}\n$$\n\n` : `$${tex}$`
+    replaceBySource(element, "data-qz-math-source", markdown, tex)
+  }
+}
+
+function prepareCodeBlock(pre: HTMLElement) {
+  let code = pre.querySelector(":scope > code")
+  if (!code) {
+    for (const lineBreak of pre.querySelectorAll("br")) lineBreak.replaceWith("\n")
+    code = pre.ownerDocument.createElement("code")
+    code.textContent = pre.textContent
+    pre.replaceChildren(code)
+  }
+  const language = pre.getAttribute("lang") || pre.getAttribute("data-language")
+  if (language && !/\blanguage-/.test(code.className)) code.className = `language-${language}`
+}
+
+function reduceAttributes(element: HTMLElement) {
+  const tag = element.nodeName
+  if (tag === "TD" || tag === "TH") {
+    const align = element.getAttribute("align") || element.style.textAlign
+    if (/^(?:left|center|right)$/.test(align)) element.setAttribute("align", align)
+    else element.removeAttribute("align")
+  }
+  const allowed = allowedHtmlAttributes[tag] ?? []
+  for (const {name} of Array.from(element.attributes))
+    if (!keptEverywhere.has(name) && !allowed.includes(name)) element.removeAttribute(name)
+  if (tag === "CODE") {
+    const language = Array.from(element.classList).find(name => /^language-[\w+-]+$/.test(name))
+    if (language) element.className = language
+    else element.removeAttribute("class")
+  }
+  if ((tag === "SPAN" || tag === "FONT") && !hasSemanticSource(element)) unwrap(element)
+}
+
+/**
+ * Cleans HTML of the clipboard: safe, without the looks of the page that it comes from, and with formulas and raw
+ * HTML of other Markdown editors as sources. The result belongs to no page, so it loads nothing.
+ */
+export function prepareClipboardHtml(html: string): HTMLElement {
+  const page = document.implementation.createHTMLDocument("")
+  const container = page.createElement("div")
+  container.innerHTML = html
+  for (const element of container.querySelectorAll("[data-qz-html-source]"))
+    element.removeAttribute("data-qz-html-source")
+  readForeignMath(container)
+  for (const element of inside(container, foreignInlineHtml))
+    replaceBySource(element, "data-qz-html-source", cleanForeignInlineHtml(element), "html")
+
+  container.innerHTML = sanitizeHtml(container.innerHTML)
+  for (const element of container.querySelectorAll(droppedElements)) element.remove()
+  for (const marker of container.querySelectorAll(definitionMarker))
+    marker.setAttribute("data-qz-definition-marker", "true")
+  for (const pre of container.querySelectorAll("pre")) prepareCodeBlock(pre)
+  for (const element of inside(container, "*")) reduceAttributes(element)
+  for (const element of inside(container, ":is(strong, b) :is(strong, b), :is(em, i) :is(em, i)"))
+    unwrap(element)
+  container.normalize()
+  return container
+}

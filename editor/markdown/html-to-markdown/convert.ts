@@ -1,0 +1,56 @@
+import TurndownService from "turndown"
+import {prepareClipboardHtml} from "./clipboard"
+import {restoredHtml} from "./elements"
+import {markdownEscape} from "./escape"
+import {pipeTable} from "./pipe-table"
+import {conversionRules} from "./rules"
+import {preserveSpaces} from "./spaces"
+
+export interface ConversionOptions {
+  /** Whether characters with a meaning in Markdown are escaped. On by default. */
+  escapeText?: boolean
+}
+
+/** Tables with cells of nothing but blanks are kept as they came. Answers their HTML. */
+function preserveTables(container: Element): string[] {
+  const kept = Array.from(container.querySelectorAll("table")).filter(table =>
+    Array.from(table.querySelectorAll("td,th")).some(cell => /^\s+$/.test(cell.textContent ?? "")),
+  )
+  const sources = kept.map(restoredHtml)
+  for (const [index, table] of kept.entries()) table.setAttribute("data-qz-preserve-table", String(index))
+  return sources
+}
+
+/** Turns HTML, of the clipboard or of a table's cell, into the program's Markdown. */
+export function convertHtmlToMarkdown(html: string, {escapeText = true}: ConversionOptions = {}): string {
+  const container = prepareClipboardHtml(html)
+  const restoreSpaces = preserveSpaces(container)
+  const preservedTables = preserveTables(container)
+
+  const converter = new TurndownService({
+    headingStyle: "atx",
+    bulletListMarker: "-",
+    codeBlockStyle: "fenced",
+    emDelimiter: "*",
+    hr: "---",
+    preformattedCode: true,
+  })
+  converter.escape = escapeText ? markdownEscape : text => text
+  const table: TurndownService.Rule = {
+    filter: "table",
+    replacement(_content, node) {
+      const element = node as HTMLTableElement
+      const markdown =
+        preservedTables[Number(element.getAttribute("data-qz-preserve-table") ?? -1)] ??
+        tableToPipeMarkdown(element, escapeText) ??
+        restoredHtml(element)
+      return `\n\n${markdown}\n\n`
+    },
+  }
+  for (const [name, rule] of Object.entries(conversionRules(table, escapeText))) converter.addRule(name, rule)
+  return restoreSpaces(converter.turndown(container)).trimEnd()
+}
+
+/** A table as a pipe table; nothing when it holds what a pipe table can't. */
+export const tableToPipeMarkdown = (table: HTMLTableElement, escapeText: boolean): string | undefined =>
+  pipeTable(table, html => convertHtmlToMarkdown(html, {escapeText}), escapeText)

@@ -1,0 +1,85 @@
+// @vitest-environment jsdom
+import {describe, expect, it} from "vitest"
+import {MarkdownParser} from "../parser"
+import {convertHtmlToMarkdown} from "."
+
+const convert = (html: string) => convertHtmlToMarkdown(html)
+const convertPlain = (html: string) => convertHtmlToMarkdown(html, {escapeText: false})
+
+const check = (cases: Record<string, [html: string, markdown: string]>, converter = convert) =>
+  it.each(Object.entries(cases))("%s", (_name, [html, markdown]) => expect(converter(html)).toBe(markdown))
+
+describe("elements", () => {
+  check({
+    "list numbers": ['<ol start="3"><li>a<li value="7">b<li>c</ol>', "3. a\n7. b\n8. c"],
+    "nested lists": ["<ul><li>a<ol><li>b<p>c</p></li></ol></li></ul>", "- a\n\n  1. b\n\n     c"],
+    tasks: ["<ul><li><input type=checkbox checked> a<li><input type=checkbox>b</ul>", "- [x] a\n- [ ] b"],
+    "marks in marks": ["<b>a <strong>b</strong></b> <em>c<i>d</i></em>", "**a b** *cd*"],
+    "marks of the dialect": [
+      "<s>a</s> <mark>b</mark> <u title=x>c</u> H<sub>2</sub>O",
+      "~~a~~ ==b== <u>c</u> H<sub>2</sub>O",
+    ],
+    "code with its language": ['<pre lang="ts">a<br>  b</pre>', "```ts\na\n  b\n```"],
+    "runs of blanks": ["<p>a   b <code>c  d</code></p>", "a   b `c  d`"],
+    "a leading line break": ["<br>a", "  \na"],
+    "looks of the page": [
+      '<p style="color:red" class=x><span style="font:x"><font size=7>a</font></span></p>',
+      "a",
+    ],
+    scripts: ["a<script>b</script><img src=x onerror=alert(1)>", "a![](x)"],
+  })
+})
+
+describe("escaping", () => {
+  check({
+    "marks in text": ["a=b ^c ~d $e &lt;f *g", "a\\=b \\^c \\~d \\$e \\<f \\*g"],
+    "character references": ["&amp;amp; &amp;#38; & a", "&amp;amp; &amp;#38; & a"],
+  })
+  check(
+    {
+      "none when switched off": ["a=b *c &amp;amp;", "a=b *c &amp;"],
+      "an address with a parenthesis": ['<a href="x(1)">a</a>', '<a href="x(1)">a</a>'],
+    },
+    convertPlain,
+  )
+})
+
+describe("tables", () => {
+  const table = (cells: string) => `<table><tr><th>a<th align=right>b</tr><tr>${cells}</tr></table>`
+  check({
+    simple: [table("<td>1<br>2<td align=right>x|y"), "| a | b |\n| --- | ---: |\n| 1<br>2 | x\\|y |"],
+    "with a span": [
+      "<table><tr><td colspan=2>a</td></tr></table>",
+      '<table><tbody><tr><td colspan="2">a</td></tr></tbody></table>',
+    ],
+    "with an empty-looking cell": [
+      "<table><tr><td>a</td><td>&nbsp;</td></tr></table>",
+      "<table><tbody><tr><td>a</td><td>&nbsp;</td></tr></tbody></table>",
+    ],
+  })
+  it("keeps a table as HTML when its text may not be escaped", () =>
+    expect(convertPlain(table("<td>1<td align=right>x|y"))).toMatch(/^<table>/))
+})
+
+describe("sources", () => {
+  check({
+    "inline math of another editor": [
+      'a <span class="md-inline-math">x<script type="math/tex">x^2</script></span>',
+      "a $x^2$",
+    ],
+    "display math of another editor": [
+      '<p>a</p><div mdtype="math_block"><script type="math/tex; mode=display">\nx\n</script></div><p>b</p>',
+      "a\n\n$$\nx\n$$\n\nb",
+    ],
+    "raw HTML of another editor": [
+      '<span md-inline="html_inline"><span class="md-before md-raw-inline">&lt;u title="t"&gt;</span><u class="md-plain">a</u><span class="md-after md-raw-inline">&lt;/u&gt;</span></span>',
+      '<u title="t">a</u>',
+    ],
+    "a source that came with the clipboard": ['<span data-qz-html-source="&lt;b&gt;">a</span>', "a"],
+  })
+
+  it("reads what the renderer writes", () => {
+    const markdown = "a[^n] **b** ==c==\n\n- [x] d\n\n[^n]: note"
+    expect(convert(new MarkdownParser().html(markdown))).toBe(markdown)
+  })
+})

@@ -1,0 +1,6 @@
+export {prepareClipboardHtml} from "./clipboard"
+export {type ConversionOptions, convertHtmlToMarkdown, tableToPipeMarkdown} from "./convert"
+export {isSemanticSourceElement, restoreHtmlSources, semanticSourceAttributes} from "./elements"
+export {markdownEscape} from "./escape"
+export {cleanForeignInlineHtml} from "./foreign-html"
+export {preserveSpaces} from "./spaces"
