@@ -9,7 +9,6 @@ import {
 } from "../host/documents"
 import {registerFsIpc} from "../host/fs"
 import {createIpc} from "../host/ipc"
-import type {RequestChannel} from "../packages/core"
 import * as documents from "../packages/core/channels/documents"
 import {createStandInShell, type StandInWindow} from "./standInShell"
 
@@ -74,7 +73,7 @@ export class PageBridge {
     throw new Error("There are no dropped files here")
   }
 
-  countOf({name}: RequestChannel<never, unknown>): number {
+  countOf({name}: {name: string}): number {
     return this.requests.filter(request => request === name).length
   }
 }

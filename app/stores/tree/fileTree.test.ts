@@ -14,7 +14,7 @@ let page: PageBridge
 let folder: string
 
 beforeEach(async () => {
-  vi.spyOn(console, "log").mockImplementation(() => {})
+  vi.spyOn(console, "info").mockImplementation(() => {})
   setActivePinia(createPinia())
   const host = startPageHost()
   page = host.openPage()

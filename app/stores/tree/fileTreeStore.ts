@@ -13,12 +13,15 @@ import {createWorkspaceTree} from "./workspaceTree"
 
 /** The window's workspace folder and its open files. */
 export const useFileTreeStore = defineStore("window-file-tree-store", () => {
+  const extensionTabs = useExtensionTabsStore()
+  const market = usePluginMarketStore()
   const tree = createWorkspaceTree({
+    isSupportedFile: market.isSupportedFile,
     onDelete: path => tabs.discardDeletedPath(path),
     onRestore: path => tabs.restorePath(path),
     onSwitch(from, to, keepExtensionTabs) {
       const hasChanged = tabPathKey(from ?? "") !== tabPathKey(to)
-      if (hasChanged && !keepExtensionTabs) useExtensionTabsStore().closeAll()
+      if (hasChanged && !keepExtensionTabs) extensionTabs.closeAll()
     },
     onRebuild: manager => takeNodesFrom(manager),
   })
@@ -44,9 +47,8 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
       if (tab.tabPresentation) node.tabPresentation = tab.tabPresentation
       return node
     })
-    const {isSupportedFile} = usePluginMarketStore()
     for (const tab of opendFiles.value) {
-      if (!isPathWithin(tab.path, workDir.value!) || !isSupportedFile(tab.path)) continue
+      if (!isPathWithin(tab.path, workDir.value!) || !market.isSupportedFile(tab.path)) continue
       if (manager.findNode(tab.path)) restorePath(tab.path)
       else if (!tab.createOnSave) discardDeletedPath(tab.path)
     }
@@ -56,7 +58,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
   }
 
   watch(
-    () => usePluginMarketStore().supportedExtensions.join(),
+    () => market.supportedExtensions.join(),
     () => {
       if (workDir.value) void tree.refreshTree()
     },
@@ -174,7 +176,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     activeFile.value =
       activePath === null ? null : (tabs.findTab(activePath) ?? opendFiles.value.at(-1) ?? null)
     selectedPath.value = activeFile.value?.path ?? null
-    useExtensionTabsStore().restoreDocumentTabs(
+    extensionTabs.restoreDocumentTabs(
       openPaths.map(tabPathKey),
       activeFile.value ? tabPathKey(activeFile.value.path) : undefined,
     )

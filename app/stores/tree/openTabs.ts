@@ -12,6 +12,8 @@ const isAtOrBelow = (key: string, folderKey: string) => key === folderKey || key
 
 /** The files that a window has open, their order, and which of them are pinned, temporary or gone. */
 export function createOpenTabs(revealPathInTree: (path: string) => void) {
+  const extensionTabs = useExtensionTabsStore()
+  const recentOpen = useRecentOpenStore()
   const opendFiles = ref<FileNode[]>([]) as Ref<FileNode[]>
   const activeFile = ref<FileNode | null>(null) as Ref<FileNode | null>
   const selectedPath = ref<string | null>(null)
@@ -38,8 +40,8 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
     selectedPath.value = node.path
     activationSource.value = source
     activationRevision.value++
-    useExtensionTabsStore().showDocument(tabPathKey(node.path))
-    useRecentOpenStore().setCurrentFile(node.path)
+    extensionTabs.showDocument(tabPathKey(node.path))
+    recentOpen.setCurrentFile(node.path)
 
     const open = findTab(node.path)
     if (open) {
@@ -66,7 +68,7 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
 
   async function updateOpenedFiles(node: FileNode, source: ActivationSource = "tab") {
     assertFileNode(node)
-    useRecentOpenStore().setCurrentFile(node.path)
+    recentOpen.setCurrentFile(node.path)
     await updateActiveFile(node, source)
   }
 
@@ -87,8 +89,7 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
     const wasActive = isActive(tab.path)
     opendFiles.value.splice(index, 1)
     temporaryKeys.value.delete(key)
-    const extensions = useExtensionTabsStore()
-    const latest = extensions.closeDocumentTab(key, wasActive && extensions.activeId === null)
+    const latest = extensionTabs.closeDocumentTab(key, wasActive && extensionTabs.activeId === null)
     if (wasActive) {
       activationSource.value = "tab"
       const next = latest === undefined ? undefined : findTab(latest)
@@ -144,7 +145,7 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
   function relocateTemporaryPath(from: string, to: string) {
     const [oldKey, newKey] = [tabPathKey(from), tabPathKey(to)]
     if (temporaryKeys.value.delete(oldKey)) temporaryKeys.value.add(newKey)
-    useExtensionTabsStore().renameDocumentTab(oldKey, newKey)
+    extensionTabs.renameDocumentTab(oldKey, newKey)
   }
 
   function isPathDeleted(path: string): boolean {

@@ -1,4 +1,4 @@
-import {reactive, ref, shallowRef} from "vue"
+import {onScopeDispose, reactive, ref, shallowRef} from "vue"
 import {notifyPlugin} from "../../../packages/plugin-core"
 import {t} from "../../i18n"
 import {messageOf} from "../../services"
@@ -10,10 +10,11 @@ import {FileTreeManager} from "./fileTreeManager"
 import {FileTreeWatcher, type FileTreeWatcherOptions} from "./fileTreeWatcher"
 import {readFileTree} from "./readFileTree"
 
-const isSupportedFile = (path: string) => usePluginMarketStore().isSupportedFile(path)
-
 /** Reads a workspace folder; files that nothing here opens are left out. */
-export async function buildWorkspaceTree(folder: string): Promise<FileTreeManager> {
+export async function buildWorkspaceTree(
+  folder: string,
+  isSupportedFile = usePluginMarketStore().isSupportedFile,
+): Promise<FileTreeManager> {
   const path = folder.trim()
   if (!path) throw new Error("Workspace directory is empty")
   const root = await readFileTree(path)
@@ -21,6 +22,7 @@ export async function buildWorkspaceTree(folder: string): Promise<FileTreeManage
 }
 
 export interface WorkspaceTreeOptions extends Pick<FileTreeWatcherOptions, "onDelete" | "onRestore"> {
+  isSupportedFile(path: string): boolean
   /** The old folder, or undefined, and the one that the window shows from now on. */
   onSwitch(from: string | undefined, to: string, keepExtensionTabs: boolean): void
   /** The folder was read anew. */
@@ -28,7 +30,13 @@ export interface WorkspaceTreeOptions extends Pick<FileTreeWatcherOptions, "onDe
 }
 
 /** The folder that a window works on, read into a tree that follows the disk. */
-export function createWorkspaceTree({onDelete, onRestore, onSwitch, onRebuild}: WorkspaceTreeOptions) {
+export function createWorkspaceTree({
+  isSupportedFile,
+  onDelete,
+  onRestore,
+  onSwitch,
+  onRebuild,
+}: WorkspaceTreeOptions) {
   const workDir = ref<string>()
   const treeManager = shallowRef<FileTreeManager | null>(null)
   const loadError = ref<string | null>(null)
@@ -74,7 +82,7 @@ export function createWorkspaceTree({onDelete, onRestore, onSwitch, onRebuild}: 
         failure = error
       })
     try {
-      const manager = reactive(await buildWorkspaceTree(folder)) as FileTreeManager
+      const manager = reactive(await buildWorkspaceTree(folder, isSupportedFile)) as FileTreeManager
       if (failure) tellUnwatched(folder, failure)
       return manager
     } catch (error) {
@@ -193,6 +201,8 @@ export function createWorkspaceTree({onDelete, onRestore, onSwitch, onRebuild}: 
       if (parentFolder(folder) === folder) break
     }
   }
+
+  onScopeDispose(() => void watcher?.stop())
 
   return {workDir, treeManager, loadError, contentRevision, setWorkDir, refreshTree, revealPathInTree}
 }

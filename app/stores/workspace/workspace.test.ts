@@ -1,7 +1,7 @@
 import {mkdir, readdir, readFile, rename, utimes, writeFile} from "node:fs/promises"
 import {join} from "node:path"
-import {createPinia, setActivePinia} from "pinia"
-import {beforeEach, describe, expect, it, vi} from "vitest"
+import {createPinia, disposePinia, type Pinia, setActivePinia} from "pinia"
+import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
 import * as application from "../../../packages/core/channels/application"
 import * as desktopWindow from "../../../packages/core/channels/window"
 import {startPageHost} from "../../../testing/pageHost"
@@ -15,30 +15,38 @@ let folder: string
 /** What windows asked the host to open. */
 let opened: unknown[]
 let alive: string[]
+/** The stores of every window of the test. */
+let windows: Pinia[]
 
 const file = (name: string) => join(folder, name)
 const records = async (workspace = folder) => (await readdir(join(workspace, ".folivant"))).sort()
 
-/** The stores of a new window with this identity. */
+/** A new window with this identity. */
 async function startWindow(id: string) {
-  setActivePinia(createPinia())
+  const stores = createPinia()
+  setActivePinia(stores)
+  windows.push(stores)
   Object.assign(globalThis, {desktopBridge: host.openPage({"window-id": id})})
   alive.push(id)
-  await useLayoutStore().initialize()
-  return useWorkspaceStore()
+  const window = {
+    layout: useLayoutStore(stores),
+    tree: useFileTreeStore(stores),
+    workspace: useWorkspaceStore(stores),
+    tabs: () => window.tree.opendFiles.map(tab => tab.name),
+    open: async (...names: string[]) => {
+      for (const name of names) await window.tree.updateOpenedFiles(FileNode.file(file(name)))
+    },
+  }
+  await window.layout.initialize()
+  return window
 }
-
-const openTabs = (...names: string[]) => {
-  const tree = useFileTreeStore()
-  return Promise.all(names.map(name => tree.updateOpenedFiles(FileNode.file(file(name)))))
-}
-const tabs = () => useFileTreeStore().opendFiles.map(tab => tab.name)
 
 beforeEach(async () => {
   for (const method of ["log", "info", "warn", "error"] as const)
     vi.spyOn(console, method).mockImplementation(() => {})
   host = startPageHost()
   opened = []
+  windows = []
   alive = []
   host.ipc.handle(application.userDataFolder, () => host.folder)
   host.ipc.handle(desktopWindow.openWindowIds, () => alive)
@@ -48,21 +56,23 @@ beforeEach(async () => {
   for (const name of ["a.md", "b.md", "c.md", "sub/d.md"]) await writeFile(file(name), name)
 })
 
+afterEach(() => {
+  for (const stores of windows) disposePinia(stores)
+})
+
 describe("a window's record", () => {
   it("brings back tabs, pins, expanded folders and panes", async () => {
-    const workspace = await startWindow("1")
-    await workspace.openWorkSpace(folder)
-    const tree = useFileTreeStore()
-    await openTabs("a.md", "b.md", "sub/d.md")
-    await tree.updateOpenedFiles(tree.opendFiles[1]!)
-    await tree.updateOpenedFiles(FileNode.file(file("c.md")), "drop")
-    tree.togglePinned(file("a.md"))
-    useLayoutStore().updateLayout({initialLeftPx: 222})
-    await workspace.closeWorkSpace("quit")
+    const first = await startWindow("1")
+    await first.workspace.openWorkSpace(folder)
+    await first.open("a.md", "b.md", "sub/d.md")
+    await first.tree.updateOpenedFiles(FileNode.file(file("c.md")), "drop")
+    await first.open("b.md")
+    first.tree.togglePinned(file("a.md"))
+    first.layout.updateLayout({initialLeftPx: 222})
+    await first.workspace.closeWorkSpace("quit")
     expect(await records()).toEqual(["1.open.windows.json"])
-    expect(
-      Object.keys(JSON.parse(await readFile(file(".folivant/1.open.windows.json"), "utf8"))).slice(0, 8),
-    ).toEqual([
+    const record = JSON.parse(await readFile(file(".folivant/1.open.windows.json"), "utf8"))
+    expect(Object.keys(record).slice(0, 8)).toEqual([
       "workDir",
       "treeJson",
       "openedPaths",
@@ -73,27 +83,28 @@ describe("a window's record", () => {
       "layout.initialLeftPx",
     ])
 
-    const again = await startWindow("1")
-    await again.openWorkSpace(folder)
+    const {workspace, tree, tabs, layout} = await startWindow("1")
+    await workspace.openWorkSpace(folder)
     expect(tabs()).toEqual(["a.md", "b.md", "d.md"])
-    expect(useFileTreeStore().isPinned(file("a.md"))).toBe(true)
-    expect(useFileTreeStore().treeManager!.findNode(file("sub"))!.isOpen).toBe(true)
-    expect(useLayoutStore().mergedLayout.initialLeftPx).toBe(222)
+    expect(tree.activeFile?.name).toBe("b.md")
+    expect(tree.isPinned(file("a.md"))).toBe(true)
+    expect(tree.treeManager!.findNode(file("sub"))!.isOpen).toBe(true)
+    expect(layout.mergedLayout.initialLeftPx).toBe(222)
   })
 
   it("moves along with its folder", async () => {
-    const workspace = await startWindow("1")
-    await workspace.openWorkSpace(folder)
-    await openTabs("sub/d.md")
-    await workspace.closeWorkSpace("close")
+    const first = await startWindow("1")
+    await first.workspace.openWorkSpace(folder)
+    await first.open("sub/d.md")
+    await first.workspace.closeWorkSpace("close")
+    alive = []
     const moved = host.path("moved")
     await rename(folder, moved)
-    alive = []
-    const next = await startWindow("2")
-    await next.openWorkSpace(moved)
-    expect(useFileTreeStore().workDir).toBe(moved)
-    expect(useFileTreeStore().opendFiles.map(tab => tab.path)).toEqual([join(moved, "sub/d.md")])
-    expect(useFileTreeStore().treeManager!.findNode(join(moved, "sub"))!.isOpen).toBe(true)
+    const {workspace, tree} = await startWindow("2")
+    await workspace.openWorkSpace(moved)
+    expect(tree.workDir).toBe(moved)
+    expect(tree.opendFiles.map(tab => tab.path)).toEqual([join(moved, "sub/d.md")])
+    expect(tree.treeManager!.findNode(join(moved, "sub"))!.isOpen).toBe(true)
   })
 
   /** A record as a window with one open tab leaves it. */
@@ -109,7 +120,8 @@ describe("a window's record", () => {
     await leaveRecord("3", "open", "a.md", 20)
     await leaveRecord("5", "open", "b.md", 10)
     await leaveRecord("7", "closed", "c.md", 30)
-    await (await startWindow("9")).openWorkSpace(folder)
+    const {workspace, tabs} = await startWindow("9")
+    await workspace.openWorkSpace(folder)
     expect(tabs()).toEqual(["b.md"])
     expect(opened).toEqual([{windowId: "3", windowRetrive: true}])
     expect(await records()).toEqual(["3.open.windows.json", "7.closed.windows.json", "9.open.windows.json"])
@@ -119,7 +131,8 @@ describe("a window's record", () => {
     await leaveRecord("3", "open", "a.md", 10)
     await leaveRecord("7", "closed", "c.md", 30)
     alive.push("3")
-    await (await startWindow("9")).openWorkSpace(folder)
+    const {workspace, tabs} = await startWindow("9")
+    await workspace.openWorkSpace(folder)
     expect(tabs()).toEqual(["c.md"])
     expect(opened).toEqual([])
     expect(await records()).toEqual(["3.open.windows.json", "9.open.windows.json"])
@@ -130,10 +143,9 @@ it("follows a note into its own folder, and leaves other files alone", async () 
   const elsewhere = host.path("elsewhere")
   await mkdir(elsewhere)
   for (const name of ["x.md", "x.txt", "kept.md"]) await writeFile(join(elsewhere, name), "")
-  const workspace = await startWindow("1")
+  const {workspace, tree, open, tabs} = await startWindow("1")
   await workspace.openWorkSpace(folder)
-  const tree = useFileTreeStore()
-  await openTabs("a.md")
+  await open("a.md")
   await tree.updateOpenedFiles(FileNode.file(join(elsewhere, "x.txt")))
   await tree.updateOpenedFiles(
     Object.assign(FileNode.file(join(elsewhere, "kept.md")), {keepWorkspace: true}),
@@ -144,12 +156,12 @@ it("follows a note into its own folder, and leaves other files alone", async () 
   await tree.updateOpenedFiles(FileNode.file(join(elsewhere, "x.md")))
   await vi.waitFor(async () => expect(await records(elsewhere)).toEqual(["1.open.windows.json"]))
   expect(tree.workDir).toBe(elsewhere)
-  expect(tree.opendFiles.map(tab => tab.name)).toEqual(["a.md", "x.txt", "kept.md", "x.md"])
+  expect(tabs()).toEqual(["a.md", "x.txt", "kept.md", "x.md"])
   await vi.waitFor(async () => expect(await records()).toEqual(["1.closed.windows.json"]))
 })
 
 describe("tabs", () => {
-  it("give way to the one shown last, extensions included", async () => {
+  it("give way to the one shown last, extensions included", () => {
     const extensions = useExtensionTabsStore(createPinia())
     extensions.showDocument("a")
     extensions.openPlugin("theme:store")
@@ -163,10 +175,9 @@ describe("tabs", () => {
   })
 
   it("of a deleted file close with it; a failed deletion changes nothing", async () => {
-    const workspace = await startWindow("1")
+    const {workspace, tree, open, tabs} = await startWindow("1")
     await workspace.openWorkSpace(folder)
-    await openTabs("a.md", "sub/d.md")
-    const tree = useFileTreeStore()
+    await open("a.md", "sub/d.md")
     await expect(tree.deleteNode(FileNode.file(file("missing.md")))).rejects.toThrow()
     expect(tabs()).toEqual(["a.md", "d.md"])
     await tree.deleteNode(tree.treeManager!.findNode(file("sub"))!)
