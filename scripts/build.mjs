@@ -1,5 +1,5 @@
 // Builds the host, its worker threads and the pages with one tool and one set of rules.
-// node scripts/build.mjs [host] [pages]      builds the named parts, both by default
+// node scripts/build.mjs [host] [pages] [shell]      builds the named parts, all by default
 import {execFileSync} from "node:child_process"
 import {
   copyFileSync,
@@ -23,16 +23,14 @@ export const outputFolder = resolve(root, process.env.FOLIVANT_DIST || "dist")
 
 const sourceFolders = {
   host: ["host", "shell", "packages", "config", "scripts"],
-  pages: ["app", "editor", "companion", "workers", "packages", "config", "shell/pages", "scripts"],
+  pages: ["app", "editor", "companion", "workers", "packages", "config", "scripts"],
+  /** What the shell shows and puts into pages; it works without the host. */
+  shell: ["shell/pages", "shell/bridge", "scripts"],
 }
 
 /** The pages that the application ships; pages under dev/ are built on demand. */
-const shippedPages = [
-  "app/index.html",
-  "companion/index.html",
-  "shell/pages/dialog.html",
-  "shell/pages/blank.html",
-]
+const shippedPages = ["app/index.html", "companion/index.html"]
+const shellPages = ["dialog.html", "blank.html"]
 
 /** With them, the page that FOLIVANT_APP_PAGE names: a development run can show it in place of the application's. */
 const wantedPages = () =>
@@ -142,13 +140,13 @@ const hostEntries = () => {
 /** Scripts that the shell puts into pages as text: one file each, without imports. */
 const injectedScripts = ["bridge", "guard"]
 
-const injectedBuild = name => ({
+const injectedBuild = (name, outDir) => ({
   configFile: false,
   root,
   logLevel: "warn",
   publicDir: false,
   build: {
-    outDir: join(outputFolder, "host/inject"),
+    outDir,
     emptyOutDir: false,
     target: "chrome120",
     reportCompressedSize: false,
@@ -217,6 +215,28 @@ export async function buildStale(parts = Object.keys(sourceFolders)) {
   if (parts.some(isStale)) await alone(() => buildParts(parts.filter(isStale)))
 }
 
+/** How each part is made. */
+const builders = {
+  async host(build, outDir) {
+    await build(nodeBuild(hostEntries(), outDir))
+    copyHostFiles(outDir)
+  },
+  async pages(build, outDir) {
+    await build(await pageBuild(wantedPages(), outDir))
+  },
+  async shell(build, outDir) {
+    const folder = join(root, "shell/pages")
+    await build({
+      ...(await pageBuild(
+        shellPages.map(page => `shell/pages/${page}`),
+        outDir,
+      )),
+      root: folder,
+    })
+    await Promise.all(injectedScripts.map(name => build(injectedBuild(name, join(outDir, "inject")))))
+  },
+}
+
 async function buildParts(stale) {
   if (!stale.length) return
   console.log(`Building ${stale.join(" and ")} …`)
@@ -224,12 +244,7 @@ async function buildParts(stale) {
   await Promise.all(
     stale.map(async part => {
       const startedAt = new Date()
-      const outDir = join(outputFolder, part)
-      if (part === "host") {
-        await build(nodeBuild(hostEntries(), outDir))
-        copyHostFiles(outDir)
-        await Promise.all(injectedScripts.map(name => build(injectedBuild(name))))
-      } else await build(await pageBuild(wantedPages(), outDir))
+      await builders[part](build, join(outputFolder, part))
       writeFileSync(stampOf(part), "")
       // What changed during the build is stale still.
       utimesSync(stampOf(part), startedAt, startedAt)

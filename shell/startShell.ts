@@ -6,9 +6,11 @@ import {PageBridge} from "./bridge/bridge"
 import {shellChannels} from "./bridge/messages"
 import {BrowserControl} from "./browser/control"
 import {ShellDesktop} from "./desktop/desktop"
+import {ShellDialogs} from "./dialogs/dialogs"
 import type {Shell} from "./types"
 import {BrowserWindows} from "./windows/windows"
 import {XDisplay} from "./x11/display"
+import {XWindowFinder} from "./x11/windowHints"
 
 /** Connects to the X server when it is first needed. */
 function connectOnce() {
@@ -25,25 +27,31 @@ function connectOnce() {
 /** Puts the shell together. Nothing runs yet: `app.acquireLock` and `app.start` follow. */
 export function startShell(options: ApplicationOptions): Shell {
   const script = (name: string) =>
-    readFileSync(join(options.resources, "host", "inject", `${name}.js`), "utf8")
-  const pages = `${pathToFileURL(join(options.resources, "pages")).href}/`
+    readFileSync(join(options.resources, "shell", "inject", `${name}.js`), "utf8")
+  const pages = `${pathToFileURL(options.resources).href}/`
 
   const bridge = new PageBridge(window => windows.get(window.id)?.pageLeft.emit())
+  const x11 = connectOnce()
   const windows = new BrowserWindows({
     pages,
     scripts: {bridge: script("bridge"), guard: script("guard")},
     bridgeAddress: window => bridge.address(window),
     workArea: async bounds => (await desktop.displayMatching(bounds)).workArea,
+    xWindows: async () => {
+      const x = await x11()
+      return x && XWindowFinder.start(x, options.name)
+    },
   })
   const browser: BrowserControl = new BrowserControl(() => app, windows, bridge)
   const app: ShellApplication = new ShellApplication(options, windows.allClosed.event, browser)
   const desktop = new ShellDesktop({
     isHeadless: () => browser.isHeadless,
-    x11: connectOnce(),
+    x11,
     fromBrowser: async () => undefined,
     memory: () => join(app.folders.userData, "displays.json"),
   })
+  const dialogs = new ShellDialogs({app, windows, bridge, desktop})
   bridge.on(shellChannels.externalLink, (sender, url) => windows.get(sender.id)?.followExternal(url))
 
-  return {app, windows, bridge, desktop} as unknown as Shell
+  return {app, windows, bridge, desktop, dialogs} as unknown as Shell
 }

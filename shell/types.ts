@@ -112,6 +112,8 @@ export interface WindowOptions {
   /** "system": the desktop's title bar; "none": the page draws everything. Default "system". */
   frame?: "system" | "none"
   transparent?: boolean
+  /** The window that this one belongs to, as a dialog that stays in front of it. */
+  parent?: ShellWindow
   alwaysOnTop?: boolean
   skipTaskbar?: boolean
   /** False: the window never takes the keyboard. Default true. */
@@ -282,6 +284,10 @@ export interface SaveDialogOptions {
 
 /** Windows that the shell draws. With a parent they belong to it; without one they stand alone. */
 export interface Dialogs {
+  /** The language of the shell's own words; at first the desktop's. */
+  language: "en" | "zh-CN"
+  /** At first "system", which follows the desktop. */
+  colorScheme: "light" | "dark" | "system"
   /** Answers the index of the pressed button. */
   showMessage(options: MessageBoxOptions, parent?: ShellWindow): Promise<number>
   pickFolder(options: OpenDialogOptions, parent?: ShellWindow): Promise<string | null>

@@ -95,6 +95,8 @@ export class Browser {
       `--class=${this.options.name}`,
       `--lang=${this.options.locale}`,
       ...asRoot,
+      // Only there can windows be placed, kept on top or go without a frame.
+      ...(process.platform === "linux" && process.env.DISPLAY ? ["--ozone-platform=x11"] : []),
       ...this.options.extraArguments,
     ]
   }

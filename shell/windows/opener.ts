@@ -8,6 +8,8 @@ export interface OpenedTarget {
   session: Session
 }
 
+/** Begins the names of windows that pages open for the shell. */
+const namePrefix = "shell-window-"
 /** How long a page may take to open a window for the shell before another way is taken. */
 const patience = 1000
 
@@ -19,22 +21,16 @@ export class WindowOpener {
   /** The window that is on its way, if any. */
   #expected?: Deferred<OpenedTarget>
   #queue: Promise<unknown> = Promise.resolve()
-  /** Windows that pages have asked for and that will attach, in this order. */
-  readonly #requests = new Map<string, OpenRequest[]>()
+  /** What will attach to each page as the windows that it asked for, in this order. */
+  readonly #requests = new Map<string, (((target: OpenedTarget) => void) | undefined)[]>()
   #lastName = 0
 
   /**
    * @param findOpener answers a page that can open a window for us
-   * @param onOpenedByPage hears of windows that the shell did not order
    */
   constructor(
     private readonly browser: Browser,
     private readonly findOpener: () => OpenedTarget | undefined,
-    private readonly onOpenedByPage: (
-      target: OpenedTarget,
-      openerId: string | undefined,
-      request: OpenRequest,
-    ) => void,
   ) {}
 
   /** Must run before the browser may open windows. */
@@ -63,15 +59,23 @@ export class WindowOpener {
     return promise
   }
 
-  open(bounds: Rectangle): Promise<OpenedTarget> {
-    const opened = this.#queue.then(() => this.#openNow(bounds))
+  /** @param onTurn runs when the windows before this one are there */
+  open(bounds: Rectangle, onTurn: () => void): Promise<OpenedTarget> {
+    const opened = this.#queue.then(() => {
+      onTurn()
+      return this.#openNow(bounds)
+    })
     this.#queue = opened.catch(() => {})
     return opened
   }
 
-  /** A page's own request for a window; the window itself follows. */
-  noteRequest(openerId: string, request: OpenRequest) {
-    this.#requests.set(openerId, [...(this.#requests.get(openerId) ?? []), request])
+  /**
+   * Hears of each window that a page asks for, before the window comes.
+   * @param place takes the window when it is there; not asked for windows that the shell itself ordered
+   */
+  noteRequest(openerId: string, {frameName}: OpenRequest, place: () => (target: OpenedTarget) => void) {
+    const isOurs = frameName.startsWith(namePrefix)
+    this.#requests.set(openerId, [...(this.#requests.get(openerId) ?? []), isOurs ? undefined : place()])
   }
 
   async #openNow(bounds: Rectangle) {
@@ -91,7 +95,7 @@ export class WindowOpener {
 
   /** A page opens a window at its final place and at once; the program itself does neither. */
   async #openFrom({id, session}: OpenedTarget, {x, y, width, height}: Rectangle): Promise<boolean> {
-    const name = `shell-window-${++this.#lastName}`
+    const name = `${namePrefix}${++this.#lastName}`
     const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`
     const work = async () => {
       // A world without the page's own changes to window.open.
@@ -111,13 +115,14 @@ export class WindowOpener {
   }
 
   #sort(target: OpenedTarget, openerId?: string) {
-    const request = openerId ? this.#requests.get(openerId)?.shift() : undefined
-    const isOurs = !openerId || request?.frameName.startsWith("shell-window-")
-    if (isOurs && this.#expected) {
+    const place = openerId ? this.#requests.get(openerId)?.shift() : undefined
+    if (place) return place(target)
+    if (this.#expected) {
       this.#expected.resolve(target)
       this.#expected = undefined
     } else {
-      this.onOpenedByPage(target, openerId, request ?? {url: "", frameName: "", features: ""})
+      // Nobody waits for it: a page that hung has come back to an old order, or the browser opened it.
+      this.browser.connection.browser.send("Target.closeTarget", {targetId: target.id}).catch(() => {})
     }
   }
 }

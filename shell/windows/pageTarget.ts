@@ -3,6 +3,8 @@ import {Emitter} from "../events"
 import type {GuardConfig, GuardReport} from "./guardReport"
 
 const guardWorld = "shell"
+/** How long a page may take for a sign of life before it is left by force, in milliseconds. */
+const patience = 3000
 
 export interface PageScripts {
   /** Source of the script that gives application pages their `desktopBridge`. */
@@ -28,6 +30,9 @@ export class PageTarget {
   readonly loaded = new Emitter()
   /** The document that has loaded last. */
   #loadedDocument = ""
+  /** The shell itself ends the page's process. */
+  isBeingEnded = false
+  #hasCrashed = false
   #scripts: string[] = []
   #guardContext?: number
   /** A document made by the host, as the one foreign address that may load. */
@@ -39,6 +44,9 @@ export class PageTarget {
     pages: string,
     private readonly scripts: PageScripts,
   ) {
+    session.on("Inspector.targetCrashed", () => {
+      this.#hasCrashed = true
+    })
     session.on("Fetch.requestPaused", ({requestId, request, frameId}) => {
       const isAllowed =
         request.url.startsWith(pages) ||
@@ -63,6 +71,38 @@ export class PageTarget {
       this.#loadedDocument = loaderId
       this.loaded.emit()
     })
+  }
+
+  /**
+   * Makes sure that a process answers for the page, if need be a new one with an empty page: a crashed or
+   * hanging page can neither take settings nor be left.
+   */
+  async revive() {
+    if (!this.#ownDocument) return // nothing has run in it yet
+    if (!this.#hasCrashed && !(await this.#answers())) {
+      const crash = new Promise<void>(resolve => this.session.on("Inspector.targetCrashed", () => resolve()))
+      this.isBeingEnded = true
+      this.#tell("Page.crash")
+      await crash
+    }
+    if (!this.#hasCrashed) return
+    this.#ownDocument = undefined
+    await this.session.send("Page.navigate", {url: "about:blank"})
+    this.#hasCrashed = false
+    this.isBeingEnded = false
+  }
+
+  async #answers() {
+    let timer: NodeJS.Timeout | undefined
+    const timeout = new Promise<boolean>(resolve => {
+      timer = setTimeout(resolve, patience, false)
+    })
+    const answer = this.session.send("Runtime.evaluate", {expression: "0"}).then(() => true)
+    try {
+      return await Promise.race([answer, timeout])
+    } finally {
+      clearTimeout(timer)
+    }
   }
 
   /** Everything that must stand before the page's first document may run. Requests keep their order. */

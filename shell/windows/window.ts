@@ -11,6 +11,7 @@ import type {
   Size,
   WindowOptions,
 } from "../types"
+import type {XWindow} from "../x11/windowHints"
 import type {GuardReport} from "./guardReport"
 import {Heartbeat} from "./heartbeat"
 import type {PageTarget} from "./pageTarget"
@@ -18,7 +19,7 @@ import {WindowPlace, type WindowState} from "./windowPlace"
 
 /** What a window needs of its surroundings. */
 export interface WindowSurroundings {
-  /** Address of the folder of our pages, with a slash at the end. */
+  /** Address of the folder of all our pages, with a slash at the end; the application's lie in "pages". */
   pages: string
   browser(): Session
   /** Where pages of this window reach the host. */
@@ -42,6 +43,8 @@ export class BrowserWindow implements ShellWindow {
   isFocused = false
   isVisible: boolean
   readonly place: WindowPlace
+  /** Its side towards the window manager; nothing where there is no X server. */
+  xWindow: Promise<XWindow | undefined> = Promise.resolve(undefined)
   readonly #surroundings: WindowSurroundings
   #parameters: Record<string, string>
   #shown?: Shown
@@ -53,6 +56,7 @@ export class BrowserWindow implements ShellWindow {
   #shortcuts: {shortcut: Shortcut; run(event: {isRepeat: boolean}): void}[] = []
   #decideOpenWindow: (request: OpenRequest) => WindowOptions | undefined = () => undefined
   #developerTools?: string
+  #holders = 0
 
   readonly #closeRequested = new Emitter<[Preventable]>()
   readonly #closed = new Emitter()
@@ -96,6 +100,7 @@ export class BrowserWindow implements ShellWindow {
   constructor(
     readonly id: number,
     readonly options: WindowOptions,
+    readonly isInternal: boolean,
     surroundings: WindowSurroundings,
   ) {
     this.#surroundings = surroundings
@@ -163,6 +168,7 @@ export class BrowserWindow implements ShellWindow {
       await this.place.apply(browser, windowId)
     if (this.isDestroyed) return this.#closeTarget(page.id)
     this.#attached.resolve({page, windowId})
+    this.#tellManager(window => window.setStates())
     this.#heartbeat.start()
   }
 
@@ -181,6 +187,7 @@ export class BrowserWindow implements ShellWindow {
   /** The page's process ended. */
   pageEnded(reason: PageGoneReason, exitCode: number) {
     this.#heartbeat.stop()
+    if (this.#target?.isBeingEnded) return
     this.#pageGone.emit({reason, exitCode})
   }
 
@@ -229,7 +236,7 @@ export class BrowserWindow implements ShellWindow {
 
   loadPage(page: string, parameters = this.#parameters) {
     this.#parameters = parameters
-    return this.#load({page, parameters}, this.#surroundings.pages + page)
+    return this.#load({page, parameters}, new URL(page, `${this.#surroundings.pages}pages/`).href)
   }
 
   loadHtml(html: string) {
@@ -246,6 +253,7 @@ export class BrowserWindow implements ShellWindow {
     const {load} = await this.#do(async ({page}) => {
       this.#shown = shown
       this.#isLeaving = true
+      await page.revive()
       await page.setDocumentSettings(this.#documentSettings())
       try {
         return await page.navigate(url)
@@ -297,6 +305,10 @@ export class BrowserWindow implements ShellWindow {
 
   setMinimumSize(size: Size) {
     this.place.minimumSize = size
+    this.#tellManager(window => {
+      window.minimumSize = size
+      return window.keepMinimumSize()
+    })
     if (this.bounds.width < size.width || this.bounds.height < size.height) this.setBounds({})
   }
 
@@ -320,16 +332,30 @@ export class BrowserWindow implements ShellWindow {
     if (this.isMinimised) this.restore()
     if (this.isVisible) return
     this.isVisible = true
+    this.#tellManager(window => window.show())
     this.#shownAgain.emit()
   }
 
   focus() {
+    this.#tellManager(window => window.activate())
     this.#tell(({page}) => page.session.send("Page.bringToFront"))
   }
 
   hide() {
     this.isVisible = false
-    this.minimise()
+    this.#tellManager(
+      window => window.hide(),
+      () => this.minimise(),
+    )
+  }
+
+  /** Beside the other commands, which must not wait for the window manager. */
+  async #tellManager(command: (window: XWindow) => unknown, withoutManager?: () => void) {
+    try {
+      await this.#attached.promise
+      const window = await this.xWindow
+      await (window ? command(window) : withoutManager?.())
+    } catch {} // the window is gone
   }
 
   minimise() {
@@ -349,7 +375,15 @@ export class BrowserWindow implements ShellWindow {
     this.#tell(({windowId}) => this.place.applyState(this.#surroundings.browser(), windowId, state))
   }
 
-  setAlwaysOnTop(_on: boolean) {}
+  setAlwaysOnTop(on: boolean) {
+    this.#tellManager(window => window.setAlwaysOnTop(on))
+  }
+
+  /** Counts: each dialog in front of the window holds it. */
+  setIgnoresInput(on: boolean) {
+    this.#holders += on ? 1 : -1
+    this.#tell(({page}) => page.session.send("Input.setIgnoreInputEvents", {ignore: this.#holders > 0}))
+  }
 
   openDeveloperTools() {
     this.#tell(async ({page}) => {

@@ -2,6 +2,7 @@ import type {Browser} from "../browser/browser"
 import type {Session} from "../browser/connection"
 import {Emitter} from "../events"
 import type {OpenRequest, PageGoneReason, Rectangle, ShellWindow, WindowOptions, Windows} from "../types"
+import type {XWindowFinder} from "../x11/windowHints"
 import {type OpenedTarget, WindowOpener} from "./opener"
 import {type PageScripts, PageTarget} from "./pageTarget"
 import {BrowserWindow} from "./window"
@@ -17,6 +18,8 @@ export interface WindowsOptions {
   scripts: PageScripts
   bridgeAddress(window: ShellWindow): string
   workArea(bounds: Rectangle): Promise<Rectangle>
+  /** Where there is an X server. */
+  xWindows(): Promise<XWindowFinder | undefined>
 }
 
 /** All windows of the application, and how they get their place in the browser. */
@@ -26,16 +29,22 @@ export class BrowserWindows implements Windows {
   #lastId = 0
   #browser?: Browser
   #opener?: WindowOpener
+  #xWindows?: XWindowFinder
 
   constructor(private readonly options: WindowsOptions) {}
 
-  create(options: WindowOptions): BrowserWindow {
-    const window = this.#add(options)
+  /** @param isInternal for the shell's own windows, of which the host knows nothing */
+  create(options: WindowOptions, {isInternal = false} = {}): BrowserWindow {
+    const window = this.#add(options, isInternal)
     this.#open(window)
     return window
   }
 
   all() {
+    return this.#everyWindow().filter(({isInternal}) => !isInternal)
+  }
+
+  #everyWindow() {
     return [...this.#windows.values()]
   }
 
@@ -49,15 +58,13 @@ export class BrowserWindows implements Windows {
 
   /** Starts the browser and opens in it all windows that there are. */
   async attach(browser: Browser) {
-    const windows = this.all()
+    const windows = this.#everyWindow()
     const first = windows[0]
+    this.#xWindows = browser.isHeadless ? undefined : await this.options.xWindows()
+    if (first) this.#dress(first)
     await browser.start(first?.bounds)
     this.#browser = browser
-    const opener = new WindowOpener(
-      browser,
-      () => this.all().find(window => window.target)?.target,
-      (target, openerId, request) => this.#placeChild(target, openerId, request),
-    )
+    const opener = new WindowOpener(browser, () => this.#everyWindow().find(window => window.target)?.target)
     this.#opener = opener
     const {browser: session} = browser.connection
     session.on("Target.detachedFromTarget", ({sessionId}) => this.#reopen(sessionId))
@@ -77,11 +84,11 @@ export class BrowserWindows implements Windows {
   detach() {
     this.#opener = undefined
     this.#browser = undefined
-    for (const window of this.all()) window.detach()
+    for (const window of this.#everyWindow()) window.detach()
   }
 
-  #add(options: WindowOptions) {
-    const window = new BrowserWindow(++this.#lastId, options, {
+  #add(options: WindowOptions, isInternal = false) {
+    const window = new BrowserWindow(++this.#lastId, options, isInternal, {
       pages: this.options.pages,
       browser: () => this.#session(),
       bridgeAddress: this.options.bridgeAddress,
@@ -89,7 +96,7 @@ export class BrowserWindows implements Windows {
       onDestroyed: closed => {
         this.#windows.delete(closed.id)
         // After the window's own listeners have heard of it.
-        queueMicrotask(() => !this.#windows.size && this.allClosed.emit())
+        if (!isInternal) queueMicrotask(() => !this.all().length && this.allClosed.emit())
       },
     })
     this.#windows.set(window.id, window)
@@ -104,7 +111,7 @@ export class BrowserWindows implements Windows {
   async #open(window: BrowserWindow) {
     if (!this.#opener) return // `attach` will open it
     try {
-      await this.#attachWindow(window, await this.#opener.open(window.bounds))
+      await this.#attachWindow(window, await this.#opener.open(window.bounds, () => this.#dress(window)))
     } catch (error) {
       if (this.#browser) console.error(error)
     }
@@ -112,29 +119,42 @@ export class BrowserWindows implements Windows {
 
   async #attachWindow(window: BrowserWindow, {id, session}: OpenedTarget) {
     const page = new PageTarget(id, session, this.options.pages, this.options.scripts)
-    session.on("Page.windowOpen", ({url, windowName, windowFeatures}) =>
-      this.#opener?.noteRequest(id, {url, frameName: windowName, features: windowFeatures.join(",")}),
-    )
+    session.on("Page.windowOpen", ({url, windowName, windowFeatures}) => {
+      const request = {url, frameName: windowName, features: windowFeatures.join(",")}
+      this.#opener?.noteRequest(id, request, () => this.#expectChild(window, request))
+    })
     await window.attach(page)
   }
 
-  #placeChild(target: OpenedTarget, openerId: string | undefined, request: OpenRequest) {
-    const opener = openerId ? this.#byTarget(openerId) : undefined
-    const options = opener?.decideOnChild(request)
+  /** Decides on a window that a page opens, while it is on its way. */
+  #expectChild(opener: BrowserWindow, request: OpenRequest): (target: OpenedTarget) => void {
+    const options = opener.decideOnChild(request)
     if (!options) {
-      this.#session()
-        .send("Target.closeTarget", {targetId: target.id})
-        .catch(() => {})
-      return
+      this.#xWindows?.next({options: {title: "", bounds: opener.bounds, visible: false}})
+      return ({id}) =>
+        void this.#session()
+          .send("Target.closeTarget", {targetId: id})
+          .catch(() => {})
     }
     const child = this.#add(options)
-    this.#attachWindow(child, target).catch(error => console.error(error))
-    opener!.childOpened.emit(child, request)
+    this.#dress(child)
+    return target => {
+      this.#attachWindow(child, target).catch(error => console.error(error))
+      opener.childOpened.emit(child, request)
+    }
+  }
+
+  /** Tells the window manager about a window that is about to appear. */
+  #dress(window: BrowserWindow) {
+    const {parent} = window.options
+    window.xWindow = Promise.resolve(parent && this.get(parent.id)?.xWindow).then(parentWindow =>
+      this.#xWindows?.next({options: window.options, parent: parentWindow}),
+    )
   }
 
   /** A page that hangs is closed by the browser without asking; only the host closes windows. */
   #reopen(sessionId: string) {
-    const window = this.all().find(({target}) => target?.session.id === sessionId)
+    const window = this.#everyWindow().find(({target}) => target?.session.id === sessionId)
     if (!window) return
     window.detach()
     this.#open(window)
@@ -142,6 +162,6 @@ export class BrowserWindows implements Windows {
   }
 
   #byTarget(targetId: string) {
-    return this.all().find(window => window.targetId === targetId)
+    return this.#everyWindow().find(window => window.targetId === targetId)
   }
 }

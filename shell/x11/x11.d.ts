@@ -12,6 +12,7 @@ declare module "x11" {
     name: string
     wid: number
     atom?: number
+    overrideRedirect?: boolean
     x?: number
     y?: number
     width?: number

@@ -48,4 +48,5 @@ function install() {
   }
 }
 
-if (window === window.top) install()
+// An empty page may come between two of ours, and frames speak through their page.
+if (window === window.top && location.protocol === "file:") install()

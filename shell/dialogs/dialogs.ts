@@ -1,0 +1,142 @@
+import {existsSync} from "node:fs"
+import type {PageBridge} from "../bridge/bridge"
+import type {
+  Application,
+  Desktop,
+  Dialogs,
+  MessageBoxOptions,
+  OpenDialogOptions,
+  Rectangle,
+  SaveDialogOptions,
+  ShellWindow,
+  Size,
+} from "../types"
+import type {BrowserWindows} from "../windows/windows"
+import {createFolder, existingStart, listFolder, listPlaces} from "./folders"
+import {type DialogRequest, dialogChannels, type PickerOptions} from "./messages"
+import {centerOver, messageSize} from "./size"
+
+const pickerSize: Size = {width: 820, height: 540}
+const smallestPicker: Size = {width: 560, height: 380}
+
+export interface DialogSurroundings {
+  app: Application
+  windows: BrowserWindows
+  bridge: PageBridge
+  desktop: Desktop
+}
+
+export class ShellDialogs implements Dialogs {
+  language: "en" | "zh-CN"
+  colorScheme: "light" | "dark" | "system" = "system"
+  /** What each open dialog waits for. */
+  readonly #open = new Map<ShellWindow, (answer: unknown) => void>()
+
+  constructor(private readonly shell: DialogSurroundings) {
+    const {app, bridge} = shell
+    this.language = app.locale.startsWith("zh") ? "zh-CN" : "en"
+    const {home} = app.folders
+    const serve = <Args extends unknown[]>(
+      channel: string,
+      handler: (sender: ShellWindow, ...args: Args) => unknown,
+    ) =>
+      bridge.handle(channel, (sender, ...args) => {
+        if (!this.#open.has(sender)) throw new Error("Only dialogs may ask this")
+        return handler(sender, ...(args as Args))
+      })
+    serve(dialogChannels.answer, (sender, answer: unknown) => this.#finish(sender, answer))
+    serve(dialogChannels.fit, (sender, height: number) => {
+      if (Math.abs(sender.bounds.height - height) > 2) sender.setBounds({height})
+    })
+    serve(dialogChannels.places, () => listPlaces(app.folders))
+    serve(dialogChannels.list, (_, path: string) => listFolder(path, home))
+    serve(dialogChannels.createFolder, (_, parent: string, name: string) => createFolder(parent, name))
+    serve(dialogChannels.isTaken, (_, path: string) => existsSync(path))
+  }
+
+  async showMessage(options: MessageBoxOptions, parent?: ShellWindow) {
+    const buttons = options.buttons.length ? options.buttons : ["OK"]
+    const {defaultButton = 0, cancelButton = buttons.length - 1} = options
+    const request: DialogRequest = {
+      type: "message",
+      options: {...options, buttons, defaultButton, cancelButton},
+    }
+    const answer = await this.#ask(request, options.title, messageSize({...options, buttons}), parent)
+    return typeof answer === "number" ? answer : cancelButton
+  }
+
+  async pickFolder(options: OpenDialogOptions, parent?: ShellWindow) {
+    return (await this.#pick({...options, kind: "folder"}, parent))?.[0] ?? null
+  }
+
+  pickFiles(options: OpenDialogOptions, parent?: ShellWindow) {
+    return this.#pick({...options, kind: "files"}, parent)
+  }
+
+  async pickSavePath(options: SaveDialogOptions, parent?: ShellWindow) {
+    return (await this.#pick({...options, kind: "save"}, parent))?.[0] ?? null
+  }
+
+  async #pick(options: OpenDialogOptions & Pick<PickerOptions, "kind">, parent?: ShellWindow) {
+    const {kind, title = "", startPath, buttonLabel, filters = [], multiple = false} = options
+    const request: DialogRequest = {
+      type: "picker",
+      options: {
+        ...{kind, title, buttonLabel, filters, isMultiple: multiple},
+        startPath: existingStart(startPath, this.shell.app.folders.documents),
+      },
+    }
+    return (await this.#ask(request, title, pickerSize, parent)) as string[] | null
+  }
+
+  /** Answers what the page answers, or null when the window is closed. */
+  async #ask(request: DialogRequest, title = this.shell.app.name, size: Size, parent?: ShellWindow) {
+    const bounds = await this.#place(size, parent)
+    const window = this.shell.windows.create(
+      {
+        ...{title, bounds, parent},
+        minimumSize: request.type === "picker" ? smallestPicker : undefined,
+        parameters: {
+          dialog: JSON.stringify(request),
+          language: this.language,
+          "color-scheme": this.colorScheme,
+        },
+      },
+      {isInternal: true},
+    )
+    const release = parent && this.#holdParent(parent, window)
+    const answer = await new Promise<unknown>(resolve => {
+      this.#open.set(window, resolve)
+      window.onClosed(() => this.#finish(window, null))
+      window.loadPage("../shell/dialog.html").catch(() => this.#finish(window, null))
+    })
+    release?.()
+    return answer
+  }
+
+  #finish(window: ShellWindow, answer: unknown) {
+    const resolve = this.#open.get(window)
+    this.#open.delete(window)
+    window.destroy()
+    resolve?.(answer)
+  }
+
+  async #place(size: Size, parent?: ShellWindow): Promise<Rectangle> {
+    const {desktop} = this.shell
+    const isThere = parent && !parent.isDestroyed && !parent.isMinimised
+    const {workArea} = isThere ? await desktop.displayMatching(parent.bounds) : await desktop.primaryDisplay()
+    return centerOver(size, isThere ? parent.bounds : workArea, workArea)
+  }
+
+  /** The window behind a dialog takes no input, and leaves with its dialog. */
+  #holdParent(parent: ShellWindow, dialog: ShellWindow) {
+    const window = this.shell.windows.get(parent.id)
+    window?.setIgnoresInput(true)
+    const stops = [parent.onFocused(() => dialog.focus()), parent.onClosed(() => dialog.destroy())]
+    return () => {
+      for (const stop of stops) stop()
+      window?.setIgnoresInput(false)
+      if (!parent.isDestroyed) parent.focus()
+    }
+  }
+}

@@ -1,0 +1,79 @@
+import {existsSync} from "node:fs"
+import {mkdir, readdir, stat} from "node:fs/promises"
+import {basename, dirname, join, parse, resolve, sep} from "node:path"
+import type {ApplicationFolders} from "../types"
+import type {FolderEntry, FolderListing, Place} from "./messages"
+
+async function readEntry(folder: string, name: string): Promise<FolderEntry | undefined> {
+  try {
+    const facts = await stat(join(folder, name))
+    return {name, isFolder: facts.isDirectory(), size: facts.size, modified: facts.mtimeMs}
+  } catch {
+    return undefined // a link that leads nowhere, or a file that is gone by now
+  }
+}
+
+function trailOf(path: string) {
+  const trail = []
+  for (let folder = path; ; folder = dirname(folder)) {
+    trail.unshift({name: basename(folder) || folder, path: folder})
+    if (dirname(folder) === folder) return trail
+  }
+}
+
+/** Lists a folder; of a file its folder. "~" stands for the home folder, as users type it. */
+export async function listFolder(wanted: string, home: string): Promise<FolderListing> {
+  let path = resolve(
+    home,
+    wanted.replace(/^~(?=$|[\\/])/, () => home),
+  )
+  let fileName: string | undefined
+  const isFolder = await stat(path).then(
+    facts => facts.isDirectory(),
+    () => false,
+  )
+  if (!isFolder) {
+    fileName = basename(path)
+    path = dirname(path)
+  }
+  const names = await readdir(path)
+  const entries = await Promise.all(names.map(name => readEntry(path, name)))
+  return {
+    path,
+    prefix: path.endsWith(sep) ? path : path + sep,
+    trail: trailOf(path),
+    entries: entries.filter(entry => entry !== undefined),
+    fileName,
+  }
+}
+
+/** The nearest folder that exists, so that a dialog always has something to show. */
+export function existingStart(wanted: string | undefined, fallback: string): string {
+  if (!wanted) return existsSync(fallback) ? fallback : parse(resolve(fallback)).root
+  const path = resolve(fallback, wanted)
+  if (existsSync(path) || existsSync(dirname(path))) return path
+  for (let folder = dirname(path); ; folder = dirname(folder)) if (existsSync(folder)) return folder
+}
+
+export async function createFolder(parent: string, name: string): Promise<string> {
+  if (!name.trim() || /[\\/]/.test(name)) throw new Error(`"${name}" is not a folder name`)
+  const path = join(parent, name)
+  await mkdir(path)
+  return path
+}
+
+export function listPlaces({home, documents}: ApplicationFolders): Place[] {
+  const drives: Place[] =
+    process.platform === "win32"
+      ? [..."CDEFGHIJKLMNOPQRSTUVWXYZ"].map(letter => ({name: "drive", path: `${letter}:\\`}))
+      : [{name: "computer", path: "/"}]
+  const places: Place[] = [
+    {name: "home", path: home},
+    {name: "documents", path: documents},
+    {name: "desktop", path: join(home, "Desktop")},
+    {name: "downloads", path: join(home, "Downloads")},
+    {name: "pictures", path: join(home, "Pictures")},
+    ...drives,
+  ]
+  return places.filter(({path}) => existsSync(path))
+}

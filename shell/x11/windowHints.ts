@@ -1,0 +1,169 @@
+import {Emitter} from "../events"
+import type {Size, WindowOptions} from "../types"
+import type {XDisplay} from "./display"
+
+/** Masks of the X protocol: changes of a window's properties, and of the windows below the root. */
+const propertyChange = 0x400000
+const substructure = 0x80000
+
+const usedAtoms = [
+  ...["ATOM", "WINDOW", "WM_CLASS", "WM_HINTS", "WM_TRANSIENT_FOR"],
+  ...["_NET_WM_STATE", "_NET_WM_STATE_ABOVE", "_NET_WM_STATE_MODAL"],
+  ...["_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER"],
+  ...["_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_DIALOG", "_NET_WM_WINDOW_TYPE_UTILITY"],
+]
+
+/** `_NET_WM_STATE` messages begin with what to do. */
+const [remove, add] = [0, 1]
+/** What `_MOTIF_WM_HINTS` lets the user do. */
+const [resize, move, close] = [2, 4, 32]
+
+export interface Look {
+  options: WindowOptions
+  /** The window in front of which this one stays, as its dialog. */
+  parent?: XWindow
+}
+
+/**
+ * What only the window manager can do for a window: take its frame off, keep it above others, tie a dialog
+ * to its window, keep its size above a minimum.
+ */
+export class XWindow {
+  minimumSize?: Size
+
+  constructor(
+    private readonly x: XDisplay,
+    readonly id: number,
+    private readonly look: Look,
+  ) {
+    this.minimumSize = look.options.minimumSize
+  }
+
+  /** Told before the window appears, so that it never shows in another form. */
+  async dress() {
+    const {x, id} = this
+    const {options, parent} = this.look
+    const {frame, focusable = true, visible = true} = options
+    const isBare = frame === "none"
+    // Flags: which of the next two fields count, what the user may do with the window and its decorations.
+    // The type must be the property's own name.
+    if (isBare || parent)
+      await x.setNumbers(id, "_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS", [
+        3,
+        resize | move | close,
+        isBare ? 0 : 1,
+        0,
+        0,
+      ])
+    if (parent) await x.setNumbers(id, "WM_TRANSIENT_FOR", "WINDOW", [parent.id])
+    if (parent || !focusable) {
+      const type = parent ? "_NET_WM_WINDOW_TYPE_DIALOG" : "_NET_WM_WINDOW_TYPE_UTILITY"
+      await x.setNumbers(id, "_NET_WM_WINDOW_TYPE", "ATOM", [await x.atom(type)])
+    }
+    // Flags 1 and 2: whether it takes the keyboard, and whether it starts as normal window or as icon.
+    if (!focusable || !visible)
+      await x.setNumbers(id, "WM_HINTS", "WM_HINTS", [3, focusable ? 1 : 0, visible ? 1 : 3])
+  }
+
+  /** Told when it is there: the browser takes such states back while it shows the window. */
+  async setStates() {
+    const {options, parent} = this.look
+    const {alwaysOnTop, skipTaskbar, visible = true} = options
+    if (!visible) this.hide()
+    if (alwaysOnTop) await this.#setState(add, "_NET_WM_STATE_ABOVE")
+    if (skipTaskbar || parent)
+      await this.#setState(add, "_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER")
+    if (parent) await this.#setState(add, "_NET_WM_STATE_MODAL")
+  }
+
+  async #setState(action: number, ...states: string[]) {
+    const atoms = await Promise.all(states.map(state => this.x.atom(state)))
+    await this.x.tellManager(this.id, "_NET_WM_STATE", [action, ...atoms])
+  }
+
+  setAlwaysOnTop(on: boolean) {
+    return this.#setState(on ? add : remove, "_NET_WM_STATE_ABOVE")
+  }
+
+  /** Takes the window off the screen and the taskbar. */
+  hide() {
+    const {client, root} = this.x
+    client.UnmapWindow(this.id)
+    const message = Buffer.alloc(32)
+    message.writeUInt8(18, 0) // an UnmapNotify of our own tells the manager that it is not just iconified
+    message.writeUInt32LE(root, 4)
+    message.writeUInt32LE(this.id, 8)
+    client.SendEvent(root, false, 0x180000, message)
+  }
+
+  show() {
+    this.x.client.MapWindow(this.id)
+  }
+
+  activate() {
+    return this.x.tellManager(this.id, "_NET_ACTIVE_WINDOW", [2, 0, 0])
+  }
+
+  /** The browser writes these hints without a minimum each time the window changes. */
+  async keepMinimumSize() {
+    if (!this.minimumSize) return
+    const {width, height} = this.minimumSize
+    const hints = await this.x.numbers(this.id, "WM_NORMAL_HINTS")
+    if (hints.length < 18 || (hints[5] === width && hints[6] === height)) return
+    const minimumFlag = 16
+    hints[0]! |= minimumFlag
+    hints[5] = width
+    hints[6] = height
+    await this.x.setNumbers(this.id, "WM_NORMAL_HINTS", "WM_SIZE_HINTS", hints)
+  }
+}
+
+/** Finds the browser's windows as they are made. */
+export class XWindowFinder {
+  readonly #appeared = new Emitter<[id: number]>()
+  readonly #windows = new Map<number, XWindow>()
+
+  private constructor(private readonly x: XDisplay) {}
+
+  /** @param className under which the browser's windows are known */
+  static async start(x: XDisplay, className: string) {
+    const finder = new XWindowFinder(x)
+    const [motifHints, normalHints] = await Promise.all([
+      x.atom("_MOTIF_WM_HINTS"),
+      x.atom("WM_NORMAL_HINTS"),
+    ])
+    // Known beforehand, because a new window waits for nobody.
+    await Promise.all(usedAtoms.map(name => x.atom(name)))
+    const unknown = new Set<number>()
+    x.events.event(async event => {
+      if (event.name === "CreateNotify" && !event.overrideRedirect) {
+        unknown.add(event.wid)
+        x.client.ChangeWindowAttributes(event.wid, {eventMask: propertyChange})
+      } else if (event.name === "DestroyNotify") {
+        unknown.delete(event.wid)
+        finder.#windows.delete(event.wid)
+      } else if (event.name === "PropertyNotify" && event.atom === normalHints) {
+        await finder.#windows.get(event.wid)?.keepMinimumSize()
+      } else if (event.name === "PropertyNotify" && event.atom === motifHints && unknown.delete(event.wid)) {
+        // The browser has just described the window; it shows it next.
+        const names = (await x.property(event.wid, "WM_CLASS")).toString().split("\0")
+        if (names[1] === className) finder.#appeared.emit(event.wid)
+      }
+    })
+    x.client.ChangeWindowAttributes(x.root, {eventMask: substructure})
+    return finder
+  }
+
+  /** Dresses the browser's next window. Windows open one at a time, so it is the one that was ordered. */
+  next(look: Look): Promise<XWindow> {
+    return new Promise(resolve => {
+      const stop = this.#appeared.event(async id => {
+        stop()
+        const window = new XWindow(this.x, id, look)
+        this.#windows.set(id, window)
+        resolve(window)
+        await window.dress()
+      })
+    })
+  }
+}
