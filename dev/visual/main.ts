@@ -1,11 +1,13 @@
-import {createQzEditor} from "../../editor/api"
+import {createQzEditor, type QzEditor} from "../../editor/api"
 import {sample} from "./sample"
 
+declare global {
+  var visual: QzEditor
+}
+
 const parameters = new URLSearchParams(location.search)
-const element = document.querySelector<HTMLElement>("#editor")!
-const editor = createQzEditor({
-  element,
+globalThis.visual = createQzEditor({
+  element: document.querySelector<HTMLElement>("#editor")!,
   content: parameters.get("text") ?? sample,
   theme: parameters.get("theme") ?? "github-light",
 })
-Object.assign(window, {editor, view: editor.view})

@@ -1,0 +1,259 @@
+import type {CDPSession, Page} from "playwright-core"
+import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import type {} from "../../dev/visual/main"
+import {openPage} from "../../testing/browser"
+
+let page: Page
+let session: CDPSession
+beforeAll(async () => {
+  page = await openPage("dev/visual/index.html")
+  session = await page.context().newCDPSession(page)
+})
+afterAll(() => page.context().close())
+
+/** Opens a text with the caret where "|" stands. */
+async function open(marked: string) {
+  await page.evaluate(marked => {
+    const {view} = visual
+    const caret = marked.indexOf("|")
+    visual.setContent(marked.replace("|", ""))
+    view.focus()
+    view.dispatch({selection: {anchor: Math.max(0, caret)}})
+  }, marked)
+  await settle()
+}
+
+/** Waits until the editor has drawn what follows from the last key or click. */
+const settle = () =>
+  page.evaluate(async () => {
+    await new Promise(resolve => setTimeout(resolve))
+    await new Promise(requestAnimationFrame)
+    await new Promise(requestAnimationFrame)
+  })
+
+async function press(...keys: string[]) {
+  for (const key of keys) await page.keyboard.press(key)
+  await settle()
+}
+
+/** The text with the caret in it, or with what is selected between "‹" and "›". */
+const text = () =>
+  page.evaluate(() => {
+    const {doc, selection} = visual.view.state
+    const {from, to, empty} = selection.main
+    const [before, selected, after] = [
+      doc.sliceString(0, from),
+      doc.sliceString(from, to),
+      doc.sliceString(to),
+    ]
+    return empty ? `${before}|${after}` : `${before}‹${selected}›${after}`
+  })
+
+/** What the page shows of the document, line by line. */
+const shown = () =>
+  page.evaluate(() =>
+    [...visual.view.contentDOM.querySelectorAll(":scope > .cm-line:not(.qz-block-separator)")]
+      .map(line => line.textContent)
+      .join("\n"),
+  )
+
+describe("marks", () => {
+  it.each([
+    ["show around the caret", "some **bo|ld** word", "some **bold** word"],
+    ["show at a construct's edges", "some **bold**| word", "some **bold** word"],
+    ["hide one step away", "some **bold** |word", "some bold word"],
+    ["show with those around them", "**a *b| c* d**", "**a *b c* d**"],
+    ["show of a heading", "# Ti|tle", "# Title"],
+    ["hide of a heading", "|a\n\n# Title", "a\nTitle"],
+    ["show a link's address", "a [li|nk](b.md)", "a [link](b.md)"],
+    ["hide a link's address", "|a [link](b.md)", "a link"],
+    ["show a wiki link's target", "a [[No|te]]", "a [[Note]]"],
+    ["hide a wiki link's target", "|a [[Note#Part]]", "a Note"],
+    ["show inline HTML's tags", "a <u>b|c</u>", "a <u>bc</u>"],
+    ["hide inline HTML's tags", "|a <u>bc</u> &amp;", "a bc &amp;"],
+    ["never show of lists and quotes", "> - on|e", "•one"],
+    ["stay text without an address", "|a [b] and [c][d]", "a [b] and [c][d]"],
+    ["hide an escape's backslash", "|a \\*b\\*", "a *b*"],
+  ])("%s", async (_name, marked, expected) => {
+    await open(marked)
+    expect(await shown()).toBe(expected)
+  })
+
+  it("hide everywhere once the focus has left, and show again when it comes back", async () => {
+    await open("some **bo|ld** word")
+    await page.evaluate(() => visual.view.contentDOM.blur())
+    await settle()
+    expect(await shown()).toBe("some bold word")
+    await page.evaluate(() => visual.view.focus())
+    await settle()
+    expect(await shown()).toBe("some **bold** word")
+  })
+
+  it("don't move text under a pressed pointer", async () => {
+    await open("|a\n\nsome **bold** word")
+    const bold = await page.locator(".qz-strong").boundingBox()
+    await page.mouse.move(bold!.x + 12, bold!.y + 8)
+    await page.mouse.down()
+    await settle()
+    expect(await shown()).toBe("a\nsome bold word")
+    await page.mouse.up()
+    await settle()
+    expect(await shown()).toBe("a\nsome **bold** word")
+  })
+})
+
+const everything = `# T
+
+a **b** [l](u) $x$ [[n]] <u>h</u> :smile:[^1]\\
+c
+
+- i
+  - j
+
+  k
+1. [x] t
+
+> q
+>
+> > r
+
+> [!TIP]
+> s
+
+\`\`\`
+d
+\`\`\`
+
+---
+
+
+
+![e](e.png)
+
+[^1]: f`
+
+it("lets the arrow keys walk from end to end and back, and changes nothing", async () => {
+  await open(everything)
+  /** Presses a key until the caret arrives; answers the text around it where it doesn't move on. */
+  async function walk(key: string, step: 1 | -1) {
+    for (let last = step < 0 ? Infinity : -1; ; ) {
+      const {head, inTail} = await page.evaluate(() => ({
+        head: visual.view.state.selection.main.head,
+        inTail: document.activeElement!.matches(".qz-virtual-tail-input"),
+      }))
+      if (step > 0 ? inTail : head === 0) return "arrived"
+      if ((head - last) * step <= 0) return `stuck: ${everything.slice(0, head)}|`
+      last = head
+      await page.keyboard.press(key)
+    }
+  }
+  for (const [forward, backward] of [
+    ["ArrowRight", "ArrowLeft"],
+    ["ArrowDown", "ArrowUp"],
+  ] as const) {
+    expect(await walk(forward, 1)).toBe("arrived")
+    await press(backward)
+    expect(await walk(backward, -1)).toBe("arrived")
+  }
+  expect(await text()).toBe(`|${everything}`)
+})
+
+describe("a rule", () => {
+  it("is text until Enter, and one thing from then on", async () => {
+    await open("a\n\n|")
+    await page.keyboard.type("---")
+    expect(await shown()).toBe("a\n---")
+    await press("Enter")
+    expect(await text()).toBe("a\n\n---\n\n|")
+    expect(await page.locator(".qz-hr").count()).toBe(1)
+    await press("Control+z")
+    expect(await shown()).toBe("a\n---")
+    await press("Control+y", "b", "ArrowUp")
+    expect(await text()).toBe("a\n\n‹---›\n\nb")
+    await press("ArrowUp")
+    expect(await text()).toBe("a|\n\n---\n\nb")
+    await press("ArrowRight", "Delete")
+    expect(await text()).toBe("a\n\n|\n\nb")
+  })
+
+  it("goes with Backspace on the line below it", async () => {
+    await open("a\n\n---\n\n|b")
+    await press("Backspace")
+    expect(await text()).toBe("a\n\n|b")
+  })
+})
+
+describe("below the last block", () => {
+  it.each([
+    ["a paragraph", "a", "a\n\nx|"],
+    ["a list", "- a\n", "- a\n\nx|"],
+    ["code", "```\na\n```", "```\na\n```\n\nx|"],
+  ])("there is a line to go on after %s", async (_name, before, after) => {
+    await open(before)
+    await press("Control+End")
+    if (!(await page.locator(".qz-virtual-tail-input:focus").count())) await press("ArrowDown")
+    await press("x")
+    expect(await text()).toBe(after)
+    await press("Control+z")
+    expect((await text()).replace("|", "")).toBe(before)
+  })
+
+  it("a click leads there", async () => {
+    await open("|a")
+    await page.mouse.click(500, 600)
+    await page.keyboard.type("b")
+    await settle()
+    expect(await text()).toBe("a\n\nb|")
+  })
+})
+
+it("ticks a task with a click, and puts the caret to the text with a click on a bullet", async () => {
+  await open("|a\n\n- [ ] do\n- item")
+  await page.locator(".qz-task-checkbox").click()
+  expect(await text()).toBe("|a\n\n- [x] do\n- item")
+  await page.locator(".qz-list-bullet").click()
+  expect(await text()).toBe("a\n\n- [x] do\n- |item")
+})
+
+describe("an input method", () => {
+  async function compose(steps: string[], result: string) {
+    for (const step of steps) {
+      const caret = {selectionStart: step.length, selectionEnd: step.length}
+      await session.send("Input.imeSetComposition", {text: step, ...caret})
+    }
+    await session.send("Input.insertText", {text: result})
+    await settle()
+  }
+
+  it.each([
+    ["at a list item's start", "- one\n- |two"],
+    ["at a list item's end", "- one|\n- two"],
+    ["in an empty item", "- one\n- |"],
+    ["in a task", "- [ ] |todo"],
+    ["at a heading's start", "# |Title\n\na"],
+    ["at a heading's end", "# Title|\n\na"],
+    ["inside bold text", "a **bo|ld** b"],
+    ["before a closing mark", "a **bold|** b"],
+    ["behind a hidden mark", "a **bold** |b"],
+    ["between two formulas", "$x$ | $y$"],
+    ["behind a formula", "a $x$|b"],
+    ["behind a wiki link", "[[Note]]|"],
+    ["in a quote", "> |a"],
+    ["in code", "```\na|\n```"],
+    ["at the document's end", "# a\n\nlast|"],
+    ["in an empty document", "|"],
+  ])("writes once %s", async (_name, marked) => {
+    await open(marked)
+    await compose(["n", "ni", "ni h", "ni hao"], "你好")
+    expect(await text()).toBe(marked.replace("|", "你好|"))
+    await press("Control+z")
+    expect((await text()).replace("|", "")).toBe(marked.replace("|", ""))
+  })
+
+  it("writes below the last block", async () => {
+    await open("- a|")
+    await press("ArrowDown")
+    await compose(["n", "ni"], "你")
+    expect(await text()).toBe("- a\n\n你|")
+  })
+})
