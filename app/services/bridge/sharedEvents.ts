@@ -32,7 +32,7 @@ function deliver(shared: SharedChannel, event: unknown, payload: unknown[]) {
 export function subscribeSharedChannel<Args extends unknown[]>(
   bridge: PageBridge,
   channel: NoticeChannel<Args>,
-  listener: (event: unknown, ...payload: Args) => void,
+  listener: (event: unknown, ...payload: NoInfer<Args>) => void,
 ): () => void {
   const {name} = channel
   const channels = registry.get(bridge) ?? new Map<string, SharedChannel>()

@@ -1,0 +1,190 @@
+import {readdir, rename, rm, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import {afterEach, expect, it} from "vitest"
+import {type RunningApplication, startApplication} from "../../testing/application"
+import {startWorkbench, type Workbench, type WorkbenchSettings} from "../../testing/workbench"
+
+let running: {dispose(): Promise<void>} | undefined
+afterEach(async () => {
+  await running?.dispose()
+  running = undefined
+})
+
+async function start(options: WorkbenchSettings) {
+  const workbench = await startWorkbench(options)
+  running = workbench
+  return workbench
+}
+
+const tabNames = ({page}: Workbench) => page.locator(".tab-name").allInnerTexts()
+const withoutAutosave = {"editor.preferences": {autoSave: false}}
+
+it("asks for agreement at the first start, opens the welcome note, and goes straight to work the next time", async () => {
+  const application = await startApplication({environment: {LANG: "en_US.UTF-8"}})
+  let latest: RunningApplication = application
+  running = {
+    dispose: async () => {
+      await latest.stop()
+      await application.stop()
+    },
+  }
+  const page = await application.page("app/index.html")
+  const next = page.getByRole("button", {name: "Next"})
+  await page.getByLabel("Language").selectOption("zh-CN")
+  await page.getByText("初始笔记存放位置").waitFor()
+  await page.getByLabel("Language").selectOption("en")
+  expect(await next.isDisabled()).toBe(true)
+  await page.getByText("I agree to the").click()
+  await next.click()
+  await page.getByText("GitHub Dark").click()
+  await page.waitForSelector("html.dark")
+  await page.getByRole("button", {name: "Start"}).click()
+  await page.waitForSelector(".tab.active >> text=Welcome to Folivant.md")
+  await page
+    .getByRole("heading", {name: "Welcome to Folivant"})
+    .or(page.locator(".cm-line >> text=Welcome to Folivant"))
+    .first()
+    .waitFor()
+
+  // The home folder outlives this run for the next one.
+  application.process.kill("SIGTERM")
+  await new Promise(resolve => application.process.once("exit", resolve))
+  latest = await startApplication({home: application.home})
+  const again = await latest.page("app/index.html")
+  await again.waitForSelector(".tab.active >> text=Welcome to Folivant.md")
+  await again.waitForSelector("html.dark")
+})
+
+it("writes notes and brings everything back after a restart", async () => {
+  const mixed = "one\r\ntwo\nthree\r"
+  const workbench = await start({files: {"a.md": "# A\r\n\r\ntext\r\n", "b.md": mixed, "sub/c.md": "C"}})
+  const {page} = workbench
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type("typed ")
+  await workbench.application.until(async () => (await workbench.read("a.md")).includes("typed"))
+  expect(await workbench.read("a.md")).toMatch(/^# A\r\n\r\ntexttyped \r\n$/)
+
+  await page.hover(".explorer")
+  await page.getByRole("button", {name: "New File"}).click()
+  await page.keyboard.type("new")
+  await page.keyboard.press("Enter")
+  await page.waitForSelector(".tab.active >> text=new.md")
+  await workbench.open("b.md")
+
+  await page.click('.tab[data-tab-path$="/new.md"]', {button: "right"})
+  await page.getByText("Pin", {exact: true}).click()
+  await page.waitForSelector(".tab.pinned >> text=new.md")
+  await page.click('.file-tree-row[data-file-path$="/sub"]')
+  await workbench.open("c.md")
+  await page.click('.file-tree-row[data-file-path$="/sub"]')
+  await page.keyboard.press("F2")
+  await page.keyboard.type("moved")
+  await page.keyboard.press("Enter")
+  await page.waitForSelector('.tab[data-tab-path$="/moved/c.md"]')
+  const tabs = await tabNames(workbench)
+  expect(tabs).toEqual(["new.md", "a.md", "b.md", "c.md"])
+
+  await workbench.quit()
+  await workbench.start()
+  await workbench.page.waitForSelector('.tab.active[data-tab-path$="/moved/c.md"]')
+  expect(await tabNames(workbench)).toEqual(tabs)
+  expect(await workbench.page.locator(".tab.pinned .tab-name").allInnerTexts()).toEqual(["new.md"])
+  expect(await workbench.read("b.md")).toBe(mixed)
+  expect(await readdir(workbench.notes)).toEqual([".folivant", "a.md", "b.md", "moved", "new.md"])
+})
+
+it("follows changes made by other programs, and asks where both sides have changed", async () => {
+  const workbench = await start({files: {"a.md": "first"}, settings: withoutAutosave})
+  const {page, application} = workbench
+  await workbench.open("a.md")
+  await writeFile(workbench.path("a.md"), "second")
+  await workbench.text.getByText("second").waitFor()
+
+  await workbench.goToEnd()
+  await page.keyboard.type(" mine")
+  await writeFile(workbench.path("a.md"), "theirs")
+  const comparison = page.getByRole("dialog", {name: "Conflict comparison"})
+  await comparison.getByText("theirs").waitFor()
+  await comparison.getByRole("button", {name: "Close"}).click()
+  await page.keyboard.press("Control+s")
+  await comparison.getByRole("button", {name: "Overwrite disk"}).click()
+  await application.until(async () => (await workbench.read("a.md")) === "second mine")
+  await comparison.waitFor({state: "detached"})
+
+  await rename(workbench.path("a.md"), workbench.path("away.txt"))
+  await page.getByRole("alert").getByText("Document missing:").waitFor()
+  await rename(workbench.path("away.txt"), workbench.path("a.md"))
+  await workbench.text.getByText("second mine").waitFor()
+  await rm(workbench.path("a.md"))
+  await page.getByRole("alert").getByText("Document missing:").waitFor()
+  await page.getByRole("button", {name: "Retry"}).click()
+  await workbench.text.getByText("second mine").waitFor()
+  await page.keyboard.press("Control+s")
+  await application.until(() => workbench.read("a.md").catch(() => false))
+  expect(await workbench.read("a.md")).toBe("second mine")
+})
+
+it("asks about unsaved text when its tab closes, and goes on after a cancel", async () => {
+  const workbench = await start({files: {"a.md": "a", "b.md": "b"}, settings: withoutAutosave})
+  const {page} = workbench
+  const question = page.getByRole("dialog", {name: "Unsaved changes"})
+  const answer = (name: string) => question.getByRole("button", {name, exact: true}).click()
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type("1")
+  await page.click(".tab.active .tab-close")
+  await answer("Cancel")
+  await workbench.goToEnd()
+  await page.keyboard.type("2")
+  await workbench.text.getByText("a12").waitFor()
+  // Another tab in front: the draft behind it is asked about all the same.
+  await workbench.open("b.md")
+  await page.click('.tab[data-tab-path$="/a.md"]', {button: "middle"})
+  await answer("Save")
+  await page.waitForSelector('.tab[data-tab-path$="/a.md"]', {state: "detached"})
+  expect(await workbench.read("a.md")).toBe("a12")
+  expect(await tabNames(workbench)).toEqual(["b.md"])
+})
+
+it("shows the note that was clicked last, with its own text", async () => {
+  const names = Array.from({length: 8}, (_, index) => `${index}.md`)
+  const workbench = await start({files: Object.fromEntries(names.map(name => [name, `This is ${name}`]))})
+  const {page} = workbench
+  for (const name of names) await workbench.open(name)
+  for (const name of [...names, ...names.toReversed(), "5.md"])
+    await page.click(`.tab[data-tab-path$="/${name}"]`, {noWaitAfter: true})
+  await workbench.text.getByText("This is 5.md").waitFor()
+  await workbench.goToEnd()
+  await page.keyboard.type("!")
+  await workbench.application.until(async () => (await workbench.read("5.md")).endsWith("!"))
+  for (const name of names)
+    expect(await workbench.read(name)).toBe(`This is ${name}${name === "5.md" ? "!" : ""}`)
+})
+
+it("moves tabs by dragging, and Escape calls it off", async () => {
+  const workbench = await start({files: {"a.md": "a", "b.md": "b", "c.md": "c"}})
+  const {page} = workbench
+  for (const name of ["a.md", "b.md", "c.md"]) await workbench.open(name)
+  const drag = async (from: string, to: string, end: () => Promise<void>) => {
+    const boxes = [from, to].map(name => page.locator(`.tab[data-tab-path$="/${name}"]`).boundingBox())
+    const [start, target] = await Promise.all(boxes)
+    await page.mouse.move(start!.x + 20, start!.y + 10)
+    await page.mouse.down()
+    await page.mouse.move(target!.x + 4, target!.y + 12, {steps: 5})
+    await page.waitForSelector(".tab-preview")
+    await end()
+    await page.waitForSelector(".tab-preview", {state: "detached"})
+  }
+  await drag("c.md", "a.md", () => page.keyboard.press("Escape"))
+  await page.mouse.up()
+  expect(await tabNames(workbench)).toEqual(["a.md", "b.md", "c.md"])
+  await drag("c.md", "a.md", () => page.mouse.up())
+  expect(await tabNames(workbench)).toEqual(["c.md", "a.md", "b.md"])
+  const record = (await readdir(join(workbench.notes, ".folivant"))).find(name =>
+    name.endsWith("open.windows.json"),
+  )!
+  await workbench.application.until(async () =>
+    JSON.parse(await workbench.read(`.folivant/${record}`)).openedPaths[0].endsWith("/c.md"),
+  )
+})
