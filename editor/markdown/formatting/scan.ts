@@ -54,9 +54,27 @@ export function linkDestinationEnd(text: string, offset: number, end = text.leng
   return -1
 }
 
+/** The offset after the link whose "[" stands at the offset, with its destination, or -1. */
+function linkEnd(text: string, offset: number, end: number): number {
+  let depth = 0
+  let at = offset
+  while (at < end) {
+    const character = text[at]
+    if (character === "\\") at += 2
+    else if (character === "`") at = skipCodeSpan(text, at)
+    else {
+      at++
+      if (character === "[") depth++
+      else if (character === "]" && --depth === 0)
+        return text[at] === "(" ? linkDestinationEnd(text, at, end) : -1
+    }
+  }
+  return -1
+}
+
 type Body = Pick<FormattingMatch, "innerTo" | "html" | "link">
 
-/** Looks for the closing mark of a run. */
+/** Looks for the closing mark of a run. One inside a tag, a link or a code span closes nothing. */
 function scanBody(
   text: string,
   from: number,
@@ -66,11 +84,10 @@ function scanBody(
 ): Body | undefined {
   const markCharacter = marker[0]
   const openElements: string[] = []
-  let brackets = 0
   let html = false
   let link = false
   let at = from
-  while (at < end) {
+  while (at < end && budget.characters > 0) {
     const character = text[at]
     if (character === markCharacter) {
       if (
@@ -91,20 +108,12 @@ function scanBody(
       if (tag.closing) {
         if (openElements.pop() !== tag.name) return
       } else if (!tag.selfClosing && openElements.push(tag.name) > maxOpenElements) return
-    } else {
-      at++
-      if (character === "[") brackets++
-      else if (character === "]" && brackets) {
-        brackets--
-        if (text[at] !== "(") continue
-        const destinationEnd = linkDestinationEnd(text, at, end)
-        if (destinationEnd < 0) budget.characters -= end - at
-        else {
-          link = true
-          at = destinationEnd
-        }
-      }
-    }
+    } else if (character === "[") {
+      const after = linkEnd(text, at, end)
+      if (after < 0) budget.characters -= end - at
+      else link = true
+      at = after < 0 ? at + 1 : after
+    } else at++
   }
 }
 
@@ -118,8 +127,30 @@ const characterBefore = (text: string, offset: number) => {
 const characterAt = (text: string, offset: number, end: number) =>
   offset < end ? String.fromCodePoint(text.codePointAt(offset)!) : " "
 
+const wordEnds: Record<string, RegExp> = {
+  _: /[^\s_]_(?![\p{L}\p{N}_])/gu,
+  __: /[^\s_]__(?![\p{L}\p{N}_])/gu,
+}
+
+/** Whether underscores further on end at a word's end: "_see my_file here_" is one run, not "see my". */
+function closesLater(text: string, marker: string, from: number, end: number, budget: ScanBudget): boolean {
+  const pattern = wordEnds[marker]
+  if (!pattern) return false
+  pattern.lastIndex = from
+  const found = pattern.exec(text)?.index ?? text.length
+  budget.characters -= found - from
+  return found + marker.length < end
+}
+
 /** How the marks touch the text around and between them. */
-function touching(text: string, marker: string, innerFrom: number, innerTo: number, end: number) {
+function touching(
+  text: string,
+  marker: string,
+  innerFrom: number,
+  innerTo: number,
+  end: number,
+  budget: ScanBudget,
+) {
   const before = characterBefore(text, innerFrom - marker.length)
   const after = characterAt(text, innerTo + marker.length, end)
   if (!isScript(before) && !isScript(after)) return {adjacent: false, cjk: false}
@@ -139,7 +170,8 @@ function touching(text: string, marker: string, innerFrom: number, innerTo: numb
       !(underscore && isWordCharacter(before)) &&
       !isSpace(last) &&
       isWordCharacter(after) &&
-      (underscore || isPunctuation(last)),
+      (underscore || isPunctuation(last)) &&
+      !closesLater(text, marker, innerTo + marker.length, end, budget),
     cjk: marker === "**" && (cjkOpen || cjkClose) && (opens || cjkOpen) && (closes || cjkClose),
   }
 }
@@ -174,7 +206,7 @@ export function scanFormattingDelimiter(
     innerFrom,
     to: innerTo + marker.length,
     ...body,
-    ...touching(text, marker, innerFrom, innerTo, end),
+    ...touching(text, marker, innerFrom, innerTo, end, budget),
   }
 }
 

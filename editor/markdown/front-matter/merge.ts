@@ -21,6 +21,8 @@ export function mergeYamlNode(existing: unknown, value: unknown, document: Docum
   }
   if (isScalar(existing) && (value === null || typeof value !== "object")) {
     existing.value = value
+    // An unquoted text that gets a second line is written as a block of lines.
+    if (existing.type === "PLAIN") existing.type = undefined
     return existing
   }
   const node = document.createNode(value) as Node

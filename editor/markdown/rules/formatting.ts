@@ -19,6 +19,8 @@ export function htmlFormatting(markers: readonly FormattingMarker[], inlineHtml 
     }
     const match = scanFormattingDelimiter(text, pos, markers, {end, budget})
     if (!match || !takesOver(match, inlineHtml)) return false
+    // Who looks ahead for the end of a link's text has to see the link in here: links don't nest.
+    if (silent && match.link) return false
     if (!silent) {
       const {type, tag} = formattingMarkers[match.marker]
       state.push(`${type}_open`, tag, 1).markup = match.marker
