@@ -8,8 +8,8 @@ export default defineConfig({
     include: ["**/*.test.ts"],
     exclude: ["node_modules/**", "dist*/**"],
     globalSetup: ["testing/globalSetup.ts"],
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
+    testTimeout: 90_000,
+    hookTimeout: 90_000,
     reporters: process.env.CI ? ["default"] : ["dot"],
   },
 })

@@ -1,0 +1,83 @@
+import {mkdir, mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
+import {tmpdir} from "node:os"
+import {dirname, join} from "node:path"
+import type {Page} from "playwright-core"
+import {POLICY_ID, POLICY_VERSION} from "../host/privacy/consent"
+import {type RunningApplication, startApplication} from "./application"
+
+export interface WorkbenchSettings {
+  /** Texts of the notes folder's files, by their path in it. */
+  files?: Record<string, string>
+  /** Keys of the settings file. */
+  settings?: Record<string, unknown>
+  environment?: Record<string, string>
+  isHeaded?: boolean
+}
+
+/** The application with a notes folder, past the welcome screen. */
+export class Workbench {
+  application!: RunningApplication
+  page!: Page
+
+  constructor(
+    readonly home: string,
+    private readonly options: WorkbenchSettings,
+  ) {}
+
+  readonly notes = join(this.home, "notes")
+  path = (name: string) => join(this.notes, name)
+  read = (name: string) => readFile(this.path(name), "utf8")
+
+  async start(args: string[] = []) {
+    const {environment, isHeaded} = this.options
+    this.application = await startApplication({home: this.home, args, environment, isHeaded})
+    this.page = await this.application.page("app/index.html")
+    await this.page.waitForSelector(".workspace")
+  }
+
+  /** Quits as the desktop does at log-out: every document is settled first. */
+  quit = () => this.application.stop()
+
+  async dispose() {
+    await this.quit()
+    await rm(this.home, {recursive: true, force: true, maxRetries: 10, retryDelay: 100})
+  }
+
+  /** Clicks a file in the tree and waits for its text. */
+  async open(name: string) {
+    await this.page.click(`.file-tree-row[data-file-path$="/${name}"]`)
+    await this.page.waitForSelector(`.tab.active[data-tab-path$="/${name}"]`)
+    await this.page.waitForSelector(".editor-area:not([inert])")
+  }
+
+  /** The document's lines as the visible editor shows them. */
+  get text() {
+    return this.page.locator(".markdown-wysiwyg .cm-content:not(.qz-virtual-tail-input) >> visible=true")
+  }
+
+  /** Puts the caret behind the last character. */
+  async goToEnd() {
+    await this.text.locator(".cm-line:not(.qz-virtual-tail *)").last().click()
+    await this.page.keyboard.press("End")
+  }
+}
+
+export async function startWorkbench(options: WorkbenchSettings = {}): Promise<Workbench> {
+  const workbench = new Workbench(await mkdtemp(join(tmpdir(), "folivant-workbench-")), options)
+  const configuration = join(workbench.home, "settings/Folivant-dev/appConfig")
+  const stored = {
+    [join(configuration, "privacy-consent.json")]: {policyId: POLICY_ID, policyVersion: POLICY_VERSION},
+    [join(configuration, "state.json")]: {recentDirs: [workbench.notes], recentFiles: []},
+    [join(configuration, "settings.json")]: {"appearance.language": "en", ...options.settings},
+  }
+  const files = Object.entries(options.files ?? {}).map(
+    ([name, text]) => [workbench.path(name), text] as const,
+  )
+  await mkdir(workbench.notes, {recursive: true})
+  for (const [path, content] of [...Object.entries(stored), ...files]) {
+    await mkdir(dirname(path), {recursive: true})
+    await writeFile(path, typeof content === "string" ? content : JSON.stringify(content))
+  }
+  await workbench.start()
+  return workbench
+}
