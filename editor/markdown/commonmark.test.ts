@@ -1,3 +1,4 @@
+/// <reference path="./commonmark-spec.d.ts" />
 import {tests} from "commonmark-spec"
 import {describe, expect, it} from "vitest"
 import {MarkdownParser} from "./parser"

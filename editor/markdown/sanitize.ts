@@ -1,4 +1,5 @@
 import createDOMPurify, {type Config, type DOMPurify} from "dompurify"
+import {preventLoading} from "./external-loads"
 
 const config: Config = {
   // semantics and annotation: typeset math carries its TeX in them.
@@ -19,6 +20,7 @@ function createSanitizer(): DOMPurify {
     // "# Title" would lose its anchor: ids that name a property of the page are dropped, though headings hide none.
     if (attribute.attrName === "id" && /^H[1-6]$/.test(element.nodeName)) attribute.forceKeepAttr = true
   })
+  purifier.addHook("afterSanitizeAttributes", preventLoading)
   return purifier
 }
 

@@ -1,3 +1,4 @@
+/// <reference path="./plugins.d.ts" />
 import {full as emoji} from "markdown-it-emoji"
 import mark from "markdown-it-mark"
 import sub from "markdown-it-sub"
