@@ -5,6 +5,7 @@ import {formattingDelimiters} from "../formatting/delimiters"
 import {htmlFormattingSyntax} from "../formatting/syntax"
 import {frontMatterSyntax} from "../front-matter/syntax"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../syntax-options"
+import {withBlockwiseParsing} from "./blockwise-parsing"
 import {withoutHashOnlyHeadings} from "./hash-lines"
 import {StandaloneHtmlImage} from "./html-image"
 import {MathFence} from "./math-fence"
@@ -54,5 +55,5 @@ export function markdownLanguage(
     pasteURLAsLink: false,
     completeHTMLTags: options.html.enabled,
   })
-  return withDraftFenceParsing(withFrontMatterParsing(withoutHashOnlyHeadings(support)))
+  return withDraftFenceParsing(withFrontMatterParsing(withBlockwiseParsing(withoutHashOnlyHeadings(support))))
 }

@@ -1,0 +1,249 @@
+import {Language, LanguageSupport} from "@codemirror/language"
+import {
+  type Input,
+  NodeProp,
+  NodeType,
+  Parser,
+  type PartialParse,
+  Tree,
+  type TreeFragment,
+} from "@lezer/common"
+
+interface Range {
+  from: number
+  to: number
+}
+
+/** A block, or a group of blocks that are reused together, and where it starts. */
+interface Piece {
+  tree: Tree
+  from: number
+}
+
+const isGroup = (tree: Tree["children"][number]): tree is Tree =>
+  tree instanceof Tree && tree.type.isAnonymous
+
+/** Collects the blocks of a tree that start in a range, in groups as large as possible. */
+function collectBlocks(tree: Tree, at: number, {from, to}: Range, found: Piece[]) {
+  for (let index = 0; index < tree.children.length; index++) {
+    const child = tree.children[index] as Tree
+    const start = at + tree.positions[index]!
+    if (start >= to) break
+    if (start + child.length < from) continue
+    if (!isGroup(child)) {
+      if (start >= from) found.push({tree: child, from: start})
+    } else if (start >= from && lastBlockStart(child, start) < to) found.push({tree: child, from: start})
+    else collectBlocks(child, start, {from, to}, found)
+  }
+}
+
+function lastBlockStart(group: Tree, at: number): number {
+  const last = group.children.length - 1
+  const child = group.children[last]!
+  const start = at + group.positions[last]!
+  return isGroup(child) ? lastBlockStart(child, start) : start
+}
+
+/** The last block that starts at or before a position, or nothing. */
+function blockBefore(tree: Tree, at: number, position: number): Range | undefined {
+  for (let index = tree.children.length - 1; index >= 0; index--) {
+    const child = tree.children[index]!
+    const from = at + tree.positions[index]!
+    if (from > position) continue
+    return isGroup(child) ? blockBefore(child, from, position) : {from, to: from + child.length}
+  }
+}
+
+/** The first block that starts at or after a position, or nothing. */
+function blockAfter(tree: Tree, at: number, position: number): Range | undefined {
+  for (let index = 0; index < tree.children.length; index++) {
+    const child = tree.children[index]!
+    const from = at + tree.positions[index]!
+    if (from + child.length < position) continue
+    const found = isGroup(child)
+      ? blockAfter(child, from, position)
+      : from >= position && {from, to: from + child.length}
+    if (found) return found
+  }
+}
+
+function lineStart(input: Input, position: number): number {
+  for (let end = position, size = 64; end > 0; size *= 4) {
+    const start = Math.max(0, end - size)
+    const lineBreak = input.read(start, end).lastIndexOf("\n")
+    if (lineBreak >= 0) return start + lineBreak + 1
+    end = start
+  }
+  return 0
+}
+
+function lineEnd(input: Input, position: number): number {
+  for (let start = position, size = 256; start < input.length; size *= 4) {
+    const end = Math.min(input.length, start + size)
+    const lineBreak = input.read(start, end).indexOf("\n")
+    if (lineBreak >= 0) return start + lineBreak
+    start = end
+  }
+  return input.length
+}
+
+const firstStep = 2000
+const largestStep = 64_000
+
+interface Step extends Range {
+  parse: PartialParse
+}
+
+/**
+ * Parses a document some blocks at a time and takes over whole stretches of earlier trees in one go. So an edit costs
+ * no more in a long document than in a short one, and a parse that is interrupted keeps what it has.
+ */
+class BlockwiseParse implements PartialParse {
+  stoppedAt: number | null = null
+  /** The blocks up to here are known; a block or a blank line starts here. */
+  parsedPos = 0
+  private readonly pieces: Piece[] = []
+  private topType = NodeType.none
+  private size = firstStep
+  private step?: Step
+
+  constructor(
+    private readonly parser: Parser,
+    private readonly input: Input,
+    private readonly fragments: readonly TreeFragment[],
+  ) {
+    if (!fragments[0]?.openStart) this.reuse()
+  }
+
+  stopAt(position: number) {
+    this.stoppedAt = position
+  }
+
+  advance(): Tree | null {
+    if (this.parsedPos >= (this.stoppedAt ?? this.input.length)) return this.finish()
+    this.step ??= this.startStep()
+    const tree = this.step.parse.advance()
+    if (tree) {
+      this.take(tree, this.step)
+      this.step = undefined
+    }
+    return null
+  }
+
+  /** The earlier tree that holds for the text right behind a position, or else for the text after it. */
+  private fragmentAfter(position: number) {
+    return this.fragments.find(({to}) => to > position)
+  }
+
+  /** Takes over what follows in an earlier tree, in which a block starts here too. */
+  private reuse() {
+    const fragment = this.fragmentAfter(this.parsedPos)
+    if (!fragment || fragment.from > this.parsedPos) return
+    const {tree, offset} = fragment
+    const from = this.parsedPos + offset
+    let to = Number.POSITIVE_INFINITY
+    if (fragment.openEnd || fragment.to < this.input.length) {
+      // What changes behind a block may reach back into it, and in a table's second line into the line before.
+      const touched = blockBefore(tree, 0, fragment.to + offset)
+      const last = touched && blockBefore(tree, 0, touched.from - 1)
+      if (!last || last.from <= from) return
+      to = last.from
+    }
+    this.add(tree, -offset, {from, to})
+    this.parsedPos = to < Number.POSITIVE_INFINITY ? lineStart(this.input, to - offset) : this.input.length
+  }
+
+  private add(tree: Tree, at: number, range: Range) {
+    const found: Piece[] = []
+    collectBlocks(tree, 0, range, found)
+    for (const piece of found) this.pieces.push({tree: piece.tree, from: piece.from + at})
+    this.topType = tree.type
+  }
+
+  /** Starts to parse the text up to where an earlier tree may go on, or else a part of it. */
+  private startStep(): Step {
+    const from = this.parsedPos
+    let to = from + this.size
+    const fragment = this.fragmentAfter(from)
+    if (fragment && fragment.from < from + largestStep) {
+      const {tree, offset} = fragment
+      const next = blockAfter(tree, 0, Math.max(fragment.from, from) + 1 + offset)
+      const end = next && (blockAfter(tree, 0, next.to + 1) ?? next).to - offset
+      if (end && (this.size === firstStep || end > to)) to = end
+    }
+    to = lineEnd(this.input, Math.min(to, this.input.length))
+    return {from, to, parse: this.parser.startParse(this.input, this.fragments, [{from, to}])}
+  }
+
+  private take(tree: Tree, {from, to}: Range) {
+    const isEnd = to >= this.input.length
+    const meeting = this.findMeeting(tree, from)
+    // The last block may go on behind the part that was parsed.
+    const end = meeting ?? (isEnd ? Number.POSITIVE_INFINITY : blockBefore(tree, 0, tree.length)?.from)
+    const next =
+      end === undefined
+        ? to + 1
+        : end < Number.POSITIVE_INFINITY
+          ? lineStart(this.input, from + end)
+          : this.input.length
+    if (next <= from && !isEnd) {
+      this.size *= 4
+      return
+    }
+    this.add(tree, from, {from: 0, to: end ?? 0})
+    this.parsedPos = next
+    if (meeting !== undefined) this.reuse()
+    this.size = meeting === undefined ? Math.min(largestStep, this.size * 4) : firstStep
+  }
+
+  /** Where in a newly parsed tree a block starts that starts in an earlier tree too: from there on they agree. */
+  private findMeeting(tree: Tree, from: number): number | undefined {
+    const fragment = this.fragmentAfter(from)
+    if (!fragment) return
+    const start = Math.max(fragment.from, from + 1)
+    for (let block = blockAfter(tree, 0, start - from); block; block = blockAfter(tree, 0, block.from + 1)) {
+      const position = from + block.from
+      if (position >= fragment.to) return
+      const old = blockAfter(fragment.tree, 0, position + fragment.offset)
+      if (old?.from === position + fragment.offset && lineStart(this.input, position) >= start)
+        return block.from
+    }
+  }
+
+  private finish(): Tree {
+    const {pieces, topType, parsedPos} = this
+    if (topType === NodeType.none) return Tree.empty
+    const props = [[NodeProp.contextHash, pieces[0]?.tree.prop(NodeProp.contextHash)]] as [
+      NodeProp<number>,
+      number,
+    ][]
+    return new Tree(
+      topType,
+      pieces.map(({tree}) => tree),
+      pieces.map(({from}) => from),
+      parsedPos,
+    ).balance({
+      makeTree: (children, positions, length) => new Tree(NodeType.none, children, positions, length, props),
+    })
+  }
+}
+
+class BlockwiseParser extends Parser {
+  constructor(private readonly inner: Parser) {
+    super()
+  }
+
+  createParse(input: Input, fragments: readonly TreeFragment[], ranges: readonly Range[]): PartialParse {
+    const isWhole = ranges.length === 1 && ranges[0]!.from === 0 && ranges[0]!.to === input.length
+    return isWhole && input.length
+      ? new BlockwiseParse(this.inner, input, fragments)
+      : this.inner.startParse(input, fragments, ranges)
+  }
+}
+
+/** Makes a Markdown language parse long documents as fast as short ones. */
+export const withBlockwiseParsing = ({language, support}: LanguageSupport) =>
+  new LanguageSupport(
+    new Language(language.data, new BlockwiseParser(language.parser), [], language.name),
+    support,
+  )
