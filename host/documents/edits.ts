@@ -1,5 +1,6 @@
 import {createHash} from "node:crypto"
-import {applyDocumentChanges, type EditRequest} from "../../packages/core"
+import {assertChangeBatch, type ChangeBatch, type EditRequest} from "../../packages/core"
+import {ChunkedText} from "./chunked-text"
 import type {DocumentSession} from "./session"
 
 const longestHistory = 2048
@@ -14,8 +15,24 @@ function fingerprintOf(request: EditRequest) {
   return hash.digest("hex")
 }
 
+function applyBatch(text: ChunkedText, batch: ChangeBatch): ChunkedText {
+  assertChangeBatch(batch, text.length)
+  // From the end, so that the offsets of earlier changes stay right.
+  return batch.reduceRight((result, {from, to, insert}) => result.replace(from, to, insert), text)
+}
+
+function textAfter(text: ChunkedText, request: EditRequest): ChunkedText {
+  if ("batches" in request) {
+    if (!Array.isArray(request.batches)) throw new Error("Invalid document changes")
+    return request.batches.reduce(applyBatch, text)
+  }
+  if (typeof request.content !== "string") throw new Error("Invalid document text")
+  return ChunkedText.of(request.content)
+}
+
 /** Applies an edit to the session's text. Answers false when the request only repeats one already applied. */
-export function applyEdit({state, operations}: DocumentSession, request: EditRequest): boolean {
+export function applyEdit(session: DocumentSession, request: EditRequest): boolean {
+  const {state, operations} = session
   const input = fingerprintOf(request)
   const earlier = operations.get(request.operationId)
   if (earlier) {
@@ -23,10 +40,9 @@ export function applyEdit({state, operations}: DocumentSession, request: EditReq
     return false
   }
   if (request.baseRevision !== state.revision) throw staleEdit()
-  const text = "batches" in request ? applyDocumentChanges(state.content, request.batches) : request.content
-  if (typeof text !== "string") throw new Error("Invalid document text")
-  if (text !== state.content) {
-    state.content = text
+  const text = textAfter(session.text, request)
+  if (!text.equals(session.text)) {
+    session.text = text
     state.revision++
   }
   operations.set(request.operationId, {input, revision: state.revision})

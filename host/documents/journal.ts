@@ -33,6 +33,7 @@ export class TransactionJournal {
    * anything but temporary files.
    */
   async initialize() {
+    await mkdir(dirname(this.file), {recursive: true})
     const entries = await this.read()
     const outcomes = await Promise.allSettled(entries.map(({temporary}) => rm(temporary, {force: true})))
     this.entries = entries.filter((_, index) => outcomes[index]!.status === "rejected")
@@ -74,7 +75,6 @@ export class TransactionJournal {
   private change(update: (entries: Replacement[]) => Replacement[]): Promise<void> {
     const done = this.queue.then(async () => {
       const entries = update(this.entries)
-      await mkdir(dirname(this.file), {recursive: true})
       await writeFile(`${this.file}.new`, JSON.stringify(entries))
       await rename(`${this.file}.new`, this.file)
       this.entries = entries

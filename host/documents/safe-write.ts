@@ -1,6 +1,7 @@
 import {isUtf8} from "node:buffer"
 import {type FileHandle, link, lstat, open, readFile, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
+import {encode, readsAs} from "./encoding"
 import {codedError, errorCode, errorMessage} from "./errors"
 import type {TransactionJournal} from "./journal"
 import {temporaryPathFor} from "./temporary-file"
@@ -39,53 +40,59 @@ async function copyAccess(file: FileHandle, {uid, gid, mode}: FileStatus) {
   await file.chmod(Number(mode & 0o7777n))
 }
 
-/**
- * Writes a temporary file beside the document, lets `place` put it into the document's place, and removes
- * what is left of it on every path.
- */
-async function writeBeside(
-  document: string,
-  bytes: Buffer,
-  place: (temporary: string) => Promise<void>,
-  like?: FileStatus,
-) {
+/** A text, or its bytes in UTF-8. */
+export type Text = string | Buffer
+
+const bytesOf = (text: Text) => (typeof text === "string" ? encode(text) : text)
+
+interface Replacement {
+  document: string
+  bytes: Buffer
+  /** Whose owner and permissions the new file gets. */
+  like?: FileStatus
+  /** Runs while the new text is flushed to disk. */
+  meanwhile?(): Promise<void>
+  /** Puts the temporary file into the document's place. */
+  place(temporary: string): Promise<void>
+}
+
+/** Writes a temporary file beside the document, has it placed, and leaves nothing of it behind on any path. */
+async function writeBeside({document, bytes, like, meanwhile, place}: Replacement) {
   const temporary = temporaryPathFor(document)
   await journal?.register(document, temporary)
-  let isPlaced = false
   try {
     const file = await open(temporary, "wx", like ? Number(like.mode & 0o777n) : 0o666)
     try {
       if (like) await copyAccess(file, like)
       await file.writeFile(bytes)
-      await file.sync()
+      await Promise.all([file.sync(), meanwhile?.()])
     } finally {
       await file.close()
     }
     await place(temporary)
-    isPlaced = true
-    await syncFolder(dirname(document))
   } catch (error) {
-    if (!isPlaced) throw error
-    const message = `Replacement completed but durability confirmation failed: ${errorMessage(error)}`
-    throw codedError("EUNCERTAIN", message)
-  } finally {
-    await cleanUp(temporary, isPlaced)
+    await cleanUp(temporary)
+    throw error
   }
+  // The text is in place; what fails now leaves only doubts.
+  const doubts = {
+    "Replacement completed but durability confirmation failed": syncFolder(dirname(document)),
+    "Document replaced but transaction confirmation failed": cleanUp(temporary),
+  }
+  await Promise.allSettled(Object.values(doubts))
+  for (const [doubt, step] of Object.entries(doubts))
+    await step.catch(error => {
+      throw codedError("EUNCERTAIN", `${doubt}: ${errorMessage(error)}`)
+    })
 }
 
-async function cleanUp(temporary: string, isPlaced: boolean) {
-  try {
-    await rm(temporary, {force: true})
-  } catch {
-    return // stays in the journal for the next start
-  }
-  try {
-    await journal?.complete(temporary)
-  } catch (error) {
-    if (!isPlaced) throw error
-    const message = `Document replaced but transaction confirmation failed: ${errorMessage(error)}`
-    throw codedError("EUNCERTAIN", message)
-  }
+/** A temporary file that cannot be deleted stays in the journal for the next start. */
+async function cleanUp(temporary: string) {
+  const isGone = await rm(temporary, {force: true}).then(
+    () => true,
+    () => false,
+  )
+  if (isGone) await journal?.complete(temporary)
 }
 
 /**
@@ -93,17 +100,15 @@ async function cleanUp(temporary: string, isPlaced: boolean) {
  * written through. Throws ECONFLICT, and writes nothing, when the file holds or gets another text.
  * @param expected the text that the file must hold
  */
-export async function writeExistingDocument(path: string, text: string, expected?: string) {
+export async function writeExistingDocument(path: string, text: Text, expected?: Text) {
   const document = await realpath(path)
   const before = await examine(document)
   if (!before.isFile()) throw new Error("Not a regular document")
   const bytes = await readFile(document)
-  const current = bytes.toString()
-  if (expected !== undefined && current !== expected)
+  if (expected !== undefined && !readsAs(bytes, bytesOf(expected)))
     throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
-
-  const newBytes = Buffer.from(text)
-  if (current === text || bytes.equals(newBytes)) return
+  const newBytes = bytesOf(text)
+  if (readsAs(bytes, newBytes)) return
   // Decoding has replaced the bytes that are no text; writing the text back would lose them for good.
   if (!isUtf8(bytes))
     throw codedError(
@@ -111,39 +116,46 @@ export async function writeExistingDocument(path: string, text: string, expected
       "The file is not UTF-8 text and stays as it is; save your edits under another name",
     )
 
-  await writeBeside(
+  const assertUnchanged = (isUnchanged: boolean) => {
+    if (!isUnchanged)
+      throw codedError(
+        "ECONFLICT",
+        "Document changed on disk; unsaved edits retained instead of overwriting it",
+      )
+  }
+  await writeBeside({
     document,
-    newBytes,
-    async temporary => {
-      const isUnchanged = isSameVersion(await examine(document), before)
-      if (!isUnchanged || !(await readFile(document)).equals(bytes))
-        throw codedError(
-          "ECONFLICT",
-          "Document changed on disk; unsaved edits retained instead of overwriting it",
-        )
+    bytes: newBytes,
+    like: before,
+    meanwhile: async () => assertUnchanged((await readFile(document)).equals(bytes)),
+    async place(temporary) {
+      assertUnchanged(isSameVersion(await examine(document), before))
       await rename(temporary, document)
     },
-    before,
-  )
+  })
 }
 
 const alreadyExists = (path: string) => codedError("EEXIST", `EEXIST: file already exists, open '${path}'`)
 
 /** Creates a file with this text, whole or not at all. Throws EEXIST when anything is at the path. */
-export async function createDocumentExclusive(path: string, text: string) {
+export async function createDocumentExclusive(path: string, text: Text) {
   const document = join(await realpath(dirname(path)), basename(path))
   const isTaken = await lstat(document).then(
     () => true,
     () => false,
   )
   if (isTaken) throw alreadyExists(path)
-  await writeBeside(document, Buffer.from(text), async temporary => {
-    try {
-      await link(temporary, document)
-    } catch (error) {
-      if (errorCode(error) === "EEXIST") throw alreadyExists(path)
-      await takeNameWithoutLink(temporary, document)
-    }
+  await writeBeside({
+    document,
+    bytes: bytesOf(text),
+    async place(temporary) {
+      try {
+        await link(temporary, document)
+      } catch (error) {
+        if (errorCode(error) === "EEXIST") throw alreadyExists(path)
+        await takeNameWithoutLink(temporary, document)
+      }
+    },
   })
 }
 

@@ -1,13 +1,15 @@
 import {readFile} from "node:fs/promises"
 import {type DocumentState, isDocumentDirty, type SaveResult} from "../../packages/core"
+import type {ChunkedText} from "./chunked-text"
+import {encode, readsAs} from "./encoding"
 import {errorCode, errorMessage} from "./errors"
 import {createDocumentExclusive} from "./safe-write"
-import {type DocumentSession, examineFile, identityOf, keyOf, realPath, withSlashes} from "./session"
+import {type DocumentSession, examineFile, identityOf, keyOf, realPath, stateOf, withSlashes} from "./session"
 import type {DocumentSessions} from "./sessions"
 import type {WriteCoordinator} from "./write-coordinator"
 
 /** Replaces a file's text, provided that it holds the expected one. */
-export type ReplaceText = (path: string, text: string, expected?: string) => Promise<void>
+export type ReplaceText = (path: string, text: Buffer, expected?: Buffer) => Promise<void>
 
 export interface SaveOptions {
   /** Overwrite the text that another program wrote. */
@@ -18,20 +20,17 @@ export interface SaveOptions {
   recreate?: boolean
 }
 
-const saved = ({state}: DocumentSession, status: "saved" | "unchanged", revision: number): SaveResult => ({
+const saved = (session: DocumentSession, status: "saved" | "unchanged", revision: number): SaveResult => ({
   status,
   revision,
-  snapshot: {...state},
+  snapshot: stateOf(session),
 })
 
 const refused = (
-  {state}: DocumentSession,
+  session: DocumentSession,
   status: Exclude<SaveResult["status"], "saved" | "unchanged">,
   message: string,
-): SaveResult => ({status, message, snapshot: {...state}})
-
-/** Whether the file holds this text. Compared as bytes too: half a character pair is written as a mark. */
-const holds = (bytes: Buffer, text: string) => bytes.toString() === text || bytes.equals(Buffer.from(text))
+): SaveResult => ({status, message, snapshot: stateOf(session)})
 
 /** Writes documents to their files. Whatever goes wrong, the text stays in the session and the result tells. */
 export class DocumentSaver {
@@ -61,14 +60,15 @@ export class DocumentSaver {
   async saveAs(session: DocumentSession, path: string): Promise<DocumentState> {
     const {state} = session
     const creation = this.coordinator.exclusive([session.key, path], async () => {
-      const {content, revision} = state
-      await createDocumentExclusive(path, content)
+      const {revision} = state
+      const {text} = session
+      await createDocumentExclusive(path, text.toBytes())
       const target = await realPath(path)
       const previousPath = state.path
       const file = await examineFile(target)
       session.key = keyOf(target)
       if (file) session.identity = identityOf(file)
-      session.disk = content
+      session.disk = text
       session.external = undefined
       state.path = withSlashes(target)
       state.pathEpoch++
@@ -78,7 +78,7 @@ export class DocumentSaver {
       delete state.discardedMissingRevision
       this.coordinator.recreated(target)
       this.sessions.publish(session, {previousPath})
-      return {...state}
+      return stateOf(session)
     })
     return this.track(session, creation)
   }
@@ -108,7 +108,8 @@ export class DocumentSaver {
     const {state} = session
     const {force = false, recreate = false} = options
     if (state.pathEpoch !== pathEpoch) return refused(session, "cancelled", "Document path changed")
-    const {resourceState, revision, content: text} = state
+    const {resourceState, revision} = state
+    const {text} = session
     const isAllowed =
       resourceState === "present" ||
       (resourceState === "conflict" && force) ||
@@ -117,7 +118,7 @@ export class DocumentSaver {
       return refused(session, resourceState, "Resolve the missing or externally changed document first")
 
     const isNew = state.pendingCreation === true && resourceState === "present" && !force
-    if (isNew && !text.trim()) {
+    if (isNew && !text.toString().trim()) {
       if (state.persistedRevision !== revision) {
         state.persistedRevision = revision
         this.sessions.publish(session)
@@ -135,12 +136,17 @@ export class DocumentSaver {
       if (!mustCreate && resourceState === "present" && state.persistedRevision === revision)
         return saved(session, "unchanged", revision)
 
+      const bytes = text.toBytes()
       if (mustCreate) {
-        await createDocumentExclusive(state.path, text)
+        await createDocumentExclusive(state.path, bytes)
         this.coordinator.recreated(state.path)
       } else {
-        const expected = force ? (options.expectedDisk ?? session.external ?? session.disk) : session.disk
-        await this.replace(state.path, text, expected)
+        const chosen = force ? (options.expectedDisk ?? session.external) : undefined
+        await this.replace(state.path, bytes, chosen === undefined ? session.disk.toBytes() : encode(chosen))
+      }
+      if (!readsAs(await readFile(state.path), bytes)) {
+        this.setResource(session, "conflict")
+        return refused(session, "uncertain", "File changed after replacement; edits retained")
       }
       return await this.confirm(session, text, revision)
     } catch (error) {
@@ -148,13 +154,8 @@ export class DocumentSaver {
     }
   }
 
-  /** Believes in a save only after reading the file again. */
-  private async confirm(session: DocumentSession, text: string, revision: number): Promise<SaveResult> {
+  private async confirm(session: DocumentSession, text: ChunkedText, revision: number): Promise<SaveResult> {
     const {state} = session
-    if (!holds(await readFile(state.path), text)) {
-      this.setResource(session, "conflict")
-      return refused(session, "uncertain", "File changed after replacement; edits retained")
-    }
     const file = await examineFile(state.path)
     if (file) session.identity = identityOf(file)
     session.disk = text

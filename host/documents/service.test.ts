@@ -11,7 +11,7 @@ const [one, two] = [1, 2]
 
 let folder: string
 let service: DocumentService
-let notices: {state: DocumentState; excluded?: number}[]
+let notices: DocumentState[]
 let beforeWrite: () => Promise<void>
 let operation = 0
 
@@ -52,7 +52,7 @@ beforeEach(async () => {
   beforeWrite = async () => {}
   service = new DocumentService(
     new WriteCoordinator(),
-    (state, _viewers, excluded) => notices.push({state, excluded}),
+    state => notices.push(state),
     async (...write) => {
       await beforeWrite()
       await writeExistingDocument(...write)
@@ -68,7 +68,7 @@ describe("editing", () => {
     expect(content).toBe("\uFEFFalpha\r\n")
     const request = {operationId: "x", baseRevision: 0}
     expect(edit(documentId, [[{from: 1, to: 2, insert: "A"}]], request)).toMatchObject({revision: 1})
-    expect(notices.at(-1)).toMatchObject({excluded: one, state: {operationId: "x", revision: 1}})
+    expect(notices.at(-1)).not.toHaveProperty("operationId")
     expect(edit(documentId, [[{from: 1, to: 2, insert: "A"}]], request)).toMatchObject({revision: 1})
     expect(() => edit(documentId, [[{from: 1, to: 2, insert: "B"}]], request)).toThrow("Operation ID reused")
     expect(current(documentId).content).toBe("\uFEFFAlpha\r\n")
@@ -165,7 +165,7 @@ describe("saving", () => {
       persistedRevision: 3,
       content: "1\uFEFFalpha\r\n",
     })
-    const persisted = notices.map(({state}) => state.persistedRevision)
+    const persisted = notices.map(({persistedRevision}) => persistedRevision)
     expect(persisted).toEqual(persisted.toSorted((a, b) => a - b))
   })
 
@@ -208,7 +208,7 @@ describe("saving", () => {
     service.freeze(one, true)
     await expect(service.saveAs(documentId, one, at("a.md"))).rejects.toMatchObject({code: "EEXIST"})
     expect(await service.saveAs(documentId, one, at("b.md"))).toMatchObject({pathEpoch: 1})
-    expect(notices.at(-1)!.state.previousPath).toBe(current(documentId).path.replace("b.md", "a.md"))
+    expect(notices.at(-1)!.previousPath).toBe(current(documentId).path.replace("b.md", "a.md"))
   })
 })
 
@@ -262,7 +262,7 @@ describe("moving and deleting", () => {
     await expect(move()).rejects.toThrow("Prepare and save document")
     await service.save(documentId, one)
     await move()
-    expect(notices.at(-1)!.state).toMatchObject({pathEpoch: 1, previousPath: path})
+    expect(notices.at(-1)!).toMatchObject({pathEpoch: 1, previousPath: path})
     type(documentId, "2")
     expect(await service.save(documentId, one)).toMatchObject({status: "saved"})
     expect(await onDisk("archive/b.md")).toBe("21beta")

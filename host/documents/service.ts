@@ -3,6 +3,7 @@ import {readFile, realpath} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
 import {type DocumentState, type EditRequest, isDocumentDirty, type SaveResult} from "../../packages/core"
 import {logEvent} from "../logging"
+import {ChunkedText} from "./chunked-text"
 import {applyEdit, staleEdit} from "./edits"
 import {errorCode} from "./errors"
 import {DocumentSaver, type ReplaceText, type SaveOptions} from "./saver"
@@ -16,12 +17,11 @@ import {
   keyOf,
   ownPath,
   realPath,
+  stateOf,
   withSlashes,
 } from "./session"
 import {DocumentSessions, type NotifyViewers} from "./sessions"
 import type {WriteCoordinator} from "./write-coordinator"
-
-const copyOf = ({state}: DocumentSession): DocumentState => ({...state})
 
 export interface ReleaseOptions {
   discard?: boolean
@@ -76,7 +76,7 @@ export class DocumentService {
       this.assertNotSealed(windowId)
       this.join(session, windowId)
       this.sessions.publish(session)
-      return copyOf(session)
+      return stateOf(session)
     })
   }
 
@@ -89,19 +89,19 @@ export class DocumentService {
     const session = this.sessions
       .all()
       .find(one => one.viewers.has(windowId) && (one.key === key || one.identity === identity))
-    return session ? session.state.content : readFile(target, "utf8")
+    return session ? session.text.toString() : readFile(target, "utf8")
   }
 
   versions(documentId: string, windowId: number) {
-    const {external, disk, state} = this.sessions.get(documentId, windowId, false)
-    return {disk: external ?? disk, current: state.content}
+    const {external, disk, text} = this.sessions.get(documentId, windowId, false)
+    return {disk: external ?? disk.toString(), current: text.toString()}
   }
 
   /** The documents that a window views, or all. */
   list(windowId?: number): DocumentState[] {
     const sessions = this.sessions.all()
     return (windowId === undefined ? sessions : sessions.filter(({viewers}) => viewers.has(windowId))).map(
-      copyOf,
+      session => stateOf(session),
     )
   }
 
@@ -109,15 +109,14 @@ export class DocumentService {
 
   /** Applies an edit request once, however often it arrives. */
   edit(request: EditRequest, windowId: number): DocumentState {
-    return copyOf(this.applyEdit(request, windowId))
+    return stateOf(this.applyEdit(request, windowId))
   }
 
   /** Like `edit`; the answer has no text when the request's own batches produced the newest one. */
   patch(request: EditRequest, windowId: number): Omit<DocumentState, "content"> & {content?: string} {
     const session = this.applyEdit(request, windowId)
-    const {content, ...state} = session.state
-    const isNewest = session.operations.get(request.operationId)?.revision === state.revision
-    return isNewest ? state : {...state, content}
+    const isNewest = session.operations.get(request.operationId)?.revision === session.state.revision
+    return isNewest ? {...session.state} : stateOf(session)
   }
 
   async save(documentId: string, windowId: number, options: SaveOptions = {}): Promise<SaveResult> {
@@ -136,7 +135,8 @@ export class DocumentService {
     const session = this.sessions.get(documentId, windowId, true)
     while (session.saves.size) await Promise.allSettled(session.saves)
     const {state} = this.sessions.get(documentId, windowId, true)
-    session.disk = state.content = session.external ?? session.disk
+    if (session.external !== undefined) session.disk = ChunkedText.of(session.external)
+    session.text = session.disk
     session.external = undefined
     state.persistedRevision = ++state.revision
     if (state.resourceState === "missing") state.discardedMissingRevision = state.revision
@@ -215,7 +215,7 @@ export class DocumentService {
     state.leaseEpoch++
     state.frozen = false
     this.sessions.publish(session)
-    return copyOf(session)
+    return stateOf(session)
   }
 
   /** Makes a window, or the host itself, the owner of the drafts that vanished windows left. Answers them. */
@@ -224,7 +224,7 @@ export class DocumentService {
     await Promise.allSettled(drafts.flatMap(({saves}) => [...saves]))
     const unsaved = drafts.filter(session => this.sessions.has(session) && isDraft(session))
     for (const session of unsaved) this.join(session, ownerId)
-    return unsaved.map(copyOf)
+    return unsaved.map(session => stateOf(session))
   }
 
   // ------------------------------------------------------------------------------------ files
@@ -327,6 +327,7 @@ export class DocumentService {
       throw error
     })
     const file = await examineFile(path)
+    const text = ChunkedText.of(content ?? "")
     return {
       state: {
         documentId: randomUUID(),
@@ -334,14 +335,14 @@ export class DocumentService {
         pathEpoch: 0,
         revision: 0,
         persistedRevision: 0,
-        content: content ?? "",
         resourceState: "present",
         ...(content === undefined && {pendingCreation: true as const}),
         writerId: null,
         leaseEpoch: 0,
         frozen: false,
       },
-      disk: content ?? "",
+      text,
+      disk: text,
       key,
       identity: file ? identityOf(file) : identity,
       viewers: new Set(),
@@ -359,11 +360,11 @@ export class DocumentService {
       if (!state.pendingCreation) state.resourceState = "missing"
       return
     }
-    const text = await readFile(state.path, "utf8")
+    const bytes = await readFile(state.path)
     session.identity = identityOf(file)
     delete state.pendingCreation
     delete state.discardedMissingRevision
-    followDisk(session, text)
+    followDisk(session, bytes)
   }
 
   private join(session: DocumentSession, windowId: number) {
@@ -406,9 +407,9 @@ export class DocumentService {
 
   private async follow(session: DocumentSession) {
     const {state} = session
-    let text: string
+    let bytes: Buffer
     try {
-      text = await readFile(state.path, "utf8")
+      bytes = await readFile(state.path)
     } catch (error) {
       if (errorCode(error) === "ENOENT" && !state.pendingCreation) this.markMissing(session)
       return
@@ -420,9 +421,9 @@ export class DocumentService {
     }
     delete state.discardedMissingRevision
     const {resourceState} = state
-    const isKnownConflict = resourceState === "conflict" && text === session.external
-    const outcome = followDisk(session, text)
-    if (isKnownConflict && outcome === "conflict") return
+    const {external} = session
+    const outcome = followDisk(session, bytes)
+    if (outcome === "conflict" && resourceState === "conflict" && session.external === external) return
     logEvent("info", `documents.external.${outcome}`)
     if (outcome !== "unchanged" || resourceState !== "present") this.sessions.publish(session)
   }

@@ -2,13 +2,17 @@ import type {BigIntStats} from "node:fs"
 import {realpath, stat} from "node:fs/promises"
 import {basename, dirname, join, resolve} from "node:path"
 import type {DocumentState} from "../../packages/core"
+import {ChunkedText} from "./chunked-text"
+import {readsAs} from "./encoding"
 import {errorCode} from "./errors"
 
 /** One open document. */
 export interface DocumentSession {
-  state: DocumentState
+  /** The document's state but for its text. */
+  state: Omit<DocumentState, "content">
+  text: ChunkedText
   /** The file's text as the session last read or wrote it. */
-  disk: string
+  disk: ChunkedText
   /** Another text that was found on disk while edits were unsaved, or where the file had been missing. */
   external?: string
   /** Names the path in comparisons. */
@@ -23,6 +27,15 @@ export interface DocumentSession {
   /** Saves that wait or run. */
   saves: Set<Promise<unknown>>
 }
+
+/** A copy, as windows get it. The text is put together only when somebody reads it. */
+export const stateOf = ({state, text}: DocumentSession, extra?: Partial<DocumentState>): DocumentState => ({
+  ...state,
+  ...extra,
+  get content() {
+    return text.toString()
+  },
+})
 
 export const hasUnsavedEdits = ({state}: DocumentSession) => state.revision !== state.persistedRevision
 
@@ -59,20 +72,21 @@ export async function examineFile(path: string): Promise<BigIntStats | undefined
   }
 }
 
-/** Takes a text found on disk over: into the document when nothing is unsaved, else beside it as a conflict. */
-export function followDisk(session: DocumentSession, text: string): "unchanged" | "adopted" | "conflict" {
+/** Takes over what the file holds: into the document when nothing is unsaved, else beside it as a conflict. */
+export function followDisk(session: DocumentSession, bytes: Buffer): "unchanged" | "adopted" | "conflict" {
   const {state} = session
-  if (text === session.disk) {
+  if (readsAs(bytes, session.disk.toBytes())) {
     session.external = undefined
     state.resourceState = "present"
     return "unchanged"
   }
+  const text = bytes.toString()
   if (hasUnsavedEdits(session)) {
     session.external = text
     state.resourceState = "conflict"
     return "conflict"
   }
-  session.disk = state.content = text
+  session.disk = session.text = ChunkedText.of(text)
   session.external = undefined
   state.persistedRevision = ++state.revision
   state.resourceState = "present"

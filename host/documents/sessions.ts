@@ -1,13 +1,9 @@
 import {sep} from "node:path"
 import type {DocumentState} from "../../packages/core"
-import {type DocumentSession, keyOf} from "./session"
+import {type DocumentSession, keyOf, stateOf} from "./session"
 
-/** Delivers a document's new state to the windows that view it. */
-export type NotifyViewers = (
-  state: DocumentState,
-  viewers: ReadonlySet<number>,
-  excludedWindowId?: number,
-) => void
+/** Delivers a document's new state to windows. */
+export type NotifyViewers = (state: DocumentState, windowIds: number[]) => void
 
 /** The open documents by their ids. */
 export class DocumentSessions {
@@ -53,11 +49,13 @@ export class DocumentSessions {
 
   /** Tells the windows of a change. `extra` goes with this notice only. */
   publish(
-    {state, viewers}: DocumentSession,
+    session: DocumentSession,
     extra: Pick<DocumentState, "operationId" | "previousPath"> = {},
     excludedWindowId?: number,
   ) {
+    const {state, viewers} = session
     state.stateVersion = (state.stateVersion ?? 0) + 1
-    this.notify({...state, ...extra}, viewers, excludedWindowId)
+    const receivers = [...viewers].filter(windowId => windowId !== excludedWindowId)
+    if (receivers.length) this.notify(stateOf(session, extra), receivers)
   }
 }
