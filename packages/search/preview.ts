@@ -9,7 +9,9 @@ export interface Preview {
 
 /** The line of a match, cut around the match when it is long. */
 export function previewOf(line: string, start: number, end: number): Preview {
-  let from = line.length <= LENGTH ? 0 : Math.max(0, Math.min(start - BEFORE, line.length - LENGTH))
+  if (line.length <= LENGTH)
+    return {preview: line, previewStart: start, previewEnd: Math.min(end, line.length)}
+  let from = Math.max(0, Math.min(start - BEFORE, line.length - LENGTH))
   // Never between the halves of one character.
   if (/[\uDC00-\uDFFF]/.test(line.charAt(from))) from++
   const preview = line.slice(from, from + LENGTH)

@@ -5,7 +5,9 @@ import {pathInFolder, type SearchTask, withoutDot} from "./search-task"
 export async function listFiles(task: SearchTask, folder = task.root): Promise<string[]> {
   const files: string[] = []
   const args = ["--files", "--null", ...scopeArguments(task.query)]
-  await task.ripgrep({args, folder, separator: "\0"}, path => files.push(withoutDot(path)))
+  await task.ripgrep({args, folder, separator: "\0"}, path => {
+    files.push(withoutDot(path))
+  })
   return files
 }
 

@@ -1,14 +1,20 @@
 import {isAscii} from "node:buffer"
-import type {TextMatch} from "../../../packages/core/channels/search"
+import type {TextMatch, TextPosition} from "../../../packages/core/channels/search"
 import {previewOf} from "../../../packages/search"
+
+/** In base 64 when it is not UTF-8. */
+interface SearchedText {
+  text?: string
+  bytes?: string
+}
 
 /** What the search program tells of a line with matches. Offsets count bytes. */
 export interface MatchedLine {
-  /** No text when the name is not UTF-8. */
-  path: {text?: string}
+  path: SearchedText
+  lines: SearchedText
   line_number: number
   absolute_offset: number
-  submatches: {match: {text?: string}; start: number; end: number}[]
+  submatches: {match: SearchedText; start: number; end: number}[]
 }
 
 export type MatchLocation = Pick<TextMatch, "preview" | "previewStart" | "previewEnd" | "range" | "offsets">
@@ -23,64 +29,84 @@ function countPairs(text: string) {
 
 /** Turns ascending byte offsets into offsets of the text, walking over it once. */
 class TextOffsets {
+  /** In UTF-16 units, in the text as it is. */
+  raw = 0
+  /** Line breaks of two characters before that offset. */
+  pairs = 0
   private bytes = 0
-  private raw = 0
-  private pairs = 0
   private readonly isPlain: boolean
 
   constructor(private readonly content: Buffer) {
-    this.isPlain = isAscii(content) && !content.includes("\r")
+    this.isPlain = isAscii(content) && !content.includes(13)
   }
 
-  at(offset: number): {raw: number; normalized: number} {
-    if (this.isPlain) return {raw: offset, normalized: offset}
+  moveTo(offset: number) {
+    if (this.isPlain) {
+      this.raw = offset
+      return
+    }
     const text = this.content.toString("utf8", this.bytes, offset)
     this.bytes = offset
     this.raw += text.length
     this.pairs += countPairs(text)
-    return {raw: this.raw, normalized: this.raw - this.pairs}
   }
 }
 
+/** The first line, without its break. */
+function firstLine(text: string) {
+  const end = text.indexOf("\n")
+  if (end < 0) return text
+  return text.slice(0, text[end - 1] === "\r" ? end - 1 : end)
+}
+
+const decode = ({text, bytes = ""}: SearchedText) => text ?? Buffer.from(bytes, "base64").toString()
+
+/** Whether the last match still stands where it was found; the others then do, too. */
+function isUnchanged(content: Buffer, shift: number, lines: MatchedLine[]) {
+  const {absolute_offset, submatches} = lines.at(-1)!
+  const {match, start, end} = submatches.at(-1)!
+  const lineStart = absolute_offset + shift
+  return content.toString("utf8", lineStart + start, lineStart + end) === decode(match)
+}
+
 /**
- * Says where the matches of one text stand, in UTF-16 units. Leaves out those that are no longer there: the
- * file has changed since it was searched.
+ * Says where the matches of one text stand, in UTF-16 units. Answers none when the text has changed since it
+ * was searched.
  */
 export function locateMatches(content: Buffer, lines: MatchedLine[]): MatchLocation[] {
-  const offsets = new TextOffsets(content)
   // The program leaves out the mark at the start of a text and doesn't count it.
   const shift = content.subarray(0, 3).equals(byteOrderMark) ? 3 : 0
+  if (!isUnchanged(content, shift, lines)) return []
+  const position = new TextOffsets(content)
   const locations: MatchLocation[] = []
-  for (const {line_number, absolute_offset, submatches} of lines) {
+  for (const {lines: text, line_number, absolute_offset, submatches} of lines) {
+    const line = line_number - 1
     const lineStart = absolute_offset + shift
-    const lineEnd = content.indexOf("\n", lineStart)
-    const line = content.toString("utf8", lineStart, lineEnd < 0 ? content.length : lineEnd)
-    const begin = offsets.at(lineStart).raw
+    const shownLine = firstLine(decode(text))
+    position.moveTo(lineStart)
+    const lineOffset = position.raw
     for (const {match, start, end} of submatches) {
-      const found = content.toString("utf8", lineStart + start, lineStart + end)
-      if (match.text !== undefined && found !== match.text) continue
-      const from = offsets.at(lineStart + start)
-      const to = offsets.at(lineStart + end)
-      const character = from.raw - begin
-      const foundLines = found.split("\n")
-      const isOneLine = foundLines.length === 1
+      position.moveTo(lineStart + start)
+      const from = position.raw
+      const normalizedStart = from - position.pairs
+      position.moveTo(lineStart + end)
+      const to = position.raw
+      const character = from - lineOffset
+      const {preview, previewStart, previewEnd} = previewOf(shownLine, character, to - lineOffset)
       locations.push({
-        ...previewOf(line.replace(/\r$/, ""), character, character + found.length),
-        range: {
-          start: {line: line_number - 1, character},
-          end: {
-            line: line_number - 2 + foundLines.length,
-            character: isOneLine ? character + found.length : foundLines.at(-1)!.length,
-          },
-        },
-        offsets: {
-          start: from.raw,
-          end: to.raw,
-          normalizedStart: from.normalized,
-          normalizedEnd: to.normalized,
-        },
+        preview,
+        previewStart,
+        previewEnd,
+        range: {start: {line, character}, end: endOf(decode(match), line, character)},
+        offsets: {start: from, end: to, normalizedStart, normalizedEnd: to - position.pairs},
       })
     }
   }
   return locations
+}
+
+function endOf(found: string, line: number, character: number): TextPosition {
+  const lastBreak = found.lastIndexOf("\n")
+  if (lastBreak < 0) return {line, character: character + found.length}
+  return {line: line + found.split("\n").length - 1, character: found.length - lastBreak - 1}
 }

@@ -1,4 +1,5 @@
 import {spawn} from "node:child_process"
+import {setImmediate as nextTurn} from "node:timers/promises"
 
 export interface RipgrepOptions {
   program: string
@@ -14,11 +15,10 @@ export interface RipgrepOptions {
   onEnd(pid: number): void
 }
 
-export interface RipgrepOutput {
-  /** Whether the reader is too far behind: the program waits until `resume`. */
-  pause(): void
-  resume(): void
-}
+/** Output that may wait to be handled before the program has to wait, in UTF-16 units. */
+const MOST_WAITING = 32 * 1024 * 1024
+/** Handling goes on for this long before more output is taken. */
+const TURN_MS = 4
 
 /** The plain part of an error message about a pattern. */
 function describeFailure(output: string): string {
@@ -28,42 +28,67 @@ function describeFailure(output: string): string {
 }
 
 /**
- * Runs the search program and hands over its output piece by piece. Settles when all of it was handed over:
- * with false when some files could not be read. Rejects when the program refuses its arguments or cannot run.
+ * Runs the search program and hands over its output piece by piece; the next one follows when `onPiece` is
+ * done. Settles when all was handed over: with false when some files could not be read. Rejects when the
+ * program refuses its arguments or cannot run.
  */
-export function runRipgrep(
+export async function runRipgrep(
   {program, args, folder, input, signal, separator = "\n", onStart, onEnd}: RipgrepOptions,
-  onPiece: (piece: string, output: RipgrepOutput) => void,
+  onPiece: (piece: string) => void | Promise<void>,
 ): Promise<boolean> {
-  return new Promise((resolve, reject) => {
-    const target = input === undefined ? "." : "-"
-    const child = spawn(program, [...args, "--", target], {cwd: folder, signal, windowsHide: true})
-    const {pid, stdin, stdout, stderr} = child
-    if (pid !== undefined) onStart(pid)
-    const output = {pause: () => stdout.pause(), resume: () => stdout.resume()}
+  const target = input === undefined ? "." : "-"
+  const child = spawn(program, [...args, "--", target], {cwd: folder, signal, windowsHide: true})
+  const {pid, stdin, stdout, stderr} = child
+  if (pid !== undefined) onStart(pid)
+  stdin.on("error", () => {}) // it has read enough
+  stdin.end(input)
+  let complaints = ""
+  stderr.setEncoding("utf8").on("data", (text: string) => (complaints += text))
 
-    let rest = ""
-    stdout.setEncoding("utf8").on("data", (text: string) => {
-      if (signal.aborted) return
-      const pieces = (rest + text).split(separator)
-      rest = pieces.pop()!
-      for (const piece of pieces) onPiece(piece, output)
-    })
-    // A paused output would keep the end of the program from being noticed.
-    signal.addEventListener("abort", output.resume, {once: true})
-    let complaints = ""
-    stderr.setEncoding("utf8").on("data", (text: string) => (complaints += text))
-    stdin.on("error", () => {}) // it has read enough
-    stdin.end(input)
-
-    child.on("error", error => {
-      if (!signal.aborted) reject(error)
-    })
-    child.on("close", code => {
-      if (pid !== undefined) onEnd(pid)
-      signal.removeEventListener("abort", output.resume)
-      if (code === 2 && complaints && !signal.aborted) reject(new Error(describeFailure(complaints)))
-      else resolve(signal.aborted || code !== 2)
-    })
+  // Output is taken as fast as it comes and handled apart from that: a full pipe would stop the program.
+  const texts: string[] = []
+  let waiting = 0
+  let wake = () => {}
+  stdout.setEncoding("utf8").on("data", (text: string) => {
+    texts.push(text)
+    waiting += text.length
+    if (waiting > MOST_WAITING) stdout.pause()
+    wake()
   })
+  let hasEnded = false
+  const ended = new Promise<number | null>((resolve, reject) => {
+    child.on("error", error => (signal.aborted ? undefined : reject(error)))
+    child.on("close", resolve)
+  }).finally(() => {
+    hasEnded = true
+    if (pid !== undefined) onEnd(pid)
+    wake()
+  })
+
+  let rest = ""
+  let turnEndsAt = performance.now() + TURN_MS
+  while (!signal.aborted) {
+    const text = texts.shift()
+    if (text === undefined) {
+      if (hasEnded) break
+      await new Promise<void>(resolve => (wake = resolve))
+      continue
+    }
+    waiting -= text.length
+    if (waiting <= MOST_WAITING) stdout.resume()
+    const pieces = (rest + text).split(separator)
+    rest = pieces.pop()!
+    for (const piece of pieces) {
+      const handled = onPiece(piece)
+      if (handled) await handled
+    }
+    if (performance.now() > turnEndsAt) {
+      await nextTurn()
+      turnEndsAt = performance.now() + TURN_MS
+    }
+  }
+  stdout.resume() // a paused output would keep the end of the program from being noticed
+  const code = await ended
+  if (code === 2 && complaints && !signal.aborted) throw new Error(describeFailure(complaints))
+  return signal.aborted || code !== 2
 }

@@ -1,6 +1,6 @@
 import type {SearchRequest} from "../../../packages/core/channels/search"
 import type {ResultStream} from "./result-stream"
-import type {RipgrepOptions, RipgrepOutput, runRipgrep} from "./ripgrep"
+import type {RipgrepOptions, runRipgrep} from "./ripgrep"
 
 /** One search, as its parts need it. */
 export interface SearchTask {
@@ -13,7 +13,7 @@ export interface SearchTask {
   /** Runs the search program, by default in the folder. */
   ripgrep(
     options: Pick<RipgrepOptions, "args"> & Partial<RipgrepOptions>,
-    onPiece: (piece: string, output: RipgrepOutput) => void,
+    onPiece: Parameters<typeof runRipgrep>[1],
   ): ReturnType<typeof runRipgrep>
 }
 

@@ -73,11 +73,9 @@ async function searchDisk(task: SearchTask, replaced: Set<string>, limit: number
       )
     } catch {} // gone since it was searched
   })
-  const isComplete = await task.ripgrep({args}, (message, output) => {
+  const isComplete = await task.ripgrep({args}, message => {
     onMessage(message)
-    if (!results.isBehind) return
-    output.pause()
-    void results.caughtUp().then(output.resume)
+    if (results.isBehind) return results.caughtUp()
   })
   if (!isComplete) results.warn("Some files could not be read")
 }
