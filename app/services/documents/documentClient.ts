@@ -9,8 +9,8 @@ import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {toError} from "../errors"
 import type {DocumentsApi, OpenOptions} from "./documentsApi"
 
-/** Edits wait this long for the next ones, in milliseconds, so that typing is not one request a key. */
-const GATHER_DELAY = 150
+/** Milliseconds between two requests, so that typing is not one request a key. */
+const SEND_INTERVAL = 150
 /** An answer that takes longer counts as lost, in milliseconds; the request can be repeated safely. */
 const ANSWER_TIMEOUT = 30_000
 
@@ -81,6 +81,7 @@ export class DocumentClient {
   private queue: Promise<void> = Promise.resolve()
   private queuedJobs = 0
   private gathering?: ReturnType<typeof setTimeout>
+  private lastSentAt = Number.NEGATIVE_INFINITY
   /** Counts local edits; `acceptedVersion` is the count that the host has confirmed. */
   private localVersion = 0
   private acceptedVersion = 0
@@ -222,7 +223,8 @@ export class DocumentClient {
     this.localVersion++
     if (!this.conflict && this.needsBinding) this.enterConflict(conflicts.staleView)
     if (this.conflict) throw this.error
-    this.gathering ??= setTimeout(() => this.submit(), GATHER_DELAY)
+    const wait = Math.max(0, this.lastSentAt + SEND_INTERVAL - performance.now())
+    this.gathering ??= setTimeout(() => this.submit(), wait)
   }
 
   private enterConflict(message: string): Error {
@@ -236,6 +238,7 @@ export class DocumentClient {
   private submit() {
     clearTimeout(this.gathering)
     this.gathering = undefined
+    this.lastSentAt = performance.now()
     this.queuedJobs++
     this.queue = this.queue
       .then(() => this.sendEdits())

@@ -1,0 +1,137 @@
+import {execFile} from "node:child_process"
+import {mkdir, mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
+import {tmpdir} from "node:os"
+import {join} from "node:path"
+import {promisify} from "node:util"
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, expect, it, vi} from "vitest"
+import type {WindowTools} from "../../dev/window/main"
+import type {RunningApplication} from "../../testing/application"
+
+const page = "dev/window/index.html"
+process.env.FOLIVANT_APP_PAGE = page
+const {startApplication} = await import("../../testing/application")
+
+const patience = {timeout: 15_000}
+const run = promisify(execFile)
+const shell = (command: string) => run("sh", ["-c", command], {cwd: notes})
+
+let home: string
+let notes: string
+let application: RunningApplication
+let window: Page
+
+async function start(...args: string[]) {
+  application = await startApplication({args, home, environment: {FOLIVANT_APP_PAGE: page}})
+  window = await application.page(page)
+  await window.waitForSelector("body[data-ready]")
+}
+
+beforeAll(async () => {
+  home = await mkdtemp(join(tmpdir(), "folivant-home-"))
+  notes = join(home, "notes")
+  await mkdir(notes)
+  await writeFile(join(notes, "a.md"), "Start\n")
+  await start(join(notes, "a.md"))
+})
+
+afterAll(async () => {
+  await application?.stop()
+  await rm(home, {recursive: true, force: true, maxRetries: 10, retryDelay: 100})
+})
+
+const onDisk = () => readFile(join(notes, "a.md"), "utf8")
+const editor = () => window.locator("#text")
+const status = () => window.locator("#status").textContent()
+const press = (name: string) => window.getByRole("button", {name}).click()
+
+/** The development page's global object. */
+type DevelopmentPage = {folivant: WindowTools}
+const paths = () => window.evaluate(() => (globalThis as unknown as DevelopmentPage).folivant.paths())
+
+it("keeps every key while answers come late, get lost or are refused", async () => {
+  await window.selectOption("#fate", "change at random")
+  await editor().press("Control+End")
+  const typed = Array.from({length: 40}, (_, n) => `word${n} `).join("")
+  await editor().pressSequentially(typed, {delay: 5})
+  await window.selectOption("#fate", "arrive")
+  await vi.waitFor(async () => {
+    await press("Save")
+    expect(await onDisk()).toBe(`Start\n${typed}`)
+  }, patience)
+})
+
+it("shows a conflict with a change from outside, and lets the user choose", async () => {
+  await editor().fill("mine")
+  await writeFile(join(notes, "a.md"), "outside")
+  await vi.waitFor(async () => expect(await status()).toContain("conflict"), patience)
+  await press("Save")
+  expect(await onDisk()).toBe("outside")
+  await press("Overwrite the disk")
+  await vi.waitFor(async () => expect(await onDisk()).toBe("mine"), patience)
+
+  await editor().fill("mine again")
+  await writeFile(join(notes, "a.md"), "outside again")
+  await vi.waitFor(async () => expect(await status()).toContain("conflict"), patience)
+  await press("Take the disk's text")
+  await vi.waitFor(async () => expect(await editor().inputValue()).toBe("outside again"), patience)
+})
+
+it("follows what shell commands do to the folder", async () => {
+  const holds =
+    (...names: string[]) =>
+    async () =>
+      expect((await paths()).filter(path => names.some(name => path === join(notes, name)))).toHaveLength(
+        names.length,
+      )
+  const count = async (part: string) =>
+    (await paths()).filter(path => path.startsWith(join(notes, part))).length
+
+  await shell("mkdir -p old/inner && echo x > old/inner/x.md && echo y > y.md")
+  await vi.waitFor(holds("old/inner/x.md", "y.md"), patience)
+  await shell("mv old new && rm y.md")
+  await vi.waitFor(holds("new/inner/x.md"), patience)
+  expect(await count("old")).toBe(0)
+  expect(await count("y.md")).toBe(0)
+
+  await shell("mkdir ../many && cd ../many && for n in $(seq 2000); do echo $n > $n.md; done")
+  await shell("cp -r ../many copy")
+  await vi.waitFor(async () => expect(await count("copy/")).toBe(2000), patience)
+  expect(new Set(await paths()).size).toBe((await paths()).length)
+  await shell("rm -r copy")
+  await vi.waitFor(async () => expect(await count("copy")).toBe(0), patience)
+})
+
+it("comes back after a restart as it was left", async () => {
+  await window.evaluate(async () => {
+    const {tree, layout, preferences, language, app} = (globalThis as unknown as DevelopmentPage).folivant
+    await tree.updateOpenedFiles(tree.treeManager!.findNode(`${tree.workDir}/new/inner/x.md`)!)
+    layout.updateLayout({initialLeftPx: 222})
+    preferences.setMinimapWidth(200)
+    language.setLocale("zh-CN")
+    await app.saveSetting()
+  })
+  await application.stop()
+  await start()
+  const found = await window.evaluate(() => {
+    const {tree, layout, preferences, t} = (globalThis as unknown as DevelopmentPage).folivant
+    return {
+      folder: tree.workDir,
+      tabs: tree.opendFiles.map(tab => tab.name),
+      active: tree.activeFile?.name,
+      left: layout.mergedLayout.initialLeftPx,
+      minimap: preferences.minimapWidth,
+      save: t("ui.save"),
+      language: document.documentElement.lang,
+    }
+  })
+  expect(found).toEqual({
+    folder: notes,
+    tabs: ["a.md", "x.md"],
+    active: "x.md",
+    left: 222,
+    minimap: 200,
+    save: "保存",
+    language: "zh-CN",
+  })
+})
