@@ -4,6 +4,7 @@ import {type ReplacedRange, ReplacedRanges} from "./replaced-ranges"
 import type {RevealTests} from "./reveal"
 
 const hidden = Decoration.replace({})
+const glued = Decoration.mark({class: "qz-glued", inclusive: true})
 const sourceMarker = Decoration.mark({class: "qz-source-marker"})
 
 export type MarkSpec = Parameters<typeof Decoration.mark>[0]
@@ -25,9 +26,19 @@ export class DecorationList {
     if (from < to) this.ranges.push(sourceMarker.range(from, to))
   }
 
+  /**
+   * Keeps a line from breaking beside something that is hidden or replaced, as the text itself wouldn't let it.
+   * Only for what shows as source while the caret is beside it.
+   */
+  glue(from: number, to: number) {
+    if (from < to) this.ranges.push(glued.range(from, to))
+  }
+
+  /** Hides marks within a line's text, or shows them as what they are. */
   hideOrMark(show: boolean, from: number, to: number) {
-    if (show) this.marker(from, to)
-    else this.hide(from, to)
+    if (show) return this.marker(from, to)
+    this.hide(from, to)
+    this.glue(from, to)
   }
 
   mark(from: number, to: number, spec: MarkSpec) {

@@ -55,7 +55,7 @@ export function layoutQuoteLine(context: LineContext) {
     "--qz-quote-continuing-depth": quotes.filter(({starts}) => !starts).length,
     "--qz-quote-gap": quote.gap,
     "--qz-quote-gap-after": quote.gapAfter,
-    "--qz-nested-quote-gap": quote.nestedStarts ? "1em" : "0px",
+    "--qz-nested-quote-gap": quote.nestedGap,
     "padding-left": `calc(${listIndentOrNone(listsAround)} + ${quoteIndent(quote.depth)})`,
     "padding-right": quoteInline,
     "padding-top": quote.top(),
@@ -98,7 +98,7 @@ export function layoutCodeContainer({style, quote, facts}: LineContext) {
   style.declare({
     "--qz-quote-depth": quote.depth,
     "--qz-quote-gap": gap,
-    "--qz-nested-quote-gap": quote.nestedStarts ? "16px" : "0px",
+    "--qz-nested-quote-gap": quote.nestedGap,
     "padding-top": gap,
   })
 }

@@ -2,7 +2,7 @@ import type {EditorState} from "@codemirror/state"
 import {adjacentSibling} from "../../commands/shared"
 import type {LineFacts} from "./line-facts"
 import {classifyPreviousBlock} from "./previous-block"
-import {listIndentOrNone, paragraphSpaceAfter, quoteBlock, spaceBefore} from "./spacing"
+import {listIndentOrNone, paragraphSpaceAfter, paragraphSpaceBefore, quoteBlock, spaceBefore} from "./spacing"
 
 /** How the quotes around a line change its spacing. Outside quotes everything is as for plain text. */
 export interface QuoteSpacing {
@@ -16,6 +16,8 @@ export interface QuoteSpacing {
   gapEm: number
   gap: string
   gapAfter: string
+  /** Room above a quote that begins inside another. */
+  nestedGap: string
   /** Indent of the lists around the outermost quote. */
   containerIndent: string
   listsOutside: number
@@ -40,18 +42,23 @@ export function quoteSpacing(state: EditorState, facts: LineFacts): QuoteSpacing
     starts && isPlain
       ? spaceBefore("quoteGap", classifyPreviousBlock(state, topBlock, line.number).kind)
       : `${gapEm}em`
+  const nestedStarts = !starts && quotes.some(quote => quote.starts)
   const listsOutside = outermost ? listDepth - outermost.listsBelow : 0
   return {
     depth: quotes.length,
     starts,
     ends,
-    nestedStarts: !starts && quotes.some(quote => quote.starts),
+    nestedStarts,
+    nestedGap: nestedStarts ? paragraphSpaceBefore(undefined, 1) : "0px",
     gapEm,
     gap,
     gapAfter: ends && isPlain ? paragraphSpaceAfter : "0px",
     containerIndent: listIndentOrNone(listsOutside),
     listsOutside,
-    top: (em = gapEm) => (starts ? `calc(${gap} + ${quoteBlock})` : `${em}em`),
+    top(em = gapEm) {
+      if (starts) return `calc(${gap} + ${quoteBlock})`
+      return nestedStarts ? paragraphSpaceBefore(undefined, em) : `${em}em`
+    },
     paragraphBottom: ends ? `calc(${paragraphSpaceAfter} + ${quoteBlock})` : paragraphSpaceAfter,
   }
 }

@@ -99,7 +99,9 @@ const emoji = whole((pass, node) => {
   if (!pass.enabled("emoji") || pass.tests.touched(from, to) || pass.isActive(from, to)) return
   const text = pass.text(node)
   const html = pass.cache.inlineHtml(text)
-  if (html !== text) pass.list.replace({from, to, widget: new InlineHtmlWidget(pass.host, html, to - from)})
+  if (html === text) return
+  pass.list.replace({from, to, widget: new InlineHtmlWidget(pass.host, html, to - from)})
+  pass.list.glue(from, to)
 })
 
 const horizontalRule = whole((pass, {from, to}) => {

@@ -42,7 +42,10 @@ export function decorateWikiLinks(pass: InlinePass) {
       pass.claimed.push({from, to})
       if (!enabled || link.embed || tests.endOn(from, to) || tests.inSource(from, to))
         showSource({list, enabled}, link, {from, to})
-      else list.replace({from, to, widget: new WikiLinkWidget(host, link)})
+      else {
+        list.replace({from, to, widget: new WikiLinkWidget(host, link)})
+        list.glue(from, to)
+      }
     }
   }
 }
