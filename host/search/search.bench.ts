@@ -15,7 +15,7 @@ const words = "the quick brown fox jumps over a lazy dog while notes and ideas g
   " ",
 )
 
-/** Every second note holds the word once, every fifth is not plain ASCII. */
+/** Every eighth note is about the word and holds it in four lines; every fifth is not plain ASCII. */
 async function makeNotes(folder: string) {
   const line = (seed: number) =>
     Array.from({length: 12}, (_, index) => words[(seed * 7 + index * index) % words.length]).join(" ")
@@ -25,7 +25,8 @@ async function makeNotes(folder: string) {
     await Promise.all(
       Array.from({length: 100}, (_, index) => {
         const lines = Array.from({length: 30}, (_, row) => line(start + index + row))
-        if (index % 2) lines.splice(index % 30, 0, "here is a needle in it")
+        if ((start + index) % 8 === 0)
+          for (let row = 0; row < 4; row++) lines.splice(row * 7, 0, "here is a needle in it")
         if (index % 5 === 0) lines.unshift("# 笔记")
         return writeFile(join(subfolder, `note ${index}.md`), lines.join("\n"))
       }),
