@@ -1,4 +1,5 @@
 export {lineContentStart} from "./caret/content-start"
+export {type ClipboardHtmlResult, clipboardHtmlToMarkdown} from "./clipboard/convert"
 export {copyMarkdownSource, mathFencesToDollars, writeMarkdownClipboard} from "./clipboard/copy"
 export {extractHtmlFragment} from "./clipboard/fragment"
 export {
@@ -8,7 +9,9 @@ export {
   TRANSIENT_IMAGE_SOURCE,
 } from "./clipboard/images"
 export {pasteMarkdownText} from "./clipboard/insert"
+export {pasteExtension} from "./clipboard/paste"
 export {autoCloseFence} from "./fences/closing"
+export {changeCodeLanguage} from "./fences/language"
 export {codeBlockEnter, runInCodeBlock} from "./fences/run-in-code"
 export {codeBlockSource} from "./fences/source"
 export {fixUndoSelection} from "./filters/undo-selection"

@@ -34,8 +34,8 @@ async function press(...keys: string[]) {
   return texts
 }
 
-/** Keys in an empty document, each with the end of the text after it. */
-const session: [key: string, text: string][] = [
+/** Keys in an empty document, each with the end of the text after it, and whether it is undone with the next one. */
+const session: [key: string, text: string, joined?: "joined"][] = [
   ["'# Plan", "# Plan|"],
   ["Enter", "# Plan\n\n|"],
   ["'first", "# Plan\n\nfirst|"],
@@ -67,7 +67,7 @@ const session: [key: string, text: string][] = [
   ["'```js", "> so\n\n```js|"],
   ["Enter", "```js\n|\n```"],
   ["'if (a) {", "```js\nif (a) {|\n```"],
-  ["Enter", "if (a) {\n  |\n```"],
+  ["Enter", "if (a) {\n  |\n```", "joined"],
   ["'```", "````js\nif (a) {\n  ```|\n````"],
   ["Control+Enter", "  ```\n````\n\n|"],
   ["'end", "````\n\nend|"],
@@ -81,9 +81,9 @@ describe("in the real browser", () => {
       window.editor.view.contentDOM.addEventListener("keyup", () => window.seen.push(window.markedText()))
     })
     const texts = ["|"]
-    for (const [key, expected] of session) {
+    for (const [key, expected, joined] of session) {
       const [after] = await press(key)
-      texts.push(after!)
+      if (!joined) texts.push(after!)
       expect(after!.slice(-expected.length), key).toBe(expected)
     }
     const seen = await page.evaluate(() => [...window.seen])

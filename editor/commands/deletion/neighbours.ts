@@ -43,9 +43,9 @@ export function edgeBlock(container: SyntaxNode, direction: Direction): SyntaxNo
 }
 
 /** The block next to a quote or list that stands before or after it: the nearest one inside, however deep. */
-export function innermostEdge(block: SyntaxNode | undefined, direction: Direction): SyntaxNode | undefined {
-  let inner: SyntaxNode | undefined = block
+export function innermostEdge(block: SyntaxNode | null | undefined, direction: Direction) {
+  let inner = block
   while (inner && (inner.name === "Blockquote" || isList(inner) || isListItem(inner)))
-    inner = edgeBlock(inner, direction) ?? undefined
+    inner = edgeBlock(inner, direction)
   return inner
 }

@@ -1,4 +1,4 @@
-import type {ChangeSpec, EditorState, Transaction, TransactionSpec} from "@codemirror/state"
+import type {ChangeSpec, EditorState, Line, Transaction, TransactionSpec} from "@codemirror/state"
 import {type CodeContext, codeContextAt} from "../../markdown/syntax-tree"
 import {closingFence} from "../shared"
 
@@ -29,6 +29,9 @@ function fencedBlockAt(state: EditorState, position: number): Block | undefined 
   }
 }
 
+/** A line that closes a fence, if it stands in a block that such a fence opened. */
+const closingLine = /^[ \t>]*(`{3,}|~{3,})[ \t]*$/
+
 /** Length of a fence that keeps a line inside the block; 0 for a line that wouldn't close it. */
 function neededFor(text: string, {code, character, opening}: Block) {
   const own = text.startsWith(code.prefix) ? text.slice(code.prefix.length) : text
@@ -36,28 +39,50 @@ function neededFor(text: string, {code, character, opening}: Block) {
   return run?.[0] === character && run.length >= opening.length ? run.length + 1 : 0
 }
 
+interface EditedText {
+  from: number
+  to: number
+  /** The lines, as they are now, that could close a fence. */
+  closing: Line[]
+}
+
+function editedTexts({changes, newDoc}: Transaction): EditedText[] {
+  const edited: EditedText[] = []
+  changes.iterChanges((from, to, fromB, toB) => {
+    const closing: Line[] = []
+    let line = newDoc.lineAt(fromB)
+    while (true) {
+      if (closingLine.test(line.text)) closing.push(line)
+      if (line.to >= toB) break
+      line = newDoc.line(line.number + 1)
+    }
+    edited.push({from, to, closing})
+  })
+  return edited
+}
+
 /** Lengthens the fences of a block when an edit gives its body a line that would close it. */
 export function extendFencesOnEdit(transaction: Transaction): Transaction | readonly TransactionSpec[] {
   const isEdit = ["input", "delete", "move"].some(event => transaction.isUserEvent(event))
-  if (!transaction.docChanged || !isEdit) return transaction
+  const edited = transaction.docChanged && isEdit ? editedTexts(transaction) : []
+  if (!edited.some(({closing}) => closing.length)) return transaction
+
   const {startState, changes, newDoc} = transaction
   const blocks = new Map<number, Block>()
-  const outside: {from: number; to: number}[] = []
-
-  changes.iterChanges((fromA, toA, fromB, toB) => {
-    const found = fencedBlockAt(startState, fromA)
-    if (!found || fromA < found.code.from || toA > found.code.to) {
-      outside.push({from: fromA, to: toA})
-      return
+  const outside: EditedText[] = []
+  for (const text of edited) {
+    const found = fencedBlockAt(startState, text.from)
+    if (!found || text.from < found.code.from || text.to > found.code.to) {
+      outside.push(text)
+      continue
     }
     const start = found.code.node.from
     const block = blocks.get(start) ?? found
     blocks.set(start, block)
-    const closingLine = newDoc.lineAt(changes.mapPos(block.closing.from, 1)).number
-    const last = Math.min(newDoc.lineAt(toB).number, closingLine - 1)
-    for (let number = newDoc.lineAt(fromB).number; number <= last; number++)
-      block.needed = Math.max(block.needed, neededFor(newDoc.line(number).text, block))
-  })
+    const end = newDoc.lineAt(changes.mapPos(block.closing.from, 1)).from
+    const inBody = text.closing.filter(({from}) => from < end)
+    block.needed = Math.max(block.needed, ...inBody.map(line => neededFor(line.text, block)))
+  }
 
   const insertions: ChangeSpec[] = []
   for (const {code, opening, closing, character, needed} of blocks.values()) {

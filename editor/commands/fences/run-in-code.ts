@@ -1,5 +1,5 @@
 import {insertNewlineAndIndent, isolateHistory} from "@codemirror/commands"
-import {LanguageDescription} from "@codemirror/language"
+import {ensureSyntaxTree, LanguageDescription} from "@codemirror/language"
 import {
   type ChangeSpec,
   EditorSelection,
@@ -7,17 +7,20 @@ import {
   type StateCommand,
   Transaction,
 } from "@codemirror/state"
-import {fenceLanguages} from "../../code"
+import {fenceLanguageAlias, fenceLanguages} from "../../code"
 import {type CodeContext, codeBodyDocument} from "../../markdown/syntax-tree"
 import type {CommandTarget} from "../target"
 
 /** Above this length of code, Enter works on the whole document instead of a copy of the code. */
 const largeBody = 65_536
 
+/** The most that a key waits for the code to be parsed. */
+const patience = 15
+
 /** The language support of a block's language, if it is loaded. */
 function supportOf({language}: CodeContext) {
-  const [name = ""] = language.split(/\s/)
-  return LanguageDescription.matchLanguageName(fenceLanguages, name, false)?.support ?? []
+  const alias = fenceLanguageAlias(language.split(/\s/)[0]!)
+  return LanguageDescription.matchLanguageName(fenceLanguages, alias, false)?.support ?? []
 }
 
 /** The lines of a selection in a body and the line on either side. */
@@ -48,7 +51,7 @@ export function runInCodeBlock(
   if (!state.selection.ranges.every(isInside)) return false
   const part = nearby ? aroundSelection(state, context) : context
   const body = codeBodyDocument(state, part)
-  const inner = EditorState.create({
+  const copy = EditorState.create({
     doc: body.doc,
     selection: EditorSelection.create(
       state.selection.ranges.map(({anchor, head}) =>
@@ -62,6 +65,9 @@ export function runInCodeBlock(
       supportOf(part),
     ],
   })
+  // The language looks at the text before the selection to indent what follows.
+  ensureSyntaxTree(copy, copy.selection.main.to, patience)
+  const inner = copy.update({}).state
 
   let result: Transaction | undefined
   const handled = command({state: inner, dispatch: transaction => (result = transaction)})
@@ -114,7 +120,7 @@ function dispatchOuter(
 /** Enter in a fenced block: the code's language decides how the new line is indented. */
 export function codeBlockEnter(target: CommandTarget, context: CodeContext): boolean {
   const isLarge = context.to - context.bodyFrom > largeBody
-  return target.state.selection.ranges.length > 1 || isLarge
-    ? insertNewlineAndIndent(target)
-    : runInCodeBlock(target, context, insertNewlineAndIndent)
+  // Without a prefix the document's own tree, which is there already, gives the same indentation.
+  const needsCopy = context.prefix && !isLarge && target.state.selection.ranges.length === 1
+  return needsCopy ? runInCodeBlock(target, context, insertNewlineAndIndent) : insertNewlineAndIndent(target)
 }

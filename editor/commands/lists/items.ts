@@ -13,6 +13,9 @@ import {
 import {isList, isListItem, nodeAt, outward} from "../tree"
 import {readMarkerGroup} from "./marker"
 
+/** Line breaks between two items that look like two lists. */
+const shortestGap = 4
+
 /** The marker group of a list item, or nothing when its marker stands alone. */
 export const markerGroupOf = (state: EditorState, item: SyntaxNode) => {
   const {to} = state.doc.lineAt(item.from)
@@ -63,8 +66,10 @@ export function adjacentListItem(
 }
 
 /** Whether blank lines make two neighbouring items look like two lists. Only the visual mode shows such gaps. */
-export const isSplitByGap = (state: EditorState, visual: boolean, above: SyntaxNode, below: SyntaxNode) =>
-  visual && listGapBetween(state, above, below) !== undefined
+export function isSplitByGap(state: EditorState, visual: boolean, above: SyntaxNode, below: SyntaxNode) {
+  const couldShow = visual && below.from - listContentEnd(above) >= shortestGap
+  return couldShow && listGapBetween(state, above, below) !== undefined
+}
 
 /** What further lines of the block at a position begin with: quote markers, and blanks as wide as an item's marker. */
 export function continuationPrefix(state: EditorState, position: number): string {

@@ -52,9 +52,8 @@ export class ListChanges {
   }
 
   /** Gives an item a number, and keeps what belongs to the item inside it when the number changes its width. */
-  setNumber(item: SyntaxNode, value: number) {
+  setNumber(item: SyntaxNode, value: number, number = itemNumber(this.state, item)) {
     const {state} = this
-    const number = itemNumber(state, item)
     if (!number || number.value === value) return
     const digits = String(value)
     this.numbers.push({from: item.from, to: item.from + number.digits.length, insert: digits})
@@ -75,8 +74,9 @@ export class ListChanges {
     for (let previous = number; ; previous++) {
       const next = adjacentSibling(above, 1)
       if (!isListItem(next) || isSplitByGap(this.state, this.visual, above, next)) return
-      if (itemNumber(this.state, next)?.value !== previous + 1) return
-      this.setNumber(next, previous + 1 + by)
+      const current = itemNumber(this.state, next)
+      if (current?.value !== previous + 1) return
+      this.setNumber(next, current.value + by, current)
       above = next
     }
   }

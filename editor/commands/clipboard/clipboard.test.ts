@@ -1,0 +1,77 @@
+import {readdirSync, readFileSync} from "node:fs"
+import {join} from "node:path"
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import {openPage} from "../../../testing/browser"
+
+let page: Page
+
+beforeAll(async () => {
+  page = await openPage("dev/typing/index.html", {permissions: ["clipboard-read", "clipboard-write"]})
+  await page.waitForFunction(() => window.editor)
+})
+afterAll(() => page?.context().close())
+
+const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
+const text = () => page.evaluate(() => window.markedText())
+
+async function paste(marked: string, html: string, plain = "plain") {
+  await show(marked)
+  await page.evaluate(
+    ([html, plain]) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData("text/html", html)
+      clipboardData.setData("text/plain", plain)
+      const event = new ClipboardEvent("paste", {clipboardData, bubbles: true, cancelable: true})
+      window.editor.view.contentDOM.dispatchEvent(event)
+    },
+    [html, plain] as const,
+  )
+  return text()
+}
+
+describe("what other programs copy", () => {
+  const folder = join(process.cwd(), "editor/commands/clipboard/fixtures")
+  const names = readdirSync(folder).flatMap(name => name.match(/(.*)\.html$/)?.[1] ?? [])
+  const read = (name: string) => readFileSync(join(folder, name), "utf8")
+  const withPrefix = (text: string, prefix: string) =>
+    text.replace(/^.*$/gm, line => (line ? prefix + line : prefix.trimEnd()))
+
+  it.each(names)("%s becomes Markdown that fits its place", async name => {
+    const html = read(`${name}.html`)
+    const markdown = read(`${name}.md`).trimEnd()
+    const pasted = async (marked: string) => (await paste(marked, html)).replace(/\|(?=\n```$|$)/, "")
+    expect(await pasted("|")).toBe(markdown)
+    expect(await pasted("- |")).toBe(`- ${withPrefix(markdown, "  ").slice(2)}`)
+    expect(await pasted("> one\n> \n> |")).toBe(`> one\n> \n${withPrefix(markdown, "> ")}`)
+  })
+})
+
+it("keeps plain text plain, and fits formatted text into its place", async () => {
+  expect(await paste("|", "<div>a</div><div><span>b</span></div>", "a\nb")).toBe("a\nb|")
+  expect(await paste("**a |b|**", "<b>c</b>", "c")).toBe("**a c|**")
+  expect(await paste("3. |\n4. x", "<ol><li>a</li><li>b</li></ol>")).toBe("3. a\n4. b|\n5. x")
+  expect(await paste("- x|", "<ul><li>a</li><li>b</li></ul>")).toBe("- x\n- a\n- b|")
+  expect(await paste("a|b", "<pre>x</pre>")).toBe("a\n\n```\nx|\n```\n\nb")
+  expect(await paste("|", "<table><tr><td>one</td></tr></table>", "one")).toBe("one|")
+  expect(await paste("> ```\n> |\n> ```", "<b>a</b>", "a\r\nb")).toBe("> ```\n> a\n> b|\n> ```")
+})
+
+it("changes nothing when what was copied is pasted over itself", async () => {
+  const selections = [
+    "- |one|",
+    "- [x] |a|",
+    "1. a\n2. |b\n   - c\n3. d|\n4. e",
+    "> - |a\n> - b|",
+    "- a |b\n- c|",
+    "> a |b\n> \n> c|",
+    "- ```\n  |a\n    b|\n  ```",
+    "|# Title\n\n- a\n  1. b\n\n> c\n\n```js\nd\n```\n\n$$\ne\n$$\n\n**f**|",
+  ]
+  for (const marked of selections) {
+    await show(marked)
+    await page.keyboard.press("Control+c")
+    await page.keyboard.press("Control+v")
+    expect((await text()).replace("|", "")).toBe(marked.replaceAll("|", ""))
+  }
+})

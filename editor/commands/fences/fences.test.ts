@@ -1,0 +1,65 @@
+import {describe, expect, it} from "vitest"
+import {codeContextAt} from "../../markdown/syntax-tree"
+import {check, markedText, parsed, stateOf} from "../testing"
+import {enclosing} from "../tree"
+import {autoCloseFence, unclosedFenceInsertion} from "./closing"
+import {extendFencesOnEdit} from "./extend"
+import {codeBlockEnter} from "./run-in-code"
+import {codeBlockSource} from "./source"
+
+describe("closing the fence on the caret's line", () => {
+  it.each([
+    ["code", "```js|", "```js\n|\n```"],
+    ["in a list", "- ~~~~|", "- ~~~~\n  |\n  ~~~~"],
+    ["in a quote", "> ```|", "> ```\n> |\n> ```"],
+    ["math", "$$|", "$$\n|$$"],
+    ["not with attributes", "```js title|", null],
+    ["not when it is closed", "```js|\n```", null],
+    ["not from within the line", "```|js", null],
+  ])("%s", (_name, before, after) => check(target => autoCloseFence(target), before, after))
+})
+
+it("closes what was left open", () => {
+  const close = (text: string) => {
+    const state = stateOf(`${text}|`)
+    const insertion = unclosedFenceInsertion(state, enclosing(state, text.length, -1, "FencedCode")!)
+    return insertion && state.update({changes: insertion}).newDoc.toString()
+  }
+  expect(close("~~~~js\ncode")).toBe("~~~~js\ncode\n~~~~")
+  expect(close("> ```")).toBe("> ```\n> \n> ```")
+  expect(close("$$\nx")).toBeUndefined()
+})
+
+it("lengthens the fences of a block that gets a line like them", () => {
+  const type = (marked: string, insert: string) => {
+    const state = stateOf(marked, [])
+    const transaction = state.update(state.replaceSelection(insert), {userEvent: "input.type"})
+    const result = extendFencesOnEdit(transaction)
+    return Array.isArray(result) ? markedText(state.update(...result).state) : undefined
+  }
+  expect(type("```js\n``|\n```", "`")).toBe("````js\n```|\n````")
+  expect(type("> ```\n> |\n> ```", "`````")).toBe("> ``````\n> `````|\n> ``````")
+  expect(type("```js\n|\n```", "~~~")).toBeUndefined()
+  expect(type("```js\n|```", "a\n")).toBeUndefined()
+  expect(type("``|", "`")).toBeUndefined()
+})
+
+describe("Enter in code", () => {
+  it.each([
+    ["keeps the indentation", "```\n  a|\n```", "```\n  a\n  |\n```"],
+    ["repeats quote markers", "> ```\n>   a|\n> ```", "> ```\n>   a\n>   |\n> ```"],
+    ["keeps the code inside its item", "- ```\n  a|b\n  ```", "- ```\n  a\n  |b\n  ```"],
+  ])("%s", (_name, before, after) =>
+    check(target => codeBlockEnter(target, codeContextAt(target.state)!), before, after),
+  )
+})
+
+it("copies a block as it would stand on its own", () => {
+  const source = (marked: string) => {
+    const state = parsed(stateOf(marked))
+    return codeBlockSource(state, codeContextAt(state)!)
+  }
+  expect(source("> ```js title\n> a|\n>\n> ```")).toBe("```js title\na\n\n```")
+  expect(source("```latex\nx|\n```")).toBe("$$\nx\n$$")
+  expect(source("a `b|` c")).toBe("`b`")
+})
