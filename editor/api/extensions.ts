@@ -2,6 +2,7 @@ import {defaultKeymap, history, historyField, historyKeymap, redo} from "@codemi
 import {bracketMatching, defaultHighlightStyle, syntaxHighlighting} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
 import {drawSelection, dropCursor, EditorView, keymap} from "@codemirror/view"
+import {pasteExtension} from "../commands/clipboard/paste"
 import {draftFenceField} from "../commands/shared/draft-fence"
 import {frontMatterAutoClose} from "../commands/shared/front-matter-closing"
 import {frontMatterTypingField} from "../commands/shared/front-matter-typing"
@@ -66,6 +67,7 @@ export function editorExtensions(
     visualModeExtension(host),
     currentBlockHighlight(host),
     frontMatterAutoClose(host),
+    pasteExtension(host),
     listeners,
   ]
 }
