@@ -26,6 +26,7 @@ const folder = join(outputFolder, `bench-${process.pid}`)
 const settings = nodeBuild(entries, folder)
 // The build scripts find the project by where they stand, so they stay there.
 settings.build.rolldownOptions.external = ["build", "prepare"].map(name => join(root, `scripts/${name}.mjs`))
+settings.build.rolldownOptions.makeAbsoluteExternalsRelative = false
 await build(settings)
 let failed = false
 for (const name of Object.keys(entries)) {

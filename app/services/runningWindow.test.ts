@@ -6,11 +6,10 @@ import {promisify} from "node:util"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, expect, it, vi} from "vitest"
 import type {WindowTools} from "../../dev/window/main"
-import type {RunningApplication} from "../../testing/application"
+import {type RunningApplication, startApplication} from "../../testing/application"
 
 const page = "dev/window/index.html"
 process.env.FOLIVANT_APP_PAGE = page
-const {startApplication} = await import("../../testing/application")
 
 const patience = {timeout: 15_000}
 const run = promisify(execFile)

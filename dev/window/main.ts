@@ -24,7 +24,7 @@ import {
   useRecentOpenStore,
   useWorkspaceStore,
 } from "../../app/stores"
-import {walkNodes} from "../../app/stores/tree"
+import {buildWorkspaceTree, walkNodes} from "../../app/stores/tree"
 import * as documents from "../../packages/core/channels/documents"
 
 setActivePinia(createPinia())
@@ -202,6 +202,7 @@ const tools = {
   language: useLanguageStore(),
   app: useAppStore(),
   fsApi,
+  buildWorkspaceTree,
   t,
   client: () => client,
   /** All paths in the tree, the workspace folder first. */
