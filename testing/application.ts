@@ -42,6 +42,19 @@ export class RunningApplication {
     return join(this.home, userDataFolder)
   }
 
+  /** Reaches the browser that runs now. To be called again after a page or the browser has crashed. */
+  async connect() {
+    const readPort = () => readFile(join(this.home, portFile), "utf8").catch(() => "")
+    const browser = await this.until(async () => {
+      const port = (await readPort()).split("\n")[0]
+      if (!port) return undefined
+      return chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
+    })
+    this.context = browser.contexts()[0]!
+    // The shell answers the question whether a window may close; without a listener the test's side would.
+    this.context.on("dialog", () => {})
+  }
+
   /** The pages of all open windows, dialogs too. */
   pages(): Page[] {
     return this.context.pages()
@@ -81,12 +94,7 @@ export class RunningApplication {
 export async function startApplication(settings: ApplicationSettings = {}): Promise<RunningApplication> {
   const application = await spawnApplication(settings)
   try {
-    const readPort = () => readFile(join(application.home, portFile), "utf8").catch(() => "")
-    const port = await application.until(async () => (await readPort()).split("\n")[0])
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    application.context = browser.contexts()[0]!
-    // The shell answers the question whether a window may close; without a listener the test's side would.
-    application.context.on("dialog", () => {})
+    await application.connect()
     await application.page("index.html")
     return application
   } catch (error) {

@@ -1,0 +1,107 @@
+import {readFile, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import type {Page} from "playwright-core"
+import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import type {RunningApplication} from "../../testing/application"
+
+const address = "dev/documents/index.html"
+process.env.FOLIVANT_APP_PAGE = address
+const {startApplication} = await import("../../testing/application")
+
+let application: RunningApplication
+let path: string
+let first: Page
+
+const onDisk = () => readFile(path, "utf8")
+const writing = (page: Page) => page.getByRole("textbox")
+const status = (page: Page) => page.locator("#status")
+const press = (page: Page, name: string) => page.getByRole("button", {name, exact: true}).click()
+const has = (page: Page, words: string) =>
+  vi.waitFor(async () => expect(await status(page).textContent()).toBe(words))
+
+/** Answers the host's box by a button's text. */
+async function answer(label: string) {
+  const box = await application.page("dialog.html")
+  await press(box, label)
+  await vi.waitFor(() => expect(box.isClosed()).toBe(true))
+}
+
+/** All pages of the application, ready for their users. */
+async function openPages(count: number) {
+  const pages = await application.until(() => {
+    const found = application.pages().filter(page => page.url().includes(address))
+    return found.length === count && found
+  })
+  for (const page of pages) await page.waitForSelector("body[data-ready]")
+  return pages
+}
+
+/** Waits until the window has loaded this many documents since the start. */
+const loaded = (count: number) =>
+  application.until(() => application.output.split("Renderer document loaded").length > count)
+
+beforeEach(async () => {
+  const {mkdtemp} = await import("node:fs/promises")
+  const {tmpdir} = await import("node:os")
+  const home = await mkdtemp(join(tmpdir(), "folivant-home-"))
+  path = join(home, "a.md")
+  await writeFile(path, "text")
+  application = await startApplication({
+    args: [path],
+    home,
+    environment: {FOLIVANT_APP_PAGE: address, LANG: "en_GB.UTF-8"},
+  })
+  ;[first] = (await openPages(1)) as [Page]
+})
+afterEach(() => application.stop())
+
+it("keeps two windows, the file and the user in step until everything is saved", async () => {
+  await press(first, "New window")
+  const second = (await openPages(2)).find(page => page !== first)!
+
+  await writing(first).fill("from the first")
+  await press(first, "Save")
+  await has(first, "saved, present")
+  expect(await onDisk()).toBe("from the first")
+
+  await writing(second).fill("from the second")
+  await press(second, "Save")
+  await vi.waitFor(async () => expect(await status(second).textContent()).toContain("conflict"))
+  expect(await onDisk()).toBe("from the first")
+  await press(second, "Overwrite the disk")
+  await has(second, "saved, present")
+
+  await writing(second).fill("not saved yet")
+  await second.close({runBeforeUnload: true})
+  await answer("Cancel")
+  await writing(second).fill("typed after all")
+  await has(second, "unsaved, present")
+
+  const ended = new Promise(resolve => application.process.once("exit", resolve))
+  application.process.kill("SIGTERM")
+  await answer("Save")
+  await ended
+  expect(await onDisk()).toBe("typed after all")
+})
+
+it("brings windows back with their text after a page or the whole browser has died", async () => {
+  await writing(first).fill("not saved yet")
+  await has(first, "unsaved, present")
+  await first.goto("chrome://crash").catch(() => {})
+  await loaded(2)
+  await application.connect()
+  const recovery = await application.page("data:")
+  await recovery.getByRole("link", {name: "Reload application"}).click()
+  const [reloaded] = (await openPages(1)) as [Page]
+  expect(await writing(reloaded).inputValue()).toBe("not saved yet")
+
+  const browser = await application.context.browser()!.newBrowserCDPSession()
+  await browser.send("Browser.crash").catch(() => {})
+  await loaded(4)
+  await application.connect()
+  const [restarted] = (await openPages(1)) as [Page]
+  expect(await writing(restarted).inputValue()).toBe("not saved yet")
+  await press(restarted, "Save")
+  await has(restarted, "saved, present")
+  expect(await onDisk()).toBe("not saved yet")
+})
