@@ -1,4 +1,5 @@
 export {codedError, errorCode, errorMessage} from "./errors"
+export {TransactionJournal} from "./journal"
 export {DocumentProtocol, type ProtocolOptions} from "./protocol"
 export {type DocumentIpcOptions, registerDocumentIpc} from "./requests"
 export {createDocumentExclusive, setTransactionJournal, writeExistingDocument} from "./safe-write"
