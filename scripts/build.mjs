@@ -138,7 +138,7 @@ const hostEntries = () => {
 }
 
 /** Scripts that the shell puts into pages as text: one file each, without imports. */
-const injectedScripts = ["bridge", "guard"]
+const injectedScripts = ["bridge", "guard", "dictionary"]
 
 const injectedBuild = (name, outDir) => ({
   configFile: false,
@@ -150,6 +150,7 @@ const injectedBuild = (name, outDir) => ({
     emptyOutDir: false,
     target: "chrome120",
     reportCompressedSize: false,
+    chunkSizeWarningLimit: 1000,
     rolldownOptions: {
       input: join(root, `shell/pages/inject/${name}.ts`),
       output: {format: "iife", entryFileNames: "[name].js"},

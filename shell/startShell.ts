@@ -7,6 +7,9 @@ import {shellChannels} from "./bridge/messages"
 import {BrowserControl} from "./browser/control"
 import {ShellDesktop} from "./desktop/desktop"
 import {ShellDialogs} from "./dialogs/dialogs"
+import {BrowserPrinting} from "./printing/printing"
+import {KeyStoreSecrets} from "./secrets/secrets"
+import {PageSpelling} from "./spelling"
 import type {Shell} from "./types"
 import {BrowserWindows} from "./windows/windows"
 import {XDisplay} from "./x11/display"
@@ -25,7 +28,7 @@ function connectOnce() {
 }
 
 /** Puts the shell together. Nothing runs yet: `app.acquireLock` and `app.start` follow. */
-export function startShell(options: ApplicationOptions): Shell {
+export function startShell(options: ApplicationOptions) {
   const script = (name: string) =>
     readFileSync(join(options.resources, "shell", "inject", `${name}.js`), "utf8")
   const pages = `${pathToFileURL(options.resources).href}/`
@@ -42,16 +45,23 @@ export function startShell(options: ApplicationOptions): Shell {
       return x && XWindowFinder.start(x, options.name)
     },
   })
-  const browser: BrowserControl = new BrowserControl(() => app, windows, bridge)
+  const browser: BrowserControl = new BrowserControl(() => app, windows, bridge, `${pages}shell/blank.html`)
   const app: ShellApplication = new ShellApplication(options, windows.allClosed.event, browser)
   const desktop = new ShellDesktop({
+    applicationName: options.name,
+    page: () => browser.helper,
     isHeadless: () => browser.isHeadless,
     x11,
-    fromBrowser: async () => undefined,
+    fromBrowser: () => browser.displays(),
     memory: () => join(app.folders.userData, "displays.json"),
   })
   const dialogs = new ShellDialogs({app, windows, bridge, desktop})
   bridge.on(shellChannels.externalLink, (sender, url) => windows.get(sender.id)?.followExternal(url))
 
-  return {app, windows, bridge, desktop, dialogs} as unknown as Shell
+  bridge.handle(shellChannels.filePaths, (sender, batch) => windows.get(sender.id)?.filePaths(Number(batch)))
+
+  const printing = new BrowserPrinting(() => browser.programOptions())
+  const secrets = new KeyStoreSecrets(options.name)
+  const spelling = new PageSpelling(windows, bridge)
+  return {app, windows, bridge, desktop, dialogs, printing, secrets, spelling} satisfies Shell
 }

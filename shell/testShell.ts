@@ -6,9 +6,10 @@ import {vi} from "vitest"
 import {buildStale, outputFolder} from "../scripts/build.mjs"
 import {startShell} from "./startShell"
 import type {Shell, ShellWindow, WindowOptions} from "./types"
+import type {BrowserWindows} from "./windows/windows"
 
 export interface TestShell {
-  shell: Shell
+  shell: Shell & {windows: BrowserWindows}
   folder: string
   openWindow(options?: Partial<WindowOptions>): Promise<ShellWindow>
   stop(): Promise<void>
@@ -44,13 +45,7 @@ export async function startTestShell({isHeaded = false} = {}): Promise<TestShell
   }
 }
 
-/** Collects what an event tells. */
-export function heard(...events: [string, (listener: (...args: never[]) => void) => unknown][]) {
-  const list: string[] = []
-  for (const [name, event] of events) event(() => list.push(name))
-  return list
-}
-
+/** Waits until something is true and answers it. */
 export async function until<Value>(
   look: () => Value | undefined | false | Promise<Value | undefined | false>,
 ) {

@@ -47,6 +47,16 @@ export interface ApplicationFolders {
   resources: string
 }
 
+export interface ProcessFigures {
+  /** Such as "browser", "renderer", "GPU". */
+  type: string
+  processId: number
+  /** Percent of one processor core since the last call. */
+  cpu: number
+  /** In bytes; 0 where the system does not tell. */
+  memory: number
+}
+
 export interface Application {
   readonly name: string
   readonly version: string
@@ -86,6 +96,9 @@ export interface Application {
   readonly onActivate: Event
   /** Not raised when the browser process died. */
   readonly onAllWindowsClosed: Event
+
+  /** What the browser's processes use. */
+  processes(): Promise<ProcessFigures[]>
 
   /** The browser process died; all windows are gone from the screen, their objects live on. */
   readonly onBrowserLost: Event<[{reason: string}]>

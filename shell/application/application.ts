@@ -40,7 +40,7 @@ export class ShellApplication implements Application {
   constructor(
     {name, version, resources}: ApplicationOptions,
     readonly onAllWindowsClosed: Application["onAllWindowsClosed"],
-    private readonly browser: {start(): Promise<void>; stop(): Promise<void>},
+    private readonly browser: Pick<Application, "start" | "processes"> & {stop(): Promise<void>},
   ) {
     this.name = name
     this.version = version
@@ -56,14 +56,23 @@ export class ShellApplication implements Application {
 
   async acquireLock() {
     const start = {args: this.args, workingFolder: process.cwd()}
-    this.#unlock = await lockInstance(this.folders.userData, start, second =>
-      this.#secondInstance.emit(second),
-    )
+    const {userData} = this.folders
+    try {
+      this.#unlock = await lockInstance(userData, start, second => this.#secondInstance.emit(second))
+    } catch (error) {
+      const {code = ""} = error as NodeJS.ErrnoException
+      if (!["EACCES", "EPERM", "EROFS", "ENOTDIR", "EEXIST"].includes(code)) throw error
+      throw new Error(`${this.name} cannot write to its data folder: allow it to write to ${userData}.`)
+    }
     return this.#unlock !== undefined
   }
 
   start() {
     return this.browser.start()
+  }
+
+  processes() {
+    return this.browser.processes()
   }
 
   quit() {

@@ -1,6 +1,7 @@
 import {randomBytes} from "node:crypto"
 import type {AddressInfo} from "node:net"
 import {type WebSocket, WebSocketServer} from "ws"
+import {Emitter} from "../events"
 import type {Bridge, ShellWindow} from "../types"
 import {decode, encode, packError} from "./codec"
 import {hostMessage, pageMessage} from "./messages"
@@ -23,6 +24,8 @@ interface Line {
  * own that only the script in its application pages knows, so a connection proves which window speaks.
  */
 export class PageBridge implements Bridge {
+  /** A page has connected; what is sent to it now is the first thing that it hears. */
+  readonly connected = new Emitter<[window: ShellWindow]>()
   readonly #handlers = new Map<string, Handler>()
   readonly #listeners = new Map<string, Set<Handler>>()
   readonly #lines = new Map<number, Line>()
@@ -50,13 +53,17 @@ export class PageBridge implements Bridge {
   }
 
   address(window: ShellWindow) {
+    return `ws://127.0.0.1:${(this.#server!.address() as AddressInfo).port}/${this.#lineTo(window).secret}`
+  }
+
+  #lineTo(window: ShellWindow) {
     let line = this.#lines.get(window.id)
     if (!line) {
       line = {window, secret: randomBytes(32).toString("base64url"), waiting: []}
       this.#lines.set(window.id, line)
       window.onClosed(() => this.#lines.delete(window.id))
     }
-    return `ws://127.0.0.1:${(this.#server!.address() as AddressInfo).port}/${line.secret}`
+    return line
   }
 
   handle(channel: string, handler: Handler) {
@@ -74,8 +81,7 @@ export class PageBridge implements Bridge {
 
   send(window: ShellWindow, channel: string, ...args: unknown[]) {
     if (window.isDestroyed || window.content === "html") return
-    this.address(window) // a line exists from here on
-    this.#post(this.#lines.get(window.id)!, encode([hostMessage.notice, channel, ...args]))
+    this.#post(this.#lineTo(window), encode([hostMessage.notice, channel, ...args]))
   }
 
   #post(line: Line, frame: string | Uint8Array) {
@@ -108,6 +114,7 @@ export class PageBridge implements Bridge {
       socket.resume()
     }
     line.socket = socket
+    this.connected.emit(line.window)
     for (const frame of line.waiting.splice(0)) socket.send(frame)
   }
 

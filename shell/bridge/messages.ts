@@ -22,3 +22,6 @@ export const shellChannels = {
   spelling: "shell/spelling",
   words: "shell/words",
 } as const
+
+/** Under this name a page keeps the files whose paths it asks for, by the number of the question. */
+export const waitingFiles = "__shellFiles"

@@ -1,29 +1,43 @@
 import {join} from "node:path"
+import {setTimeout as sleep} from "node:timers/promises"
 import type {ShellApplication} from "../application/application"
 import type {PageBridge} from "../bridge/bridge"
+import type {Display} from "../types"
 import type {BrowserWindows} from "../windows/windows"
-import {Browser} from "./browser"
+import {Browser, type BrowserOptions} from "./browser"
 import {findBrowser, missingBrowser} from "./findBrowser.mjs"
+import {HelperPage} from "./helperPage"
+import {ProcessMeter} from "./processes"
 
-/** A browser that dies sooner than this after its start would die again. */
-const shortLife = 5000
+/** Pauses before the next attempts to start the browser again, in milliseconds; the last one repeats. */
+const pauses = [0, 1000, 5000, 15_000]
+/** After this time, in milliseconds, a browser counts as healthy again. */
+const longLife = 60_000
 
 /** Keeps one browser running for as long as the application does. */
 export class BrowserControl {
   #browser?: Browser
+  #helper?: HelperPage
+  #isStopping = false
+  #losses = 0
+  readonly #meter = new ProcessMeter()
 
+  /** @param blankPage address of the empty page that the helper shows */
   constructor(
     private readonly app: () => ShellApplication,
     private readonly windows: BrowserWindows,
     private readonly bridge: PageBridge,
+    private readonly blankPage: string,
   ) {}
 
   get isHeadless() {
     return this.#arguments().some(argument => argument.startsWith("--headless"))
   }
 
-  get running() {
-    return this.#browser
+  get helper(): HelperPage {
+    if (!this.#browser) throw new Error("The browser does not run")
+    this.#helper ??= new HelperPage(this.#browser, this.blankPage)
+    return this.#helper
   }
 
   /** Development runs may add arguments, for tests that attach to the windows. */
@@ -32,47 +46,79 @@ export class BrowserControl {
     return (process.env.FOLIVANT_BROWSER_ARGUMENTS ?? "").split(" ").filter(Boolean)
   }
 
+  /** What every browser of ours is started with. */
+  programOptions(): Pick<BrowserOptions, "program" | "name" | "locale"> {
+    const program = findBrowser()
+    if (!program) throw new Error(missingBrowser)
+    const {name, locale} = this.app()
+    return {program, name, locale}
+  }
+
   async start() {
+    const {name} = this.app()
+    const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+    if (!hasDisplay && !this.isHeadless)
+      throw new Error(`${name} needs a display: start it from a desktop session, or set DISPLAY.`)
     await this.bridge.start()
     await this.#run()
   }
 
   async stop() {
+    this.#isStopping = true
     this.windows.detach()
     this.bridge.stop()
     await this.#browser?.stop()
   }
 
-  async #run() {
-    const app = this.app()
-    const program = findBrowser()
-    if (!program) throw new Error(missingBrowser)
-    const browser = new Browser({
-      program,
-      profile: join(app.folders.userData, "browser"),
-      name: app.name,
-      locale: app.locale,
-      extraArguments: this.#arguments(),
-    })
-    if (
-      process.platform === "linux" &&
-      !browser.isHeadless &&
-      !process.env.DISPLAY &&
-      !process.env.WAYLAND_DISPLAY
-    )
-      throw new Error("Folivant needs a display: start it from a desktop session, or set DISPLAY.")
-    this.#browser = browser
-    const startedAt = Date.now()
-    browser.lost.event(reason => this.#recover(reason, Date.now() - startedAt > shortLife))
-    await this.windows.attach(browser)
+  async displays(): Promise<Display[] | undefined> {
+    if (!this.#browser) return undefined
+    const {screenInfos} = await this.helper.send("Emulation.getScreenInfos")
+    return screenInfos.map(({id, isPrimary, devicePixelRatio, ...screen}) => ({
+      ...{id, isPrimary, scaleFactor: devicePixelRatio},
+      bounds: {x: screen.left, y: screen.top, width: screen.width, height: screen.height},
+      workArea: {
+        x: screen.availLeft,
+        y: screen.availTop,
+        width: screen.availWidth,
+        height: screen.availHeight,
+      },
+    }))
   }
 
-  async #recover(reason: string, mayRestart: boolean) {
+  async processes() {
+    return this.#browser ? this.#meter.measure(this.#browser.connection.browser) : []
+  }
+
+  async #run() {
+    const browser = new Browser({
+      ...this.programOptions(),
+      profile: join(this.app().folders.userData, "browser"),
+      extraArguments: this.#arguments(),
+    })
+    await this.windows.attach(browser)
+    this.#browser = browser
+    const startedAt = Date.now()
+    browser.lost.event(reason => {
+      if (Date.now() - startedAt > longLife) this.#losses = 0
+      this.#recover(reason)
+    })
+  }
+
+  /** The host keeps the user's texts, so it goes on and tries until there are windows again. */
+  async #recover(reason: string) {
     const app = this.app()
+    this.#browser = undefined
+    this.#helper = undefined
     this.windows.detach()
     app.browserLost.emit({reason})
-    if (!mayRestart) return
-    await this.#run()
-    app.browserRestarted.emit()
+    while (!this.#isStopping) {
+      await sleep(pauses[Math.min(this.#losses++, pauses.length - 1)])
+      try {
+        await this.#run()
+        return app.browserRestarted.emit()
+      } catch (error) {
+        console.error(error)
+      }
+    }
   }
 }

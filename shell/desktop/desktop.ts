@@ -1,42 +1,101 @@
-import type {Desktop, NotificationOptions, ShellNotification, TrayOptions} from "../types"
-import type {XDisplay} from "../x11/display"
+import {resolve} from "node:path"
+import {pathToFileURL} from "node:url"
+import type {HelperPage} from "../browser/helperPage"
+import {SessionBus} from "../dbus/sessionBus"
+import type {Desktop, NotificationOptions, TrayOptions} from "../types"
+import {busNotifications, type NotificationPlace, notify, pageNotifications} from "./notifications"
 import {openAddress, openPath, revealFile} from "./openWith"
 import {Screen, type ScreenSources} from "./screen"
+import {readPixels, showTrayIcon} from "./trayIcon"
 
 export interface DesktopSources extends ScreenSources {
-  x11(): Promise<XDisplay | undefined>
+  applicationName: string
+  /** The running browser's helper. */
+  page(): HelperPage
+}
+
+const fileManager = {
+  service: "org.freedesktop.FileManager1",
+  path: "/org/freedesktop/FileManager1",
+  interface: "org.freedesktop.FileManager1",
 }
 
 export class ShellDesktop extends Screen implements Desktop {
   readonly openAddress = openAddress
   readonly openPath = openPath
-  readonly #x11: DesktopSources["x11"]
+  readonly #sources: DesktopSources
+  #notifications?: Promise<NotificationPlace>
+  /** The bus connection that holds the tray icon. */
+  #trayIcon?: SessionBus
 
   constructor(sources: DesktopSources) {
     super(sources)
-    this.#x11 = sources.x11
+    this.#sources = sources
   }
 
   revealFile(path: string) {
-    return revealFile(path, async () => false)
+    return revealFile(resolve(path), async item => {
+      try {
+        const bus = await SessionBus.connect()
+        await bus
+          .call(fileManager, "ShowItems", "ass", [pathToFileURL(item).href], "")
+          .finally(() => bus.close())
+        return true
+      } catch {
+        return false // no file manager that can select a file
+      }
+    })
   }
 
-  async readText(): Promise<string> {
-    throw new Error("Not there yet")
+  readText() {
+    return this.#sources.page().evaluate<string>("navigator.clipboard.readText()")
   }
-  async writeText(_text: string) {
-    throw new Error("Not there yet")
+
+  async writeText(text: string) {
+    await this.#sources.page().evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`)
   }
-  notify(_options: NotificationOptions): ShellNotification {
-    throw new Error("Not there yet")
+
+  notify(options: NotificationOptions) {
+    this.#notifications ??= this.#findNotifications()
+    return notify(options, this.#notifications)
   }
-  async showTrayIcon(_options: TrayOptions) {
-    return false
+
+  async #findNotifications() {
+    if (process.platform !== "linux") return pageNotifications(this.#sources.page())
+    try {
+      return await busNotifications(await SessionBus.connect(), this.#sources.applicationName)
+    } catch (error) {
+      this.#notifications = undefined // the desktop may start its service later
+      throw error
+    }
   }
-  removeTrayIcon() {}
+
+  async showTrayIcon(options: TrayOptions) {
+    this.removeTrayIcon()
+    if (process.platform !== "linux") return false
+    let bus: SessionBus | undefined
+    try {
+      bus = await SessionBus.connect()
+      const pixels = await readPixels(
+        expression => this.#sources.page().evaluate(expression),
+        pathToFileURL(options.image).href,
+      )
+      await showTrayIcon(bus, this.#sources.applicationName, pixels, options)
+      this.#trayIcon = bus
+      return true
+    } catch {
+      bus?.close()
+      return false
+    }
+  }
+
+  removeTrayIcon() {
+    this.#trayIcon?.close()
+    this.#trayIcon = undefined
+  }
 
   async idleTime() {
-    const x = await this.#x11()
+    const x = await this.#sources.x11()
     return x ? (await x.idleTime()) / 1000 : 0
   }
 }

@@ -122,7 +122,13 @@ export class WindowOpener {
       this.#expected = undefined
     } else {
       // Nobody waits for it: a page that hung has come back to an old order, or the browser opened it.
-      this.browser.connection.browser.send("Target.closeTarget", {targetId: target.id}).catch(() => {})
+      this.refuse(target)
     }
+  }
+
+  refuse({id, session}: OpenedTarget) {
+    // Its opener may share its process, and would wait with it for ever.
+    session.send("Runtime.runIfWaitingForDebugger").catch(() => {})
+    this.browser.connection.browser.send("Target.closeTarget", {targetId: id}).catch(() => {})
   }
 }

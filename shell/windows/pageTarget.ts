@@ -1,3 +1,4 @@
+import {waitingFiles} from "../bridge/messages"
 import type {Commands, Parameters, Session} from "../browser/connection"
 import {Emitter} from "../events"
 import type {GuardConfig, GuardReport} from "./guardReport"
@@ -15,7 +16,7 @@ export interface PageScripts {
 
 export interface DocumentSettings extends GuardConfig {
   /** Present for application pages. */
-  bridge?: {address: string; parameters: Record<string, string>}
+  bridge?: {address: string; dictionary: string; parameters: Record<string, string>}
 }
 
 /** Puts the settings in the script's reach and nobody else's. */
@@ -60,6 +61,9 @@ export class PageTarget {
       const report = JSON.parse(payload) as GuardReport
       if (report.type === "state") this.#guardContext = executionContextId
       this.reports.emit(report)
+    })
+    session.on("Page.frameNavigated", ({frame}) => {
+      if (frame.id === id) this.askBeforeClosing()
     })
     // The protocol would keep alive for us whatever the page logs.
     session.on("Runtime.consoleAPICalled", () =>
@@ -136,8 +140,6 @@ export class PageTarget {
     this.#ownDocument = url
     const {errorText, loaderId} = await this.session.send("Page.navigate", {url})
     if (errorText) throw new Error(`The page could not be loaded: ${errorText}`)
-    // Closing a page is only asked about after the user acted in it, which this stands for.
-    this.#tell("Runtime.evaluate", {expression: "0", userGesture: true})
     return {load: this.#untilLoaded(loaderId)}
   }
 
@@ -161,6 +163,30 @@ export class PageTarget {
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value as Value
+  }
+
+  /** The browser asks about closing a document only after the user acted in it, which this stands for. */
+  askBeforeClosing() {
+    this.#tell("Runtime.evaluate", {expression: "0", userGesture: true})
+  }
+
+  /** The paths of the files that the page's bridge waits for. */
+  async filePaths(batch: number): Promise<string[]> {
+    const objectGroup = `files ${batch}`
+    const {result} = await this.session.send("Runtime.evaluate", {
+      ...{expression: `${waitingFiles}.get(${Number(batch)})`, objectGroup},
+    })
+    const files = await this.session.send("Runtime.getProperties", {
+      ...{objectId: result.objectId!, ownProperties: true},
+    })
+    const paths = files.result
+      .filter(({name}) => /^\d+$/.test(name))
+      .map(async ({value}) => (await this.session.send("DOM.getFileInfo", {objectId: value!.objectId!})).path)
+    try {
+      return await Promise.all(paths)
+    } finally {
+      this.#tell("Runtime.releaseObjectGroup", {objectGroup})
+    }
   }
 
   /** Runs an expression where the guard runs, out of the page's reach. */

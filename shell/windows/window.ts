@@ -42,6 +42,8 @@ export class BrowserWindow implements ShellWindow {
   isDestroyed = false
   isFocused = false
   isVisible: boolean
+  /** A page opened it and gives it its content. */
+  isChild = false
   readonly place: WindowPlace
   /** Its side towards the window manager; nothing where there is no X server. */
   xWindow: Promise<XWindow | undefined> = Promise.resolve(undefined)
@@ -169,6 +171,7 @@ export class BrowserWindow implements ShellWindow {
     if (this.isDestroyed) return this.#closeTarget(page.id)
     this.#attached.resolve({page, windowId})
     this.#tellManager(window => window.setStates())
+    if (this.isChild) page.askBeforeClosing()
     this.#heartbeat.start()
   }
 
@@ -274,13 +277,21 @@ export class BrowserWindow implements ShellWindow {
       isApplicationPage,
       shortcuts: this.#shortcuts.map(({shortcut}) => shortcut),
       bridge: isApplicationPage
-        ? {address: this.#surroundings.bridgeAddress(this), parameters: shown.parameters}
+        ? {
+            address: this.#surroundings.bridgeAddress(this),
+            dictionary: `${this.#surroundings.pages}shell/inject/dictionary.js`,
+            parameters: shown.parameters,
+          }
         : undefined,
     }
   }
 
   evaluate<Value>(expression: string) {
     return this.#do(({page}) => ({answer: page.evaluate<Value>(expression)})).then(({answer}) => answer)
+  }
+
+  async filePaths(batch: number) {
+    return this.#target?.filePaths(batch) ?? []
   }
 
   setShortcuts(shortcuts: {shortcut: Shortcut; run(event: {isRepeat: boolean}): void}[]) {

@@ -1,14 +1,166 @@
-import {afterAll, beforeAll, expect, it} from "vitest"
-import {type RunningApplication, startApplication} from "../../testing/application"
+import {writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import {setTimeout as sleep} from "node:timers/promises"
+import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import {startTestShell, type TestShell, until} from "../testShell"
+import type {ShellWindow} from "../types"
 
-let application: RunningApplication
+let test: TestShell
 beforeAll(async () => {
-  application = await startApplication()
+  test = await startTestShell()
 })
-afterAll(() => application?.stop())
+afterAll(() => test?.stop())
 
-it("shows a page", async () => {
-  const page = await application.page("app/index.html")
-  expect(page.url()).toMatch(/^file:/)
-  console.log(application.output)
+/** Collects the names of the events that a window raises. */
+function record(window: ShellWindow, ...names: (keyof ShellWindow)[]) {
+  const heard: string[] = []
+  for (const name of names) {
+    const listen = window[name] as (listener: (detail?: unknown) => void) => void
+    listen(detail => heard.push(typeof detail === "string" ? `${name} ${detail}` : name))
+  }
+  return heard
+}
+
+const address = (window: ShellWindow) => window.evaluate<string>("location.href")
+
+describe("a window", () => {
+  it("takes commands before it is there, and tells its state", async () => {
+    const window = test.shell.windows.create({
+      title: "Early",
+      bounds: {x: 40, y: 50, width: 700, height: 500},
+    })
+    window.setBounds({width: 640})
+    expect(window.bounds).toEqual({x: 40, y: 50, width: 640, height: 500})
+    await window.loadPage("../shell/blank.html", {name: "value", empty: ""})
+    expect(await window.evaluate("[document.title, innerWidth]")).toEqual(["Early", 640])
+    expect(
+      await window.evaluate(`["name", "empty", "toString"].map(name => desktopBridge.getParam(name))`),
+    ).toEqual(["value", "", null])
+
+    const heard = record(window, "onMaximised", "onRestored", "onClosed")
+    window.maximise()
+    await until(() => window.isMaximised)
+    window.restore()
+    await until(() => !window.isMaximised)
+    window.destroy()
+    expect(heard).toEqual(["onMaximised", "onRestored", "onClosed"])
+    expect(test.shell.windows.all()).not.toContain(window)
+  })
+
+  it("stays open until the host agrees", async () => {
+    const window = await test.openWindow()
+    const stop = window.onCloseRequested(event => event.preventDefault())
+    const heard = record(window, "onCloseRequested", "onClosed")
+    const closeButton = () => test.shell.windows.get(window.id)!.target!.session.send("Page.close")
+    await closeButton()
+    await until(() => heard.length)
+    window.close()
+    expect(heard).toEqual(["onCloseRequested", "onCloseRequested"])
+    expect(await window.evaluate("1 + 1")).toBe(2)
+    stop()
+    await closeButton()
+    await until(() => window.isDestroyed)
+  })
+
+  it("comes back after its page's process died or hung", async () => {
+    const window = await test.openWindow()
+    const heard = record(window, "onPageGone", "onPageLeft", "onPageLoaded", "onLink")
+    window.evaluate("for (;;);").catch(() => {})
+    await window.loadHtml(`<h1>Recovery</h1><a href="recover://reload">Reload</a>`)
+    expect(window.content).toBe("html")
+    await window.evaluate(`document.querySelector("a").click()`)
+    await until(() => heard.length === 3)
+    expect(heard).toEqual(["onPageLeft", "onPageLoaded", "onLink recover://reload"])
+    expect(await window.evaluate("typeof desktopBridge")).toBe("undefined")
+    await window.loadPage("../shell/blank.html")
+    expect(await window.evaluate("typeof desktopBridge")).toBe("object")
+  })
+
+  it("gives its shortcuts to the host and leaves other keys to the page", async () => {
+    const window = await test.openWindow()
+    const pressed: boolean[] = []
+    window.setShortcuts([{shortcut: {key: "w", control: true}, run: ({isRepeat}) => pressed.push(isRepeat)}])
+    const press = (init: string) =>
+      `document.body.dispatchEvent(new KeyboardEvent("keydown", {bubbles: true, cancelable: true, ${init}}))`
+    await until(async () => {
+      await window.evaluate(press(`key: "W", ctrlKey: true`))
+      return pressed.length > 0
+    })
+    pressed.length = 0
+    const answers = await window.evaluate(`
+      window.seen = []
+      addEventListener("keydown", event => seen.push(event.key))
+      ;[${press(`key: "w", ctrlKey: true, repeat: true`)}, ${press(`key: "w", ctrlKey: true, shiftKey: true`)},
+        ${press(`key: "n", ctrlKey: true`)}, ${press(`key: "v", ctrlKey: true`)}, seen]`)
+    // False: the browser's own answer to the key was prevented.
+    expect(answers).toEqual([false, false, false, true, ["w", "n", "v"]])
+    await until(() => pressed.length)
+    expect(pressed).toEqual([true])
+  })
+})
+
+describe("the document lock", () => {
+  it.each([
+    ["a script", `location.href = "https://example.org/script"`, "https://example.org/script"],
+    ["a link", `link("https://example.org/link")`, "https://example.org/link"],
+    ["a link to a new window", `link("https://example.org/blank", "_blank")`, "https://example.org/blank"],
+    ["a scripted window", `open("https://example.org/open")`, "https://example.org/open"],
+    ["a mail link", `link("mailto:a@example.org")`, "mailto:a@example.org"],
+    ["a form", `form("https://example.org/form")`, "https://example.org/form?"],
+    ["a local file", `location.href = "file:///etc/hosts"`, undefined],
+    ["a local file in a frame", `frame("file:///etc/hosts")`, undefined],
+    ["a new window of its own", `open("about:blank")`, undefined],
+  ])("keeps the page in place: %s", async (_name, action, opened) => {
+    const window = await test.openWindow()
+    const before = await address(window)
+    const heard = record(window, "onExternalLink")
+    await window.evaluate(`
+      const link = (href, target = "") => Object.assign(document.body.appendChild(document.createElement("a")), {href, target}).click()
+      const form = action => Object.assign(document.body.appendChild(document.createElement("form")), {action}).submit()
+      const frame = src => document.body.append(Object.assign(document.createElement("iframe"), {src, id: "frame"}))
+      ${action}; 0`)
+    if (opened) await until(() => heard.length)
+    else await sleep(300)
+    expect(heard).toEqual(opened ? [`onExternalLink ${opened}`] : [])
+    expect(await address(window)).toBe(before)
+    expect(
+      await window.evaluate("document.querySelector('#frame')?.contentDocument?.body?.textContent || ''"),
+    ).toBe("")
+    window.destroy()
+  })
+})
+
+it("tells the page where a chosen file lies, before the page's own handlers run", async () => {
+  const window = await test.openWindow()
+  const path = join(test.folder, "Notes 你好.md")
+  await writeFile(path, "text")
+  const page = test.shell.windows.get(window.id)!.target!
+  await window.evaluate(`
+    const input = document.body.appendChild(Object.assign(document.createElement("input"), {type: "file"}))
+    input.addEventListener("change", () => window.path = desktopBridge.getPathForFile(input.files[0]))`)
+  const {result} = await page.session.send("Runtime.evaluate", {
+    expression: "document.querySelector('input')",
+  })
+  await page.session.send("DOM.setFileInputFiles", {files: [path], objectId: result.objectId})
+  expect(await until(() => window.evaluate<string | undefined>("window.path"))).toBe(path)
+})
+
+it("lets a page open a window with the host's leave", async () => {
+  const window = await test.openWindow()
+  window.decideOpenWindow(({url, frameName}) =>
+    url === "about:blank" && frameName === "panel"
+      ? {title: "Panel", bounds: {x: 10, y: 10, width: 300, height: 200}}
+      : undefined,
+  )
+  const opened = new Promise<ShellWindow>(resolve => window.onChildWindow(child => resolve(child)))
+  await window.evaluate(
+    `window.panel = open("about:blank", "panel"); panel.document.body.append("from the opener"); 0`,
+  )
+  const panel = await opened
+  expect(await panel.evaluate("[document.body.textContent, opener !== null]")).toEqual([
+    "from the opener",
+    true,
+  ])
+  await window.evaluate("panel.close()")
+  await until(() => panel.isDestroyed)
 })

@@ -1,3 +1,4 @@
+import type {Protocol} from "devtools-protocol"
 import type {Browser} from "../browser/browser"
 import type {Session} from "../browser/connection"
 import {Emitter} from "../events"
@@ -6,6 +7,8 @@ import type {XWindowFinder} from "../x11/windowHints"
 import {type OpenedTarget, WindowOpener} from "./opener"
 import {type PageScripts, PageTarget} from "./pageTarget"
 import {BrowserWindow} from "./window"
+
+type Permission = Protocol.Browser.PermissionType
 
 const goneReasons: Record<string, PageGoneReason> = {
   killed: "killed",
@@ -68,6 +71,9 @@ export class BrowserWindows implements Windows {
     this.#opener = opener
     const {browser: session} = browser.connection
     session.on("Target.detachedFromTarget", ({sessionId}) => this.#reopen(sessionId))
+    // Only our own pages ever run in it, and they act on the user's keys and clicks.
+    const permissions: Permission[] = ["clipboardReadWrite", "clipboardSanitizedWrite", "notifications"]
+    session.send("Browser.grantPermissions", {permissions}).catch(error => console.error(error))
     session.on("Target.targetCrashed", ({targetId, status, errorCode}) =>
       this.#byTarget(targetId)?.pageEnded(goneReasons[status] ?? "crashed", errorCode),
     )
@@ -131,12 +137,10 @@ export class BrowserWindows implements Windows {
     const options = opener.decideOnChild(request)
     if (!options) {
       this.#xWindows?.next({options: {title: "", bounds: opener.bounds, visible: false}})
-      return ({id}) =>
-        void this.#session()
-          .send("Target.closeTarget", {targetId: id})
-          .catch(() => {})
+      return target => this.#opener?.refuse(target)
     }
     const child = this.#add(options)
+    child.isChild = true
     this.#dress(child)
     return target => {
       this.#attachWindow(child, target).catch(error => console.error(error))
@@ -152,10 +156,11 @@ export class BrowserWindows implements Windows {
     )
   }
 
-  /** A page that hangs is closed by the browser without asking; only the host closes windows. */
+  /** A page that hangs is closed by the browser without asking, but only the host closes windows. */
   #reopen(sessionId: string) {
     const window = this.#everyWindow().find(({target}) => target?.session.id === sessionId)
     if (!window) return
+    if (window.isChild) return window.destroy() // by the page that opened it, which alone can fill it
     window.detach()
     this.#open(window)
     window.pageEnded("killed", 0)

@@ -7,6 +7,8 @@ import {createSpelling} from "./spelling"
 /** Filled in by the shell for each window, around this script. */
 declare const shellConfig: {
   address: string
+  /** Address of the script with the spelling dictionary. */
+  dictionary: string
   parameters: Record<string, string>
 }
 
@@ -34,7 +36,7 @@ function install() {
     },
     getParam: name => (Object.hasOwn(shellConfig.parameters, name) ? shellConfig.parameters[name]! : null),
     getPathForFile: deliverFilesWithPaths(host),
-    spellcheck: createSpelling(host),
+    spellcheck: createSpelling(host, shellConfig.dictionary),
   }
   Object.defineProperty(window, "desktopBridge", {value: Object.freeze(bridge), enumerable: true})
 

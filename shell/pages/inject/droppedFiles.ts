@@ -1,8 +1,5 @@
-import {shellChannels} from "../../bridge/messages"
+import {shellChannels, waitingFiles} from "../../bridge/messages"
 import type {HostConnection} from "./hostConnection"
-
-/** Under this name the shell finds the files whose paths a page waits for. */
-const waitingFiles = "__shellFiles"
 
 /**
  * Pages ask for a file's path while they handle a drop or a choice, but only the shell knows it, and it

@@ -1,9 +1,37 @@
+import {shellChannels} from "../../bridge/messages"
 import type {DesktopBridge} from "../../types"
 import type {HostConnection} from "./hostConnection"
 
-export function createSpelling(host: HostConnection): DesktopBridge["spellcheck"] {
+/** The words of one language. Only these letters are judged: names with digits and other scripts are not. */
+const judged = /^[a-zA-Z'’-]+$/
+
+/**
+ * Whether a word is misspelled must be answered at once, so the first question waits for the dictionary:
+ * a fifth of a second, once for each page that asks.
+ */
+export function createSpelling(host: HostConnection, dictionaryScript: string): DesktopBridge["spellcheck"] {
+  let isCorrect: ((word: string) => boolean) | undefined
+  let ownWords = new Set<string>()
+  host.on(shellChannels.words, words => {
+    ownWords = new Set(words as string[])
+  })
   return {
-    isMisspelled: () => false,
+    isMisspelled(word) {
+      if (!judged.test(word) || ownWords.has(word)) return false
+      isCorrect ??= loadDictionary(dictionaryScript)
+      return !isCorrect(word.replaceAll("’", "'"))
+    },
     addToWhitelist: word => host.invoke("spellcheck/addWord", word),
   }
+}
+
+function loadDictionary(address: string): (word: string) => boolean {
+  const request = new XMLHttpRequest()
+  request.open("GET", address, false)
+  request.send()
+  let isCorrect = (_word: string) => true
+  new Function("answer", request.responseText)((answer: typeof isCorrect) => {
+    isCorrect = answer
+  })
+  return isCorrect
 }

@@ -1,0 +1,74 @@
+import {mkdtemp, rm, writeFile} from "node:fs/promises"
+import {tmpdir} from "node:os"
+import {join, resolve} from "node:path"
+import {pathToFileURL} from "node:url"
+import {Browser, type BrowserOptions} from "../browser/browser"
+import type {Session} from "../browser/connection"
+import type {Printing, PrintSource} from "../types"
+import {settle} from "./settle"
+
+/** A4 in inches. */
+const paper = {paperWidth: 210 / 25.4, paperHeight: 297 / 25.4}
+/** How long the document itself may take to arrive, in milliseconds. */
+const documentLimit = 10_000
+
+/**
+ * Prints in a browser of its own that nobody sees: a window's page can hang or be hidden, and neither may
+ * hold up or change what is printed.
+ */
+export class BrowserPrinting implements Printing {
+  constructor(private readonly options: () => Omit<BrowserOptions, "profile" | "extraArguments">) {}
+
+  async toPdf({file, html}: PrintSource, {signal}: {signal?: AbortSignal} = {}) {
+    signal?.throwIfAborted()
+    const folder = await mkdtemp(join(tmpdir(), "print-"))
+    const browser = new Browser({
+      ...this.options(),
+      profile: join(folder, "profile"),
+      extraArguments: ["--headless"],
+    })
+    const stop = () => void browser.stop()
+    signal?.addEventListener("abort", stop)
+    try {
+      const path = file === undefined ? join(folder, "document.html") : resolve(file)
+      if (file === undefined) await writeFile(path, html ?? "")
+      await browser.start()
+      return await print(await openPage(browser, pathToFileURL(path).href))
+    } catch (error) {
+      signal?.throwIfAborted()
+      throw error
+    } finally {
+      signal?.removeEventListener("abort", stop)
+      await browser.stop()
+      await rm(folder, {recursive: true, force: true, maxRetries: 10, retryDelay: 100})
+    }
+  }
+}
+
+async function openPage(browser: Browser, url: string): Promise<Session> {
+  const {connection} = browser
+  const {targetId} = await connection.browser.send("Target.createTarget", {
+    ...{url: "about:blank", width: 794, height: 1123},
+  })
+  const {sessionId} = await connection.browser.send("Target.attachToTarget", {targetId, flatten: true})
+  const page = connection.session(sessionId)
+  await page.send("Page.enable")
+  const arrived = new Promise<void>(done => page.on("Page.domContentEventFired", () => done()))
+  const {errorText} = await page.send("Page.navigate", {url})
+  if (errorText) throw new Error(`The document could not be loaded: ${errorText}`)
+  await Promise.race([arrived, new Promise(done => setTimeout(done, documentLimit).unref())])
+  return page
+}
+
+async function print(page: Session): Promise<Uint8Array> {
+  await page.send("Runtime.evaluate", {expression: `(${settle})()`, awaitPromise: true})
+  const {stream} = await page.send("Page.printToPDF", {
+    ...{...paper, printBackground: true, transferMode: "ReturnAsStream"},
+  })
+  const parts: Buffer[] = []
+  for (;;) {
+    const {data, base64Encoded, eof} = await page.send("IO.read", {handle: stream!, size: 2 ** 20})
+    parts.push(Buffer.from(data, base64Encoded ? "base64" : "utf8"))
+    if (eof) return new Uint8Array(Buffer.concat(parts))
+  }
+}
