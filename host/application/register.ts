@@ -20,7 +20,7 @@ export function registerApplicationIpc({ipc, shell}: Pick<Host, "ipc" | "shell">
   ipc.handle(application.remotePluginFolder, () => folders.remotePluginDirectory())
 
   const file = new StateFile(join(folders.appConfig, "spellcheck-whitelist.json"))
-  const words = new SpellcheckWords(file, list => shell.spelling?.setWords(list))
+  const words = new SpellcheckWords(file, list => shell.spelling.setWords(list))
   void words.load()
   ipc.handle(application.addSpellcheckWord, (_, word) => words.add(word))
   ipc.handle(application.replaceSpellcheckWords, (_, list) => words.replace(list))

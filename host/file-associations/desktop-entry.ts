@@ -10,16 +10,17 @@ export function applicationsFolder(home: string, {XDG_DATA_HOME}: NodeJS.Process
   return join(XDG_DATA_HOME?.trim() || join(home, ".local", "share"), "applications")
 }
 
-const quoteProgram = (path: string) => `"${path.replaceAll("%", "%%").replace(/[\\"`$]/g, "\\$&")}"`
+const quote = (path: string) => `"${path.replaceAll("%", "%%").replace(/[\\"`$]/g, "\\$&")}"`
 
-export function desktopEntryText(programPath: string) {
+/** @param command the program, and what it needs to be given to start the application */
+export function desktopEntryText(command: string[]) {
   const lines = [
     "[Desktop Entry]",
     "Version=1.0",
     "Type=Application",
     "Name=Folivant",
     "Comment=Markdown editor and workspace",
-    `Exec=${quoteProgram(programPath)} %F`,
+    `Exec=${command.map(quote).join(" ")} %F`,
     "Icon=accessories-text-editor",
     "Terminal=false",
     "Categories=Office;TextEditor;",
@@ -36,7 +37,7 @@ export class DesktopEntry {
 
   constructor(
     applications: string,
-    private readonly programPath: string,
+    private readonly command: string[],
   ) {
     this.path = join(applications, "folivant.desktop")
   }
@@ -52,7 +53,7 @@ export class DesktopEntry {
     const folder = dirname(this.path)
     if (enabled) {
       await mkdir(folder, {recursive: true})
-      await writeFile(this.path, desktopEntryText(this.programPath), {mode: 0o644})
+      await writeFile(this.path, desktopEntryText(this.command), {mode: 0o644})
     } else await rm(this.path, {force: true})
     await run("update-desktop-database", [folder]).catch(() => {}) // not on every desktop
   }

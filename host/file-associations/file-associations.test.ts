@@ -39,6 +39,6 @@ it("is only told where it cannot be changed", async () => {
 })
 
 it("names the program so that a desktop reads back the same path", () => {
-  expect(desktopEntryText('/a b/100%/$x"`\\y')).toContain('Exec="/a b/100%%/\\$x\\"\\`\\\\y" %F\n')
+  expect(desktopEntryText(['/a b/100%/$x"`\\y'])).toContain('Exec="/a b/100%%/\\$x\\"\\`\\\\y" %F\n')
   expect(applicationsFolder("/home/me", {XDG_DATA_HOME: " /data "})).toBe("/data/applications")
 })

@@ -1,4 +1,4 @@
-import {resolve} from "node:path"
+import {basename, resolve} from "node:path"
 import type {FileAssociationStatus} from "../../packages/core/channels/fileAssociations"
 import type {Application} from "../../shell"
 import {applicationsFolder, DesktopEntry} from "./desktop-entry"
@@ -10,6 +10,14 @@ const extensions = [".md"]
 interface Association {
   isEnabled(): Promise<boolean>
   setEnabled(enabled: boolean): Promise<void>
+}
+
+/** What starts the application: its program, with the script when that program is Node.js itself. */
+function startCommand(programPath: string): string[] {
+  const packed = process.env.APPIMAGE?.trim()
+  if (packed) return [resolve(packed)]
+  const isNode = /^node(\.exe)?$/i.test(basename(programPath))
+  return isNode ? [programPath, resolve(process.argv[1]!)] : [resolve(programPath)]
 }
 
 export type AssociatedApplication = Pick<Application, "isPackaged" | "programPath"> & {
@@ -25,11 +33,10 @@ export class FileAssociations {
     private readonly platform: NodeJS.Platform = process.platform,
   ) {
     if (!app.isPackaged) return
-    if (platform === "win32") this.association = new WindowsRegistry(app.programPath)
-    if (platform === "linux") {
-      const program = resolve(process.env.APPIMAGE?.trim() || app.programPath)
-      this.association = new DesktopEntry(applicationsFolder(app.folders.home), program)
-    }
+    const command = startCommand(app.programPath)
+    if (platform === "win32") this.association = new WindowsRegistry(command)
+    if (platform === "linux")
+      this.association = new DesktopEntry(applicationsFolder(app.folders.home), command)
   }
 
   async fileAssociationStatus(): Promise<FileAssociationStatus> {

@@ -13,16 +13,16 @@ const OPEN_WITH = `${CLASSES}\\.md\\OpenWithProgids`
 /** Name "" stands for a key's default value. */
 type Entry = [key: string, name: string, type: "REG_SZ" | "REG_NONE", data?: string]
 
-export function registryEntries(programPath: string): Entry[] {
-  const icon = `"${programPath}",0`
-  const command = `"${programPath.replaceAll('"', '\\"')}" "%1"`
+function registryEntries(command: string[]): Entry[] {
+  const icon = `"${command[0]}",0`
+  const open = [...command, "%1"].map(part => `"${part.replaceAll('"', '\\"')}"`).join(" ")
   return [
     [`${CLASSES}\\${PROG_ID}`, "", "REG_SZ", "Markdown Document"],
     [`${CLASSES}\\${PROG_ID}\\DefaultIcon`, "", "REG_SZ", icon],
-    [`${CLASSES}\\${PROG_ID}\\shell\\open\\command`, "", "REG_SZ", command],
+    [`${CLASSES}\\${PROG_ID}\\shell\\open\\command`, "", "REG_SZ", open],
     [APPLICATION, "FriendlyAppName", "REG_SZ", "Folivant"],
     [`${APPLICATION}\\DefaultIcon`, "", "REG_SZ", icon],
-    [`${APPLICATION}\\shell\\open\\command`, "", "REG_SZ", command],
+    [`${APPLICATION}\\shell\\open\\command`, "", "REG_SZ", open],
     [OPEN_WITH, PROG_ID, "REG_NONE"],
     [`${APPLICATION}\\SupportedTypes`, ".md", "REG_NONE"],
     [`HKCU\\${CAPABILITIES}`, "ApplicationName", "REG_SZ", "Folivant"],
@@ -36,7 +36,7 @@ const reg = (...args: string[]) => run("reg.exe", args, quiet)
 
 /** Entries in the user's part of the Windows registry that offer the application for Markdown files. */
 export class WindowsRegistry {
-  constructor(private readonly programPath: string) {}
+  constructor(private readonly command: string[]) {}
 
   isEnabled() {
     return reg("query", OPEN_WITH, "/v", PROG_ID).then(
@@ -52,7 +52,7 @@ export class WindowsRegistry {
 
   private async register() {
     await Promise.all(
-      registryEntries(this.programPath).map(([key, name, type, data]) =>
+      registryEntries(this.command).map(([key, name, type, data]) =>
         reg(
           "add",
           key,

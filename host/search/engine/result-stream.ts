@@ -11,8 +11,10 @@ const ENOUGH = 5000
  * acknowledged.
  */
 export class ResultStream {
-  count = 0
+  /** Matches that were sent. */
+  sent = 0
   limitHit = false
+  private found = 0
   private readonly warnings: string[] = []
   private waiting: SearchMatch[] = []
   private sequence = 0
@@ -32,9 +34,9 @@ export class ResultStream {
 
   add(matches: SearchMatch[]) {
     if (this.limitHit) return
-    const room = this.maxResults - this.count
+    const room = this.maxResults - this.found
     const taken = matches.length > room ? matches.slice(0, room) : matches
-    this.count += taken.length
+    this.found += taken.length
     for (const match of taken) this.waiting.push(match)
     if (matches.length > room) {
       this.limitHit = true
@@ -68,15 +70,18 @@ export class ResultStream {
     return new Promise<void>(resolve => this.listeners.add(resolve))
   }
 
+  private nextEvent(): SearchEvent {
+    const message = this.warnings.shift()
+    if (message !== undefined) return {type: "warning", message}
+    const matches = this.waiting.splice(0, BATCH)
+    this.sent += matches.length
+    return {type: "results", matches}
+  }
+
   private flush() {
     if (!this.isAwaiting && (this.warnings.length || this.waiting.length)) {
       this.isAwaiting = true
-      const message = this.warnings.shift()
-      const event: SearchEvent =
-        message === undefined
-          ? {type: "results", matches: this.waiting.splice(0, BATCH)}
-          : {type: "warning", message}
-      this.send(++this.sequence, event)
+      this.send(++this.sequence, this.nextEvent())
     }
     for (const listener of this.listeners) listener()
     this.listeners.clear()

@@ -120,7 +120,7 @@ export class SearchSession {
     this.stopping.abort()
     const {id, send, onEnd} = this.options
     const elapsedMs = Math.round(performance.now() - this.startedAt)
-    const {count: resultCount, limitHit} = this.results
+    const {sent: resultCount, limitHit} = this.results
     const summary: SearchSummary = {status, resultCount, limitHit, elapsedMs}
     send({type: "complete", id, summary: message === undefined ? summary : {...summary, message}})
     onEnd()
