@@ -88,7 +88,7 @@ export interface Application {
   quit(): void
   readonly onQuitRequested: Event<[Preventable]>
   /** Ends the process without asking, after the browser and its helpers are gone. */
-  exit(code?: number): Promise<void>
+  exit(code?: number): Promise<never>
 
   /** The desktop asks to open a file (macOS). */
   readonly onOpenFile: Event<[path: string]>

@@ -92,6 +92,8 @@ export class RunningApplication {
 
 /** Builds what is stale, starts the application and waits for its first window. */
 export async function startApplication(settings: ApplicationSettings = {}): Promise<RunningApplication> {
+  // The browser writes it anew; an old one would lead astray.
+  if (settings.home) await rm(join(settings.home, portFile), {force: true})
   const application = await spawnApplication(settings)
   try {
     await application.connect()
@@ -109,8 +111,6 @@ export async function spawnApplication(settings: ApplicationSettings = {}): Prom
   await buildStale()
   const home = settings.home ?? (await mkdtemp(join(tmpdir(), "folivant-home-")))
   const browserArguments = ["--remote-debugging-port=0", ...(isHeaded ? [] : ["--headless"])].join(" ")
-  // The browser writes it anew; an old one would lead astray.
-  await rm(join(home, portFile), {force: true})
   const child = spawn(
     process.execPath,
     ["--enable-source-maps", join(outputFolder, "host/main.js"), ...args],

@@ -1,7 +1,5 @@
 import {join} from "node:path"
 import {startShell} from "../../shell"
-import {flushLogsOnQuit, logErrorEvent} from "../logging"
-import {startApplication} from "./application"
 import {currentBuildInfo} from "./build-info"
 
 const startedAt = Date.now()
@@ -14,8 +12,17 @@ const {app} = shell
 
 // A run from the sources keeps its files apart from those of the installed application.
 if (!app.isPackaged) app.setUserDataFolder(`${app.folders.userData}-dev`)
-if (!(await app.acquireLock())) process.exit()
+const isFirst = await app.acquireLock().catch(async (error: Error) => {
+  console.error(error.message)
+  return app.exit(1)
+})
+if (!isFirst) process.exit()
 
+// A second start ends above, before the host has loaded.
+const [{flushLogsOnQuit, logErrorEvent}, {startApplication}] = await Promise.all([
+  import("../logging"),
+  import("./application"),
+])
 const page = (!app.isPackaged && process.env.FOLIVANT_APP_PAGE) || "app/index.html"
 try {
   await startApplication({shell, startedAt, page})

@@ -1,0 +1,76 @@
+import {execFile} from "node:child_process"
+import {mkdir, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import {promisify} from "node:util"
+import {afterAll, beforeAll, expect, it} from "vitest"
+import {type RunningApplication, spawnApplication, startApplication} from "../../testing/application"
+
+let application: RunningApplication
+beforeAll(async () => {
+  application = await startApplication()
+})
+afterAll(() => application?.stop())
+
+const exitCode = ({process}: RunningApplication) =>
+  process.exitCode ?? new Promise<number | null>(resolve => process.once("exit", resolve))
+
+/** Main processes of browsers that use this run's data. */
+async function browserProcesses() {
+  const {stdout} = await promisify(execFile)("ps", ["-eo", "pid=,args="], {maxBuffer: 2 ** 24})
+  return stdout
+    .split("\n")
+    .filter(
+      line =>
+        line.includes(application.home) &&
+        line.includes("--remote-debugging-pipe") &&
+        !line.includes("--type="),
+    )
+    .map(line => Number.parseInt(line, 10))
+}
+
+it("hands a second start over to the first and ends", async () => {
+  const second = await spawnApplication({home: application.home, args: ["notes/a.md"]})
+  expect(await exitCode(second)).toBe(0)
+  expect(second.output).toBe("")
+})
+
+it("opens its windows again when the browser dies", async () => {
+  const [browser] = await browserProcesses()
+  process.kill(browser!, "SIGKILL")
+  await application.until(async () => {
+    const [other] = await browserProcesses()
+    return other && other !== browser
+  })
+  await application.connect()
+  await application.page("index.html")
+  expect(application.process.exitCode).toBeNull()
+})
+
+it("starts again after a crash, and ends what the crash left behind", async () => {
+  application.process.kill("SIGKILL")
+  await exitCode(application)
+  const next = await startApplication({home: application.home})
+  expect(await browserProcesses()).toHaveLength(1)
+  next.process.kill("SIGTERM")
+  expect(await exitCode(next)).toBe(0)
+  await application.until(async () => (await browserProcesses()).length === 0)
+})
+
+it.each([
+  ["without a display", {isHeaded: true, environment: {DISPLAY: "", WAYLAND_DISPLAY: ""}}, /needs a display/],
+  ["without a browser", {environment: {FOLIVANT_BROWSER: "/nowhere/browser"}}, /needs Chromium/],
+  ["without a place for its data", {environment: {}}, /cannot write to its data folder/],
+])("says in one line what to do %s", async (name, settings, line) => {
+  const home = join(application.home, name)
+  await mkdir(join(home, "settings"), {recursive: true})
+  if (name.includes("data"))
+    await writeFile(join(home, "settings/Folivant-dev"), "a file where a folder should be")
+  const run = await spawnApplication({home, ...settings})
+  expect(await exitCode(run)).toBe(1)
+  const lines = run.output
+    .trim()
+    .split("\n")
+    .filter(text => !text.startsWith("[startup]"))
+  expect(lines).toHaveLength(1)
+  expect(lines[0]).toMatch(line)
+})
