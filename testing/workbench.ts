@@ -57,7 +57,7 @@ export class Workbench {
 
   /** Puts the caret behind the last character. */
   async goToEnd() {
-    await this.text.locator(".cm-line:not(.qz-virtual-tail *)").last().click()
+    await this.text.locator(".cm-line:not(.qz-virtual-tail *) >> visible=true").last().click()
     await this.page.keyboard.press("End")
   }
 }

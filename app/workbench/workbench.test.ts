@@ -34,7 +34,7 @@ it("asks for agreement at the first start, opens the welcome note, and goes stra
   await page.getByText("初始笔记存放位置").waitFor()
   await page.getByLabel("Language").selectOption("en")
   expect(await next.isDisabled()).toBe(true)
-  await page.getByText("I agree to the").click()
+  await page.getByRole("checkbox").first().check()
   await next.click()
   await page.getByText("GitHub Dark").click()
   await page.waitForSelector("html.dark")
