@@ -29,8 +29,8 @@ function layoutEmptyParagraph({facts, quote, style, roles}: LineContext, run: Bl
   style.addClass("qz-empty-paragraph")
   style.declare({
     "padding-top": startsQuote ? quote.top(Math.max(quote.gapEm, em)) : paragraphSpaceBefore(previous, em),
+    "padding-bottom": quote.paragraphBottom,
   })
-  if (!alert) style.declare({"padding-bottom": quote.paragraphBottom})
   if (isFirst && before && before.from === roles.abstractHeading?.from) style.set("data-md-role", "abstract")
 }
 

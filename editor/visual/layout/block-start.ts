@@ -18,10 +18,9 @@ function headingSpace({quote}: LineContext, level: number, {previous, kind, extr
 function layoutHeading(context: LineContext, heading: SyntaxNode, previous: PreviousBlock) {
   const {quote, style} = context
   const em = decimal(headingSpace(context, headingLevel(heading.name), previous))
+  const above = css("--qz-current-heading-space-before", css("--qz-heading-space-before", `${em}em`))
   style.addClass("qz-heading-spacing")
-  style.declare({
-    "padding-top": css("--qz-current-heading-space-before", css("--qz-heading-space-before", `${em}em`)),
-  })
+  style.declare({"padding-top": quote.starts || quote.nestedStarts ? quote.top() : above})
   if (!quote.depth) return
   const after = css("--qz-current-heading-space-after", css("--qz-heading-space-after", ".6em"))
   const atEnd = quote.ends ? `calc(${quote.gapAfter} + ${quoteBlock})` : "0px"

@@ -4,6 +4,7 @@ import {adjacentSibling, leadingIndentWidth, quotePrefix} from "../../commands/s
 import {listContinuationLine} from "../../markdown/syntax-tree"
 import {lineNumberAt} from "../structure/nodes"
 import {classifyPreviousBlock} from "./previous-block"
+import {alertPadding} from "./quote-spacing"
 import {css, listIndentValue, paragraphSpaceAfter, quoteBlock, quoteIndent, spaceBefore} from "./spacing"
 import type {LineContext} from "./types"
 
@@ -133,5 +134,5 @@ export function layoutListLine(context: LineContext, item: SyntaxNode) {
     "padding-left": "var(--qz-list-indent)",
     "padding-top": top,
   })
-  if (ends) style.declare({"padding-bottom": below})
+  if (ends) style.declare({"padding-bottom": facts.alert?.ends ? `calc(${below} + ${alertPadding})` : below})
 }

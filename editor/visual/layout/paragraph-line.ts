@@ -14,14 +14,14 @@ function continuesBelow({state, typingTail, facts: {line}}: LineContext) {
 
 export function layoutParagraphLine(context: LineContext) {
   const {state, facts, style, quote, roles} = context
-  const {textBlock, line, alert} = facts
+  const {textBlock, line} = facts
   if (facts.item || !textBlock) return
   if (textBlock.name !== "Paragraph" && !isOneLineFence(state, textBlock)) return
   const ends = lineNumberAt(state, textBlock.to) === line.number && !continuesBelow(context)
   style.addClass("qz-paragraph-line")
   style.set("data-md-start", lineNumberAt(state, textBlock.from) === line.number)
   style.set("data-md-end", ends)
-  if (ends && !alert) style.declare({"padding-bottom": quote.paragraphBottom})
+  if (ends) style.declare({"padding-bottom": quote.paragraphBottom})
   if (roles.abstract?.from === textBlock.from) style.set("data-md-role", "abstract")
 }
 
@@ -30,8 +30,7 @@ export function layoutHardBreakTail({facts, style, quote}: LineContext) {
   style.addClass("qz-paragraph-line")
   style.set("data-md-start", false)
   style.set("data-md-end", true)
-  style.declare({"padding-top": 0})
-  if (!facts.alert) style.declare({"padding-bottom": quote.paragraphBottom})
+  style.declare({"padding-top": 0, "padding-bottom": quote.paragraphBottom})
 }
 
 export function layoutHeadingRole({state, facts: {textBlock, line, item}, quote, roles, style}: LineContext) {

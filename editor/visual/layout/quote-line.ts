@@ -1,6 +1,8 @@
+import {alertPadding} from "./quote-spacing"
 import {
   listIndentOrNone,
   nestedQuoteStep,
+  paragraphSpaceBefore,
   quoteBlock,
   quoteIndent,
   quoteInline,
@@ -72,8 +74,8 @@ export function layoutAlertLine({style, layout, facts}: LineContext) {
   style.declare({
     "padding-left": "1.15em",
     "padding-right": ".95em",
-    "padding-top": alert.starts ? ".5em" : "0em",
-    "padding-bottom": alert.ends ? ".5em" : "0em",
+    "padding-top": alert.starts ? alertPadding : "0em",
+    "padding-bottom": alert.ends ? alertPadding : "0em",
     "border-left-width": "4px",
   })
   const head = alert.starts && /^\[![^\]]+\]/.exec(line.text.slice(prefixLength))
@@ -94,7 +96,7 @@ export function layoutCodeContainer({style, quote, facts}: LineContext) {
       "calc(var(--qz-code-container-indent) + var(--qz-code-list-indent) + var(--qz-code-gutter-padding,var(--qz-code-padding-inline,8px)))",
   })
   if (!quote.depth) return
-  const gap = `${quote.gapEm * 16}px`
+  const gap = quote.gapEm ? paragraphSpaceBefore(undefined, quote.gapEm) : "0px"
   style.declare({
     "--qz-quote-depth": quote.depth,
     "--qz-quote-gap": gap,

@@ -4,6 +4,9 @@ import type {LineFacts} from "./line-facts"
 import {classifyPreviousBlock} from "./previous-block"
 import {listIndentOrNone, paragraphSpaceAfter, paragraphSpaceBefore, quoteBlock, spaceBefore} from "./spacing"
 
+/** Padding above the first and below the last line of an alert. */
+export const alertPadding = ".5em"
+
 /** How the quotes around a line change its spacing. Outside quotes everything is as for plain text. */
 export interface QuoteSpacing {
   depth: number
@@ -59,6 +62,10 @@ export function quoteSpacing(state: EditorState, facts: LineFacts): QuoteSpacing
       if (starts) return `calc(${gap} + ${quoteBlock})`
       return nestedStarts ? paragraphSpaceBefore(undefined, em) : `${em}em`
     },
-    paragraphBottom: ends ? `calc(${paragraphSpaceAfter} + ${quoteBlock})` : paragraphSpaceAfter,
+    paragraphBottom: alert?.ends
+      ? alertPadding
+      : ends && !alert
+        ? `calc(${paragraphSpaceAfter} + ${quoteBlock})`
+        : paragraphSpaceAfter,
   }
 }

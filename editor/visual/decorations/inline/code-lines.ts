@@ -2,7 +2,7 @@ import type {Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {adjacentSibling, closingFence} from "../../../commands/shared"
 import {type CodeContext, codeContextAt} from "../../../markdown/syntax-tree"
-import {css, quoteBlock} from "../../layout/spacing"
+import {css, paragraphSpaceAfter, paragraphSpaceBefore, quoteBlock} from "../../layout/spacing"
 import {isHeading, lineNumberAt, type TextRange} from "../../structure"
 import type {InlinePass} from "./pass"
 
@@ -58,13 +58,20 @@ function enclosingQuote(node: SyntaxNode) {
 
 const codePadding = `max(8px,${css("--qz-paragraph-space-before", css("--qz-code-padding-block", "8px"))})`
 
-function quotedPadding({state}: InlinePass, block: CodeBlockLines, {number}: Line) {
-  const quote = enclosingQuote(block.node)
+/** Padding in a quote, whose own would else hold: inside the box, and around it on the lines of the fences. */
+function quotedPadding({state}: InlinePass, block: CodeBlockLines, line: Line) {
+  const {node, first, last, bodyFirst, bodyLast} = block
+  const {number} = line
+  const quote = enclosingQuote(node)
+  const startsQuote = quote !== undefined && lineNumberAt(state, quote.from) === first
+  const endsQuote = quote !== undefined && lineNumberAt(state, quote.to) === last
+  if (block.isFence(line)) {
+    if (number === first) return startsQuote ? "" : `padding-top:${paragraphSpaceBefore(undefined, 1)}`
+    return endsQuote ? "" : `padding-bottom:${paragraphSpaceAfter}`
+  }
   const padding = (atEdge: boolean, meetsQuote: boolean) =>
     atEdge ? `calc(${codePadding} + ${meetsQuote ? quoteBlock : "0px"})` : "0px"
-  const startsQuote = quote !== undefined && lineNumberAt(state, quote.from) === block.first
-  const endsQuote = quote !== undefined && lineNumberAt(state, quote.to) === block.last
-  return `padding-top:${padding(number === block.bodyFirst, startsQuote)};padding-bottom:${padding(number === block.bodyLast, endsQuote)}`
+  return `padding-top:${padding(number === bodyFirst, startsQuote)};padding-bottom:${padding(number === bodyLast, endsQuote)}`
 }
 
 function openerAttributes({state}: InlinePass, {node, context}: CodeBlockLines): Record<string, string> {
@@ -84,8 +91,7 @@ function decorateLine(pass: InlinePass, block: CodeBlockLines, line: Line) {
   const isFence = block.isFence(line)
   const numbered = host.preferences.codeLineNumber !== false && !isFence
   hidePrefix(pass, block, line)
-  if (!isFence && block.context.prefix.includes(">"))
-    list.line(line.from, {style: quotedPadding(pass, block, line)})
+  if (block.context.prefix.includes(">")) list.line(line.from, {style: quotedPadding(pass, block, line)})
   const digits = String(Math.max(1, bodyLast - bodyFirst + 1)).length
   list.line(line.from, {
     class: `qz-code-line${isFence ? " qz-code-fence" : ""}${numbered ? " qz-code-numbered" : ""}`,
