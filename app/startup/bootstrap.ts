@@ -1,6 +1,7 @@
 import {createPinia, setActivePinia} from "pinia"
 import {type ComponentPublicInstance, createApp, nextTick} from "vue"
 import {detectLocale, i18n, setCurrentLocale, setSystemLanguage} from "../i18n"
+import {provideMarkdownPreview} from "../plugins/markdownPreview"
 import {appRouter} from "../router"
 import {languageApi, logRendererError} from "../services"
 import App from "../workbench/start/App.vue"
@@ -39,6 +40,7 @@ export async function bootstrapRenderer() {
   app.use(appRouter)
   // Code outside components reaches the stores from here on.
   setActivePinia(stores)
+  provideMarkdownPreview()
   app.use(i18n)
   app.mount("#app")
   markStartupMilestone("Vue mounted")

@@ -2,7 +2,7 @@ import * as account from "../../../packages/core/channels/account"
 import * as telemetry from "../../../packages/core/channels/telemetry"
 import * as updater from "../../../packages/core/channels/updater"
 import {ask, type BridgePage, getBridge, hear, requester, subscriber} from "../bridge"
-import {messageOf} from "../errors"
+import {reportOutcome} from "../errors"
 
 export const accountApi = {
   status: async (options?: {includeWallet?: boolean}) =>
@@ -33,14 +33,11 @@ export const updaterApi = {
   /** Runs the hook before an update is installed, and answers the host when it is done or has failed. */
   onPrepare(hook: () => unknown) {
     const bridge = getBridge()
-    return hear(bridge, updater.prepare, async preparationId => {
-      try {
-        await hook()
-        await ask(bridge, updater.windowReady, preparationId)
-      } catch (error) {
-        await ask(bridge, updater.windowReady, preparationId, messageOf(error))
-      }
-    })
+    return hear(bridge, updater.prepare, preparationId =>
+      reportOutcome(hook, failure =>
+        ask(bridge, updater.windowReady, preparationId, ...(failure === undefined ? [] : [failure])),
+      ),
+    )
   },
   check: requester(updater.check),
   ignoreVersion: requester(updater.ignoreVersion),

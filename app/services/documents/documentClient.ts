@@ -7,7 +7,9 @@ import {
 } from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {toError} from "../errors"
+import {within} from "../timeout"
 import type {DocumentsApi, OpenOptions} from "./documentsApi"
+import {follows} from "./stateOrder"
 
 /** Milliseconds between two requests, so that typing is not one request a key. */
 const SEND_INTERVAL = 150
@@ -33,32 +35,6 @@ const conflicts = {
   staleView:
     "The visible document changed externally; save this draft separately or discard it before rebinding",
   staleProjection: "The document projection is stale; edits retained for explicit recovery",
-}
-
-/** Whether a state that arrives may follow the one that is known. Equal counters are accepted. */
-function follows(candidate: DocumentState, current: DocumentState): boolean {
-  return (
-    candidate.documentId === current.documentId &&
-    candidate.revision >= current.revision &&
-    candidate.pathEpoch >= current.pathEpoch &&
-    candidate.leaseEpoch >= current.leaseEpoch &&
-    candidate.persistedRevision >= current.persistedRevision &&
-    (candidate.stateVersion === undefined ||
-      current.stateVersion === undefined ||
-      candidate.stateVersion >= current.stateVersion)
-  )
-}
-
-async function answered<Answer>(request: Promise<Answer>): Promise<Answer> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const timeout = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error("The document service did not answer")), ANSWER_TIMEOUT)
-  })
-  try {
-    return await Promise.race([request, timeout])
-  } finally {
-    clearTimeout(timer)
-  }
 }
 
 /**
@@ -135,7 +111,7 @@ export class DocumentClient {
     })
     let state: DocumentState
     try {
-      state = await this.api.open(path, ...(options?.createOnSave ? [{createOnSave: true}] : []))
+      state = await this.api.open(path, options)
     } catch (error) {
       this.dispose()
       throw error
@@ -292,7 +268,8 @@ export class DocumentClient {
     this.submitted = edit
     let answer: DocumentState
     try {
-      answer = await answered("batches" in request ? this.api.patch!(request, text) : this.api.edit(request))
+      const answering = "batches" in request ? this.api.patch!(request, text) : this.api.edit(request)
+      answer = await within(ANSWER_TIMEOUT, answering, "The document service did not answer")
     } catch (error) {
       this.failed = edit
       this.batches = undefined
@@ -358,10 +335,7 @@ export class DocumentClient {
   async save(force = false, recreate = false) {
     await this.drain()
     if (this.state.writable === false) return
-    const {documentId} = this.state
-    const result = await (recreate
-      ? this.api.save(documentId, force, undefined, true)
-      : this.api.save(documentId, force))
+    const result = await this.api.save(this.state.documentId, force, undefined, recreate)
     this.takeAnswer(result.snapshot)
     if (result.status !== "saved" && result.status !== "unchanged") throw new Error(result.message)
   }

@@ -10,7 +10,7 @@ import {
   requester,
   subscribeSharedChannel,
 } from "../bridge"
-import {messageOf} from "../errors"
+import {messageOf, reportOutcome} from "../errors"
 
 export interface OpenOptions {
   /** Opens a file that doesn't exist yet; the first save creates it. */
@@ -94,15 +94,12 @@ export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
     /** Answers the host's preparation requests when the handler is done or has failed. */
     onPrepare(handler: (request: documents.PreparationRequest) => unknown) {
       const page = bridge()
-      return hear(page, prepare, async request => {
-        let failure: string | undefined
-        try {
-          await handler(request)
-        } catch (error) {
-          failure = messageOf(error)
-        }
-        await ask(page, prepared, request.id, ...(failure === undefined ? [] : [failure]))
-      })
+      return hear(page, prepare, request =>
+        reportOutcome(
+          () => handler(request),
+          failure => ask(page, prepared, request.id, ...(failure === undefined ? [] : [failure])),
+        ),
+      )
     },
   }
 }

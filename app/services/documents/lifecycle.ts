@@ -1,5 +1,6 @@
 import type {PreparationReason} from "../../../packages/core/channels/documents"
 import {toError} from "../errors"
+import {within} from "../timeout"
 import type {DocumentsApi} from "./documentsApi"
 import type {DocumentAdapter, FailureContext, FailureDecision} from "./types"
 
@@ -68,7 +69,11 @@ export class DocumentLifecycle {
     const generation = ++this.generation
     for (const adapter of [...this.adapters]) {
       try {
-        await this.withinTimeout(this.prepareAdapter(adapter, reason, generation))
+        await within(
+          this.prepareTimeout,
+          this.prepareAdapter(adapter, reason, generation),
+          "Document preparation timed out; operation cancelled",
+        )
       } catch (error) {
         this.generation++
         throw error
@@ -83,21 +88,6 @@ export class DocumentLifecycle {
     } finally {
       // Nobody waits for this preparation any more: the view must not stay frozen.
       if (this.generation !== generation) adapter.resume()
-    }
-  }
-
-  private async withinTimeout(work: Promise<void>) {
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const timeout = new Promise<never>((_, reject) => {
-      timer = setTimeout(
-        () => reject(new Error("Document preparation timed out; operation cancelled")),
-        this.prepareTimeout,
-      )
-    })
-    try {
-      await Promise.race([work, timeout])
-    } finally {
-      clearTimeout(timer)
     }
   }
 

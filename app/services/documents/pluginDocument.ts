@@ -79,9 +79,10 @@ export class PluginDocument {
   private follow(notice: DocumentState) {
     const {client, options} = this
     if (client.conflicted) options.error(client.failure)
-    else if (client.needsBinding)
-      this.rebinding = this.rebinding.then(() => this.rebind()).catch(error => options.error(error))
-    else options.changed(client.text, notice.writable !== false)
+    else if (client.needsBinding) {
+      this.rebinding = this.rebinding.catch(() => {}).then(() => this.rebind())
+      this.rebinding.catch(error => options.error(error))
+    } else options.changed(client.text, notice.writable !== false)
   }
 
   private async rebind() {
@@ -166,7 +167,8 @@ export class PluginDocument {
 
   /** Takes the text on disk. False when the user declined. */
   async discard(): Promise<boolean> {
-    await this.rebinding
+    await this.rebinding.catch(() => {})
+    this.rebinding = Promise.resolve()
     if (!(await this.client.discard())) return false
     this.options.changed(this.client.text, this.writable)
     this.client.setRendered(this.client.text)

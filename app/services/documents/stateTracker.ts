@@ -1,8 +1,7 @@
 import type {DocumentState} from "../../../packages/core"
+import {follows} from "./stateOrder"
 
 const MAX_STATES = 128
-
-const counters = ["revision", "pathEpoch", "leaseEpoch", "persistedRevision"] as const
 
 type TrackedState = Omit<DocumentState, "content">
 
@@ -12,11 +11,7 @@ export class DocumentStateTracker {
 
   accept({content: _, ...state}: DocumentState | (TrackedState & {content?: string})) {
     const known = this.states.get(state.documentId)
-    if (known) {
-      if (counters.some(counter => state[counter] < known[counter])) return
-      if ((state.stateVersion ?? Number.POSITIVE_INFINITY) < (known.stateVersion ?? 0)) return
-    }
-    this.states.set(state.documentId, state)
+    if (!known || follows(state, known)) this.states.set(state.documentId, state)
   }
 
   /** The paths with unsaved changes. Forgets surplus documents that are neither unsaved nor open. */

@@ -67,7 +67,9 @@ export function collectOpenFolders(
   node: FileNode | null | undefined,
   folders = new Set<string>(),
 ): Set<string> {
-  for (const {isDirectory, isOpen, path} of walkNodes(node)) if (isDirectory && isOpen) folders.add(path)
+  if (!node?.isDirectory) return folders
+  if (node.isOpen) folders.add(node.path)
+  for (const child of node.children) if (child.isDirectory) collectOpenFolders(child, folders)
   return folders
 }
 

@@ -1,5 +1,5 @@
 import type {WatchEvent} from "../../../packages/core/channels/files"
-import {fsApi, toError} from "../../services"
+import {fsApi} from "../../services"
 import type {FolderWatch} from "../../services/clients/files"
 import {isHiddenPath, isPathWithin, toForwardSlashes} from "../paths"
 import {FileNode, pruneUnsupportedFiles, walkNodes} from "./fileNode"
@@ -56,7 +56,7 @@ export class FileTreeWatcher {
   /** Settles when the folder is watched, or after a while; rejects when it cannot be watched. */
   async start() {
     await this.stop()
-    const handle = (event: unknown) => this.receive(event)
+    const handle = (event: WatchEvent) => this.receive(event)
     this.watch = fsApi.watchDir(this.root, Object.fromEntries(watchedEvents.map(name => [name, handle])))
     const {started} = this.watch
     let isLate = false
@@ -75,8 +75,6 @@ export class FileTreeWatcher {
     watching.catch(() => {})
     try {
       await Promise.race([watching, timeout])
-    } catch (error) {
-      throw toError(error)
     } finally {
       clearTimeout(timer)
     }
@@ -120,26 +118,23 @@ export class FileTreeWatcher {
 
   // ------------------------------------------------------------------------------ events
 
-  private receive(payload: unknown) {
-    const event = payload as Partial<FileEvent> & {event?: unknown; error?: unknown}
-    if (typeof event?.event !== "string") return
-    if (event.event === ("error" as string)) {
-      console.error("[fs-watch] error", event.error)
+  private receive({event, path, error}: {event?: unknown; path?: unknown; error?: unknown}) {
+    if (event === "error") {
+      console.error("[fs-watch] error", error)
       this.isWatching = false
       this.options.onEvent?.()
       this.requestResync("watcher-error")
       return
     }
     // Other folders that the window watches report here too.
-    if (typeof event.path !== "string" || !isPathWithin(event.path, this.root)) return
-    if (isHiddenPath(event.path)) return
+    if (typeof path !== "string" || !isPathWithin(path, this.root) || isHiddenPath(path)) return
     this.options.onEvent?.()
-    if (!watchedEvents.includes(event.event)) {
+    if (!watchedEvents.includes(event as string)) {
       console.warn("[fs-watch] unknown event", event)
       this.requestResync("unknown-event")
       return
     }
-    this.events.push({event: event.event, path: toForwardSlashes(event.path)})
+    this.events.push({event, path: toForwardSlashes(path)} as FileEvent)
     this.gather()
   }
 

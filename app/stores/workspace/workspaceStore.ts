@@ -80,13 +80,14 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
     })
   }
 
+  const openFolders = computed(() => listOpenFolders(fileTreeStore.treeManager?.getRoot()))
   const snapshot = computed(() =>
     JSON.stringify([
       fileTreeStore.workDir,
       fileTreeStore.activeFile?.path,
       fileTreeStore.opendFiles.map(tab => tab.path),
       fileTreeStore.pinnedPaths,
-      listOpenFolders(fileTreeStore.treeManager?.getRoot()),
+      openFolders.value,
       layoutStore.mergedLayout,
     ]),
   )
