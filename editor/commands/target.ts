@@ -20,6 +20,27 @@ export function editableCaret(target: CommandTarget): number | undefined {
   return isLocked(target) || ranges.length > 1 || !main.empty ? undefined : main.head
 }
 
+/** Lets a command that needs a caret act on what is left when the selection is deleted, as one change. */
+export const replacingSelection =
+  (command: EditCommand): EditCommand =>
+  target => {
+    const {state} = target
+    if (state.selection.main.empty || isLocked(target)) return command(target)
+    const deletion = state.update(state.replaceSelection(""))
+    let result: Transaction | undefined
+    const handled = command({state: deletion.state, dispatch: transaction => (result = transaction)})
+    if (!handled || !result) return false
+    target.dispatch(
+      state.update({
+        changes: deletion.changes.compose(result.changes),
+        selection: result.newSelection,
+        scrollIntoView: true,
+        userEvent: "input",
+      }),
+    )
+    return true
+  }
+
 /** Tries commands in turn until one handles the request. */
 export const firstOf =
   <Target>(...commands: ((target: Target) => boolean)[]) =>

@@ -1,12 +1,13 @@
-import type {StateEffect} from "@codemirror/state"
+import type {EditorState, Line, StateEffect} from "@codemirror/state"
 import {isInlineHtmlTagAllowed} from "../../markdown"
-import {codeContextAt} from "../../markdown/syntax-tree"
+import {codeContextAt, isHardBreakTailLine} from "../../markdown/syntax-tree"
 import {blankRunAt} from "../../visual/structure"
 import {lineContentStart} from "../caret/content-start"
 import {exitQuoteOnEnter} from "../deletion/exit-quote"
 import {autoCloseFence} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
 import type {EditingHost} from "../host"
+import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
 import {addHardBreak, isBlankQuoteLine, quotePrefix} from "../shared"
@@ -42,6 +43,35 @@ function paragraphPrefix({state}: CommandTarget): string | undefined {
   return ""
 }
 
+/** Start of the heading whose text begins at the caret. */
+function headingStart({state}: CommandTarget): number | undefined {
+  const {main} = state.selection
+  const heading = [...outward(nodeAt(state, main.head, -1))].find(({name}) => name.startsWith("ATXHeading"))
+  const mark = heading?.getChild("HeaderMark")
+  if (!main.empty || !mark || main.head < mark.to || !state.sliceDoc(main.head, heading!.to).trim()) return
+  return state.sliceDoc(mark.to, main.head).trim() ? undefined : heading!.from
+}
+
+/** Whether a line break has left the line empty. */
+const isEmptyAfterBreak = (state: EditorState, line: Line) =>
+  isBlankQuoteLine(line.text) && isHardBreakTailLine(state, line.number)
+
+/** A new paragraph at the caret. Text on both sides keeps its formatting. */
+function breakParagraph(target: CommandTarget, prefix: string): true {
+  const {state} = target
+  const {from, to, empty} = state.selection.main
+  const line = state.doc.lineAt(from)
+  // The empty line then separates the paragraphs.
+  const lineBreak = isEmptyAfterBreak(state, line) ? `\n${prefix}` : `\n${prefix}\n${prefix}`
+  if (!empty) return insertStructure(target, {from, to, insert: lineBreak})
+  // In front of a heading's text, the heading moves down as it is.
+  const heading = headingStart(target)
+  if (heading !== undefined)
+    return insertStructure(target, {from: heading, insert: lineBreak, caret: from + lineBreak.length})
+  const split = splitPointAt(state, from)
+  return insertStructure(target, {...split, insert: split.close + lineBreak + split.open})
+}
+
 /** Enter in the visual mode: a new paragraph, a new line of code, or the way out of a quote. */
 export function visualEnter(host: EditingHost, target: CommandTarget): boolean {
   if (isOff(host, target)) return false
@@ -52,9 +82,9 @@ export function visualEnter(host: EditingHost, target: CommandTarget): boolean {
   if (host.sourceRange) return false
   const prefix = paragraphPrefix(target)
   if (prefix === undefined) return false
-  const {from} = state.selection.main
-  if (prefix && isBlankQuoteLine(state.doc.lineAt(from).text) && exitQuoteOnEnter(target)) return true
-  return replaceSelection(target, `\n${prefix}\n${prefix}`)
+  const line = state.doc.lineAt(state.selection.main.from)
+  const isEmptyQuote = prefix && isBlankQuoteLine(line.text) && !isEmptyAfterBreak(state, line)
+  return (isEmptyQuote && exitQuoteOnEnter(target)) || breakParagraph(target, prefix)
 }
 
 const footnoteDefinition = /^ {0,3}\[\^[^\]]+\]:/

@@ -1,15 +1,18 @@
 import {insertNewline} from "@codemirror/commands"
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {isHardBreakTailLine} from "../../markdown/syntax-tree"
+import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import {isBlankQuoteLine, lastContentChild, quotePrefix} from "../shared"
 import {type CommandTarget, isLocked} from "../target"
-import {isList, isRawBlock, nodeAt, outward} from "../tree"
+import {isList, isListItem, isRawBlock, nodeAt, outward} from "../tree"
 import {exitListItem} from "./exit"
 import {indentListItems} from "./indent"
 import {
   bareQuotedContinuationLine,
   continuationLineItem,
+  continuationPrefix,
   listContentEnd,
   listContinuationTarget,
   listItemAt,
@@ -41,13 +44,27 @@ function endOfBlankLines(state: EditorState, line: Line) {
 /** Enter on a blank line that continues an item: makes an item of it again, or leaves the item. */
 function continueFromBlankLine(target: CommandTarget, line: Line): boolean {
   const {state} = target
-  const emptied = state.selection.ranges.length === 1 && bareQuotedContinuationLine(state, line.number)
-  const itemLine = emptied && firstItemLine(state, emptied)
+  if (state.selection.ranges.length > 1) return false
+  const continued = continuationLineItem(state, line.number)
+  const isBreakTail = isBlankQuoteLine(line.text) && isHardBreakTailLine(state, line.number)
+  const item =
+    bareQuotedContinuationLine(state, line.number) ??
+    (isBreakTail ? listItemAt(state, line.from - 1) : undefined)
+  const itemLine = item && firstItemLine(state, item)
   if (itemLine)
     return insertStructure(target, {from: line.from, to: line.to, insert: nextListMarker(itemLine)})
-  if (!continuationLineItem(state, line.number)) return false
+  if (!continued) return false
   const prefix = quotePrefix(line.text)
   return insertStructure(target, {from: line.to, insert: `\n${prefix}\n${prefix}`})
+}
+
+/** The paragraph of an item around a caret on a line that doesn't begin the item. */
+function continuedText(state: EditorState, caret: number): {item: SyntaxNode; isFirst: boolean} | undefined {
+  for (const node of outward(nodeAt(state, caret, -1))) {
+    if (node.name === "Blockquote" || isRawBlock(node)) return
+    if (!isListItem(node.parent) || !/^(?:Paragraph|Task)$/.test(node.name)) continue
+    return {item: node.parent, isFirst: node.from <= state.doc.lineAt(node.parent.from).to}
+  }
 }
 
 /** Enter in a list: splits or adds an item, or leaves the list from an empty one. */
@@ -59,18 +76,25 @@ export function continueListOnEnter(target: CommandTarget, visual = true): boole
   const line = state.doc.lineAt(caret)
   const ownLine = readItemLine(line.text)
   if (visual && !ownLine && caret === line.to && continueFromBlankLine(target, line)) return true
-  const later = visual && !ownLine && ranges.length === 1 ? listContinuationTarget(state, caret) : undefined
-  const itemLine = later ? firstItemLine(state, later.reference) : ownLine
-  if (!itemLine || (!later && caret < line.from + itemLine.contentStart)) return insertNewline(target)
 
-  const isEmpty = !later && !line.text.slice(itemLine.contentStart).trim()
-  const markerEnd = line.from + itemLine.lead.length + itemLine.marker.length
-  const item = later?.reference ?? listItemAt(state, visual || isEmpty ? markerEnd : caret)
+  const isSingle = visual && !ownLine && ranges.length === 1
+  const later = isSingle ? listContinuationTarget(state, caret) : undefined
+  const continued = isSingle && !later ? continuedText(state, caret) : undefined
+  if (continued && !continued.isFirst) {
+    const prefix = continuationPrefix(state, caret)
+    return insertStructure(target, {from: caret, insert: `\n${prefix.trimEnd()}\n${prefix}`})
+  }
+  const source = later?.reference ?? continued?.item
+  const itemLine = source ? firstItemLine(state, source) : ownLine
+  if (!itemLine || (!source && caret < line.from + itemLine.contentStart)) return insertNewline(target)
+
+  const isEmpty = !source && !line.text.slice(itemLine.contentStart).trim()
+  const marker = line.from + itemLine.lead.length
+  const item = source ?? listItemAt(state, visual || isEmpty ? marker + itemLine.marker.length : caret)
   if (!item) return insertNewline(target)
 
   const content = visual && !later && caret === line.to ? lastContentChild(item) : null
-  const hasMore =
-    content !== null && item.from === markerEnd - itemLine.marker.length && content.from > line.to
+  const hasMore = content !== null && (item.from === marker || source !== undefined) && content.from > line.to
   if (isEmpty && !hasMore)
     return parentItem(item) ? indentListItems(-1, visual)(target) : exitListItem(target, visual)
   return addItem(target, {
@@ -106,9 +130,9 @@ function addItem(
   const caret = state.selection.main.head
   const marker = nextListMarker(itemLine)
   const text = (afterBlank ? `\n${quotePrefix(line.text)}\n` : "\n") + marker
-  let position = caret
-  if (nested) position = endOfBlankLines(state, line) ?? caret
-  else if (afterAll) position = state.doc.lineAt(listContentEnd(item)).to
+  let below: number | undefined
+  if (nested) below = endOfBlankLines(state, line)
+  else if (afterAll) below = state.doc.lineAt(listContentEnd(item)).to
 
   const quoteDepth = itemLine.lead.split(">").length - 1
   const changes = new ListChanges(state, visual, quoteDepth)
@@ -128,5 +152,8 @@ function addItem(
   const number = Number.parseInt(itemLine.marker, 10)
   if (!Number.isNaN(number)) changes.renumberAfter(item, number, 1)
 
-  return insertStructure(target, {from: position, insert: text, further: changes.changes})
+  const further = changes.changes
+  if (below !== undefined) return insertStructure(target, {from: below, insert: text, further})
+  const {from, to, close, open} = splitPointAt(state, caret)
+  return insertStructure(target, {from, to, insert: close + text + open, further})
 }

@@ -3,6 +3,7 @@ import {indentLess, insertTab} from "@codemirror/commands"
 import type {EditorView, KeyBinding} from "@codemirror/view"
 import {replaceSelection} from "../keys/enter"
 import {withParsedText} from "../keys/parsed-text"
+import {replacingSelection} from "../target"
 import {continueListOnEnter} from "./enter"
 import {dedentLine, indentListItems} from "./indent"
 
@@ -21,7 +22,9 @@ export function listEditingKeymap(enabled: () => boolean, visual: () => boolean)
   return [
     binding(
       "Enter",
-      view => completionStatus(view.state) !== "active" && continueListOnEnter(view, visual()),
+      view =>
+        completionStatus(view.state) !== "active" &&
+        replacingSelection(target => continueListOnEnter(target, visual()))(view),
     ),
     binding("Shift-Enter", breakLine),
     binding("Mod-Enter", breakLine),

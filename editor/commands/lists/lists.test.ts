@@ -20,6 +20,10 @@ describe("Enter", () => {
     ["puts a new item above a nested list", "1. a|\n   - b", "1. a\n2. |\n   - b"],
     ["puts a new item below further paragraphs", "- a|\n\n  more\n- b", "- a\n\n  more\n- |\n- b"],
     ["follows a later paragraph", "- a\n\n  more|", "- a\n\n  more\n- |"],
+    ["splits an item below its first line", "- a\n  b|c", "- a\n  b\n- |c"],
+    ["follows an item of several lines", "- a  \n  b|\n- c", "- a  \n  b\n- |\n- c"],
+    ["splits a later paragraph", "- a\n\n  b|c", "- a\n\n  b\n\n  |c"],
+    ["keeps both parts bold", "- a **b|c** d", "- a **b**\n- **|c** d"],
     [
       "continues a list above the last paragraph",
       "- a\n  1. b\n\n  more|",

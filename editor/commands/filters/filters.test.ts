@@ -1,0 +1,81 @@
+import {redo, undo} from "@codemirror/commands"
+import type {EditorState, Transaction, TransactionSpec} from "@codemirror/state"
+import {describe, expect, it} from "vitest"
+import {normalizeSyntaxOptions} from "../../markdown"
+import type {EditingHost} from "../host"
+import {markedText, parsed, stateOf} from "../testing"
+import {inputFilters} from "."
+import {fixUndoSelection} from "./undo-selection"
+
+const host: EditingHost = {
+  mode: "visual",
+  sourceRange: null,
+  composing: false,
+  dragging: false,
+  syntaxOptions: normalizeSyntaxOptions(),
+  isReadOnly: () => false,
+}
+const stateWithFilters = (marked: string) => stateOf(marked, inputFilters(host))
+const apply = (state: EditorState, ...specs: TransactionSpec[]) => parsed(state.update(...specs).state)
+
+describe("a caret that is moved", () => {
+  /** The caret goes from the first mark to the second. */
+  const move = (marked: string) => {
+    const state = stateWithFilters(marked)
+    const {anchor, head} = state.selection.main
+    const start = state.update({selection: {anchor}, filter: false}).state
+    return markedText(apply(start, {selection: {anchor: head}, userEvent: "select"}))
+  }
+
+  it.each([
+    ["goes behind an item's marker", "a|\n\n-| b", "a\n\n- |b"],
+    ["behind a task's box", "a|\n\n- [| ] b", "a\n\n- [ ] |b"],
+    ["behind quote markers", "a|\n\n|> b", "a\n\n> |b"],
+    ["behind a heading's mark", "a|\n\n|# b", "a\n\n# |b"],
+    ["stays on a heading's mark that it came from", "a\n\n# b|", "a\n\n# b|"],
+    ["passes blank lines that don't show", "a|\n|\nb", "a\n\n|b"],
+    ["stops on those that do", "a|\n|\n\n\nb", "a\n\n|\n\nb"],
+    ["goes into an empty code block", "a|\n\n```\n``|`", "a\n\n```\n|```"],
+  ])("%s", (_name, before, expected) => expect(move(before)).toBe(expected))
+})
+
+describe("typing", () => {
+  const type = (marked: string, text: string) => {
+    const state = stateWithFilters(marked)
+    return markedText(apply(state, state.replaceSelection(text), {userEvent: "input.type"}))
+  }
+
+  it.each([
+    ["behind a bare quote marker", ">|", "a", "> a|"],
+    ["a quote right below another one", "> a\n|", ">", "> a\n\n>|"],
+    ["into an empty code block", "```\n|```", "a", "```\na|\n```"],
+    ["a fence inside code", "```\n``|\n```", "`", "````\n```|\n````"],
+    ["a marker inside code", "```\n>|\n```", "a", "```\n>a|\n```"],
+  ])("%s", (_name, before, text, expected) => expect(type(before, text)).toBe(expected))
+
+  it("closes a fence once the caret leaves its line", () => {
+    const typed = stateWithFilters("|\n\nb")
+    const draft = ["`", "`", "`"].reduce(
+      (state, character) => apply(state, state.replaceSelection(character), {userEvent: "input.type"}),
+      typed,
+    )
+    const left = apply(draft, {selection: {anchor: draft.doc.length}, userEvent: "select"})
+    expect(markedText(left)).toBe("```\n\n```\n\nb|")
+  })
+})
+
+it("takes undo and redo back from a closing fence into the code", () => {
+  const state = stateWithFilters("```\na|\n```")
+  const edited = apply(state, {
+    changes: {from: 9, insert: "\n\nb"},
+    selection: {anchor: 9},
+    userEvent: "input",
+  })
+  const transactions: Transaction[] = []
+  const dispatch = (transaction: Transaction) => transactions.push(transaction)
+  undo({state: edited, dispatch})
+  redo({state: transactions[0]!.state, dispatch})
+  const fixed = fixUndoSelection([transactions[1]!])
+  expect(markedText(fixed.at(-1)!.state)).toBe("```\na|\n```\n\nb")
+  expect(fixUndoSelection([edited.update({})])).toHaveLength(1)
+})

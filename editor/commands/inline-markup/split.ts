@@ -1,0 +1,37 @@
+import type {EditorState} from "@codemirror/state"
+import {formattableBlocks} from "./blocks"
+import {type Markup, piecesOf} from "./pieces"
+
+export interface SplitPoint {
+  /** What the break replaces: blanks that would stand between text and a mark, mostly nothing. */
+  from: number
+  to: number
+  /** Marks that end the formatting before the break, and begin it anew behind it. */
+  close: string
+  open: string
+}
+
+/** Where text is broken at a caret so that both parts keep their formatting. */
+export function splitPointAt(state: EditorState, caret: number): SplitPoint {
+  const [block] = formattableBlocks(state, {from: caret, to: caret})
+  const pieces = block ? piecesOf(block.node, block.text, (from, to) => state.sliceDoc(from, to)) : []
+  const around = new Set<Markup>()
+  for (const {markup} of pieces)
+    for (const one of markup) if (one.from < caret && one.to > caret) around.add(one)
+  if (!around.size) return {from: caret, to: caret, close: "", open: ""}
+
+  const line = state.doc.lineAt(caret)
+  const before = line.text.slice(0, caret - line.from)
+  const after = line.text.slice(caret - line.from)
+  const from = caret - (before.length - before.trimEnd().length)
+  const to = caret + (after.length - after.trimStart().length)
+  let close = ""
+  let open = ""
+  for (const markup of around) {
+    if (from <= markup.innerFrom) return {from: markup.from, to: markup.from, close, open}
+    if (to >= markup.innerTo) return {from: markup.to, to: markup.to, close, open}
+    close = markup.close + close
+    open += markup.open
+  }
+  return {from, to, close, open}
+}

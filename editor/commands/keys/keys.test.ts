@@ -1,0 +1,40 @@
+import {describe, it} from "vitest"
+import {normalizeSyntaxOptions} from "../../markdown"
+import type {EditingHost} from "../host"
+import {check} from "../testing"
+import {visualEnter, visualShiftEnter} from "./enter"
+
+const host: EditingHost = {
+  mode: "visual",
+  sourceRange: null,
+  composing: false,
+  dragging: false,
+  syntaxOptions: normalizeSyntaxOptions(),
+  isReadOnly: () => false,
+}
+
+describe("Enter", () => {
+  it.each([
+    ["begins a paragraph", "one|two", "one\n\n|two"],
+    ["in a quote too", "> one|", "> one\n> \n> |"],
+    ["behind a line broken before", "one  \ntwo|", "one  \ntwo\n\n|"],
+    ["keeps both parts formatted", "a **b *c| d*** e", "a **b *c***\n\n***|d*** e"],
+    ["breaks outside of marks", "a **b|** c", "a **b**\n\n| c"],
+    ["moves a heading down", "# |Title", "\n\n# |Title"],
+    ["ends a heading", "# Title|", "# Title\n\n|"],
+    ["leaves a quote", "> a\n> \n> |", "> a\n\n|"],
+    ["closes a fence", "```js|", "```js\n|\n```"],
+    ["leaves items to lists", "- a|", null],
+  ])("%s", (_name, before, after) => check(target => visualEnter(host, target), before, after))
+})
+
+describe("Shift-Enter", () => {
+  it.each([
+    ["breaks the line", "one|two", "one  \n|two"],
+    ["within an item", "1. one|", "1. one  \n   |"],
+    ["within a quote", "> one|", "> one  \n> |"],
+    ["with a tag where there is no text to break after", "- |", "- <br>|"],
+    ["as a blank in inline code", "`a|b`", "`a |b`"],
+    ["begins a paragraph below a heading", "# one|", "# one\n\n|"],
+  ])("%s", (_name, before, after) => check(target => visualShiftEnter(host, target), before, after))
+})
