@@ -22,6 +22,8 @@ function split(text: string): string[] {
  * all but the touched chunks.
  */
 export class ChunkedText {
+  private bytes?: Buffer
+
   private constructor(
     private readonly chunks: readonly string[],
     readonly length: number,
@@ -61,10 +63,21 @@ export class ChunkedText {
 
   /** The text as UTF-8. */
   toBytes(): Buffer {
+    this.bytes ??= this.encode()
+    return this.bytes
+  }
+
+  private encode() {
     const {chunks} = this
     // Edits of single units may have brought two halves together.
     const isClean = chunks.every((chunk, index) => !splitsCharacter(chunk, chunks[index + 1] ?? ""))
-    return isClean ? Buffer.concat(chunks.map(encode)) : encode(this.toString())
+    if (!isClean) return encode(this.toString())
+    // Three bytes a unit are always enough; the system only provides those that are written.
+    const bytes = Buffer.allocUnsafeSlow(this.length * 3)
+    return bytes.subarray(
+      0,
+      chunks.reduce((end, chunk) => end + bytes.write(chunk, end), 0),
+    )
   }
 
   toString() {

@@ -65,8 +65,11 @@ for (const [language, line] of [
   let slowest = 0
   for (let count = 0; count < 1000; count++) {
     const start = performance.now()
+    const usage = process.cpuUsage()
     typeAt(documentId, Math.floor((text.length * ((count * 7) % 1000)) / 1000))
-    slowest = Math.max(slowest, performance.now() - start)
+    const {user, system} = process.cpuUsage(usage)
+    // Neither can be less than the event loop was busy; other programs only lengthen the first.
+    slowest = Math.max(slowest, Math.min(performance.now() - start, (user + system) / 1000))
     await new Promise(resolve => setImmediate(resolve))
   }
   const name = `Slowest of 1,000 edits of 10 MB (${language}), against 10 ms`

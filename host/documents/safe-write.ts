@@ -34,10 +34,9 @@ async function syncFolder(path: string) {
 /** Owner and permissions as the document has them, whatever the process's mask says. */
 async function copyAccess(file: FileHandle, {uid, gid, mode}: FileStatus) {
   if (process.platform === "win32") return
-  const own = await file.stat()
-  if (own.uid !== Number(uid) || own.gid !== Number(gid))
-    await file.chown(Number(uid), Number(gid)).catch(() => {}) // only the superuser may give files away
-  await file.chmod(Number(mode & 0o7777n))
+  const own = await file.stat({bigint: true})
+  if (own.uid !== uid || own.gid !== gid) await file.chown(Number(uid), Number(gid)).catch(() => {}) // only the superuser may give files away
+  if (own.mode !== mode) await file.chmod(Number(mode & 0o7777n))
 }
 
 /** A text, or its bytes in UTF-8. */
@@ -45,45 +44,44 @@ export type Text = string | Buffer
 
 const bytesOf = (text: Text) => (typeof text === "string" ? encode(text) : text)
 
-interface Replacement {
-  document: string
-  bytes: Buffer
-  /** Whose owner and permissions the new file gets. */
-  like?: FileStatus
-  /** Runs while the new text is flushed to disk. */
-  meanwhile?(): Promise<void>
-  /** Puts the temporary file into the document's place. */
-  place(temporary: string): Promise<void>
-}
-
-/** Writes a temporary file beside the document, has it placed, and leaves nothing of it behind on any path. */
-async function writeBeside({document, bytes, like, meanwhile, place}: Replacement) {
+/**
+ * Lets `write` put a text into the document's place by way of a temporary file beside it, of which nothing
+ * stays behind on any path. The journal is written at the same time; `write` waits for it before it makes the
+ * file. It answers the bytes that the document now holds, or undefined when there was nothing to do.
+ */
+async function byTemporaryFile(
+  document: string,
+  write: (temporary: string, isListed: Promise<void>) => Promise<Buffer | undefined>,
+) {
   const temporary = temporaryPathFor(document)
-  await journal?.register(document, temporary)
+  const isListed = journal?.register(document, temporary) ?? Promise.resolve()
+  let written: Buffer | undefined
   try {
-    const file = await open(temporary, "wx", like ? Number(like.mode & 0o777n) : 0o666)
-    try {
-      if (like) await copyAccess(file, like)
-      await file.writeFile(bytes)
-      await Promise.all([file.sync(), meanwhile?.()])
-    } finally {
-      await file.close()
-    }
-    await place(temporary)
+    written = await write(temporary, isListed)
   } catch (error) {
+    await isListed.catch(() => {})
     await cleanUp(temporary)
     throw error
   }
-  // The text is in place; what fails now leaves only doubts.
-  const doubts = {
-    "Replacement completed but durability confirmation failed": syncFolder(dirname(document)),
-    "Document replaced but transaction confirmation failed": cleanUp(temporary),
-  }
-  await Promise.allSettled(Object.values(doubts))
-  for (const [doubt, step] of Object.entries(doubts))
-    await step.catch(error => {
-      throw codedError("EUNCERTAIN", `${doubt}: ${errorMessage(error)}`)
-    })
+  if (written) await confirm(document, temporary, written)
+  else await cleanUp(temporary)
+}
+
+/** The text is in place. What fails or differs now leaves only doubts. */
+async function confirm(document: string, temporary: string, written: Buffer) {
+  const [sync, cleaning, reading] = await Promise.allSettled([
+    syncFolder(dirname(document)),
+    cleanUp(temporary),
+    readFile(document),
+  ])
+  const doubt =
+    (sync.status === "rejected" &&
+      `Replacement completed but durability confirmation failed: ${errorMessage(sync.reason)}`) ||
+    (cleaning.status === "rejected" &&
+      `Document replaced but transaction confirmation failed: ${errorMessage(cleaning.reason)}`) ||
+    ((reading.status === "rejected" || !reading.value.equals(written)) &&
+      "File changed after replacement; edits retained")
+  if (doubt) throw codedError("EUNCERTAIN", doubt)
 }
 
 /** A temporary file that cannot be deleted stays in the journal for the next start. */
@@ -96,42 +94,54 @@ async function cleanUp(temporary: string) {
 }
 
 /**
+ * @param like whose owner and permissions the file gets
+ * @param meanwhile runs while the text is flushed to disk
+ */
+async function writeFlushed(path: string, bytes: Buffer, like?: FileStatus, meanwhile?: () => Promise<void>) {
+  const file = await open(path, "wx", like ? Number(like.mode & 0o777n) : 0o666)
+  try {
+    if (like) await copyAccess(file, like)
+    await file.writeFile(bytes)
+    await Promise.all([file.sync(), meanwhile?.()])
+  } finally {
+    await file.close()
+  }
+}
+
+/**
  * Replaces a file's text as a whole: after a crash it holds the old text or the new one. A symbolic link is
- * written through. Throws ECONFLICT, and writes nothing, when the file holds or gets another text.
+ * written through. Throws ECONFLICT, and writes nothing, when the file holds or gets another text, and
+ * EUNCERTAIN when the text is in place but may not last.
  * @param expected the text that the file must hold
  */
 export async function writeExistingDocument(path: string, text: Text, expected?: Text) {
   const document = await realpath(path)
   const before = await examine(document)
   if (!before.isFile()) throw new Error("Not a regular document")
-  const bytes = await readFile(document)
-  if (expected !== undefined && !readsAs(bytes, bytesOf(expected)))
-    throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
-  const newBytes = bytesOf(text)
-  if (readsAs(bytes, newBytes)) return
-  // Decoding has replaced the bytes that are no text; writing the text back would lose them for good.
-  if (!isUtf8(bytes))
-    throw codedError(
-      "EENCODING",
-      "The file is not UTF-8 text and stays as it is; save your edits under another name",
-    )
-
-  const assertUnchanged = (isUnchanged: boolean) => {
-    if (!isUnchanged)
+  await byTemporaryFile(document, async (temporary, isListed) => {
+    const bytes = await readFile(document)
+    if (expected !== undefined && !readsAs(bytes, bytesOf(expected)))
+      throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
+    const newBytes = bytesOf(text)
+    if (readsAs(bytes, newBytes)) return undefined
+    // Decoding has replaced the bytes that are no text; writing the text back would lose them for good.
+    if (!isUtf8(bytes))
       throw codedError(
-        "ECONFLICT",
-        "Document changed on disk; unsaved edits retained instead of overwriting it",
+        "EENCODING",
+        "The file is not UTF-8 text and stays as it is; save your edits under another name",
       )
-  }
-  await writeBeside({
-    document,
-    bytes: newBytes,
-    like: before,
-    meanwhile: async () => assertUnchanged((await readFile(document)).equals(bytes)),
-    async place(temporary) {
-      assertUnchanged(isSameVersion(await examine(document), before))
-      await rename(temporary, document)
-    },
+    const assertUnchanged = (isUnchanged: boolean) => {
+      if (isUnchanged) return
+      const message = "Document changed on disk; unsaved edits retained instead of overwriting it"
+      throw codedError("ECONFLICT", message)
+    }
+    await isListed
+    await writeFlushed(temporary, newBytes, before, async () =>
+      assertUnchanged((await readFile(document)).equals(bytes)),
+    )
+    assertUnchanged(isSameVersion(await examine(document), before))
+    await rename(temporary, document)
+    return newBytes
   })
 }
 
@@ -145,17 +155,17 @@ export async function createDocumentExclusive(path: string, text: Text) {
     () => false,
   )
   if (isTaken) throw alreadyExists(path)
-  await writeBeside({
-    document,
-    bytes: bytesOf(text),
-    async place(temporary) {
-      try {
-        await link(temporary, document)
-      } catch (error) {
-        if (errorCode(error) === "EEXIST") throw alreadyExists(path)
-        await takeNameWithoutLink(temporary, document)
-      }
-    },
+  const bytes = bytesOf(text)
+  await byTemporaryFile(document, async (temporary, isListed) => {
+    await isListed
+    await writeFlushed(temporary, bytes)
+    try {
+      await link(temporary, document)
+    } catch (error) {
+      if (errorCode(error) === "EEXIST") throw alreadyExists(path)
+      await takeNameWithoutLink(temporary, document)
+    }
+    return bytes
   })
 }
 

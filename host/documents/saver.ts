@@ -1,7 +1,7 @@
 import {readFile} from "node:fs/promises"
 import {type DocumentState, isDocumentDirty, type SaveResult} from "../../packages/core"
 import type {ChunkedText} from "./chunked-text"
-import {encode, readsAs} from "./encoding"
+import {encode} from "./encoding"
 import {errorCode, errorMessage} from "./errors"
 import {createDocumentExclusive} from "./safe-write"
 import {type DocumentSession, examineFile, identityOf, keyOf, realPath, stateOf, withSlashes} from "./session"
@@ -143,10 +143,6 @@ export class DocumentSaver {
       } else {
         const chosen = force ? (options.expectedDisk ?? session.external) : undefined
         await this.replace(state.path, bytes, chosen === undefined ? session.disk.toBytes() : encode(chosen))
-      }
-      if (!readsAs(await readFile(state.path), bytes)) {
-        this.setResource(session, "conflict")
-        return refused(session, "uncertain", "File changed after replacement; edits retained")
       }
       return await this.confirm(session, text, revision)
     } catch (error) {

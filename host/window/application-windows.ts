@@ -90,7 +90,7 @@ export class ApplicationWindows {
     guardWindowClose(window)
     onCreated(window)
     const markMilestone = (stage: string) => {
-      const durationMs = Date.now() - startedAt
+      const durationMs = Date.now() - Number(parameters["startup-started-at"])
       console.log(`[startup] ${stage}: ${durationMs} ms`)
       logEvent("info", "startup.window.milestone", {
         stage,

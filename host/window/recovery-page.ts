@@ -33,7 +33,7 @@ export function recoveryPageHtml(reason: string, locale: string) {
   h1 { margin: 0; font-size: 22px; font-weight: 600 }
   p { margin: 0; max-width: 460px; color: #59636e }
   code { font: 12px ui-monospace, monospace; color: #59636e }
-  nav { display: grid; gap: 8px; margin-top: 12px; width: 320px }
+  nav { display: grid; gap: 8px; margin-top: 12px; width: 400px }
   a { padding: 8px 16px; border: 1px solid #d1d9e0; border-radius: 6px; background: #fff; color: inherit;
     text-decoration: none }
   a:hover, a:focus-visible { border-color: #0969da }
