@@ -24,11 +24,15 @@ export interface BuildInfo {
   schemaVersion: 1
   mode: string
   version: string
+  /** 40 hexadecimal digits. */
   gitCommit: string
   gitTags: string[]
   gitDescribe: string
+  /** The sources had changes that are in no commit. */
   dirty: boolean
+  /** ISO date and time in UTC. */
   builtAt: string
+  /** Version, mode, commit and time in one word. */
   buildId: string
 }
 
