@@ -32,11 +32,20 @@ const sourceFolders = {
 const shippedPages = ["app/index.html", "companion/index.html"]
 const shellPages = ["dialog.html", "blank.html"]
 
-/** With them, the page that FOLIVANT_APP_PAGE names: a development run can show it in place of the application's. */
+const developmentPages = () => readdirSync(join(root, "dev")).map(name => `dev/${name}/index.html`)
+
+/**
+ * With them, the page that FOLIVANT_APP_PAGE names: a development run can show it in place of the application's.
+ * Tests get all development pages: a build for one test must not take away the pages that another one shows.
+ */
 const wantedPages = () =>
-  [...new Set([...shippedPages, process.env.FOLIVANT_APP_PAGE])].filter(
-    page => page && existsSync(join(root, page)),
-  )
+  [
+    ...new Set([
+      ...shippedPages,
+      process.env.FOLIVANT_APP_PAGE,
+      ...(process.env.VITEST ? developmentPages() : []),
+    ]),
+  ].filter(page => page && existsSync(join(root, page)))
 
 function* walk(folder) {
   for (const entry of readdirSync(folder, {withFileTypes: true})) {
@@ -172,7 +181,8 @@ function isStale(part) {
   if (part === "pages" && wantedPages().some(page => !existsSync(join(outputFolder, part, page)))) return true
   const builtAt = statSync(stamp).mtimeMs
   if (statSync(join(root, "package-lock.json")).mtimeMs > builtAt) return true
-  for (const folder of sourceFolders[part]) {
+  const isDevelopment = part === "pages" && wantedPages().length > shippedPages.length
+  for (const folder of [...sourceFolders[part], ...(isDevelopment ? ["dev"] : [])]) {
     const path = join(root, folder)
     if (!existsSync(path)) continue
     for (const file of walk(path)) if (!isTest(file) && statSync(file).mtimeMs > builtAt) return true
