@@ -181,7 +181,7 @@ function isStale(part) {
   if (part === "pages" && wantedPages().some(page => !existsSync(join(outputFolder, part, page)))) return true
   const builtAt = statSync(stamp).mtimeMs
   if (statSync(join(root, "package-lock.json")).mtimeMs > builtAt) return true
-  const isDevelopment = part === "pages" && wantedPages().length > shippedPages.length
+  const isDevelopment = part === "pages" && wantedPages().some(page => page.startsWith("dev/"))
   for (const folder of [...sourceFolders[part], ...(isDevelopment ? ["dev"] : [])]) {
     const path = join(root, folder)
     if (!existsSync(path)) continue

@@ -9,7 +9,6 @@ import type {WindowTools} from "../../dev/window/main"
 import {type RunningApplication, startApplication} from "../../testing/application"
 
 const page = "dev/window/index.html"
-process.env.FOLIVANT_APP_PAGE = page
 
 const patience = {timeout: 15_000}
 const run = promisify(execFile)
