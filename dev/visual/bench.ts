@@ -39,11 +39,13 @@ async function type(side: Side, text: string) {
   await nextTask()
   const times: number[] = []
   for (const character of text) {
+    const {length} = view.state.doc
     const start = performance.now()
     document.execCommand("insertText", false, character)
     await Promise.resolve()
     view.coordsAtPos(view.state.selection.main.head)
     times.push(performance.now() - start)
+    if (view.state.doc.length !== length + 1) throw new Error("The key wasn't typed")
     await nextFrame()
   }
   return times
@@ -55,10 +57,10 @@ function placeCaret(side: Side, position: number) {
   view.dispatch({selection: {anchor: position}, effects: EditorView.scrollIntoView(position, {y: "center"})})
 }
 
-/** Scrolls from top to bottom; answers the longest time that the page was busy, and the most lines it held. */
+/** Scrolls from top to bottom; answers how long each frame kept the page busy, and the most lines it held. */
 async function scrollThrough(side: Side, steps: number) {
   const {scrollDOM, contentDOM} = views[side]
-  let longestFrame = 0
+  const frames: number[] = []
   let mostLines = 0
   scrollDOM.scrollTop = 0
   await nextFrame()
@@ -67,10 +69,10 @@ async function scrollThrough(side: Side, steps: number) {
     await nextFrame()
     const start = performance.now()
     await nextTask()
-    longestFrame = Math.max(longestFrame, performance.now() - start)
+    frames.push(performance.now() - start)
     mostLines = Math.max(mostLines, contentDOM.querySelectorAll(".cm-line").length)
   }
-  return {longestFrame, mostLines}
+  return {frames, mostLines}
 }
 
 /** Counts the changes in the page while something runs. */

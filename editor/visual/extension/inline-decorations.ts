@@ -17,10 +17,11 @@ import {setVisualLineMoveOrigin} from "../visual-line-origin"
 import {isAtomic} from "./decoration-field"
 
 /**
- * The framework takes its default line height and character width from the first short line that holds nothing
- * but text. Lines are set apart and headings are large here, so their text is wrapped: then it measures a plain
- * line of its own.
+ * The framework takes its default line height and character width from the first line of up to 20 plain characters.
+ * Lines are set apart and headings are large here, so the text of such lines is wrapped: then it measures a line of
+ * its own making.
  */
+const measurable = /^[ -~]{1,20}$/
 const layoutText = Decoration.mark({class: "qz-layout-text", inclusive: true})
 
 const markdownCharacter = /[\\`*_[\]<>~!^|#:$=]/
@@ -82,7 +83,7 @@ class InlineDecorations implements PluginValue {
       const {from, to, value} = cursor
       if (from < to || value.spec.widget || lines.at(-1)?.from === from) continue
       const line = view.state.doc.lineAt(from)
-      if (line.length) lines.push(layoutText.range(line.from, line.to))
+      if (measurable.test(line.text)) lines.push(layoutText.range(line.from, line.to))
     }
     this.layoutText = Decoration.set(lines)
     const atomic = this.decorations.update({

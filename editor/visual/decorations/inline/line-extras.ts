@@ -36,11 +36,7 @@ function decorateFootnoteReference(pass: InlinePass, {from, to}: TextRange, labe
   list.mark(from, to, {
     tagName: "sup",
     class: "pm-footnote qz-footnote-reference",
-    attributes: {
-      "data-qz-footnote-label": label,
-      "data-footnote-from": String(from),
-      "data-footnote-to": String(to),
-    },
+    attributes: {"data-qz-footnote-label": label},
   })
   const [labelFrom, labelTo] = [from + 2, to - 1]
   list.mark(labelFrom, labelTo, {class: "pm-footnote-content"})

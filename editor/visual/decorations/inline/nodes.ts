@@ -32,10 +32,7 @@ const format =
   }
 
 const heading: NodeRule = ({state, list}, {name, from}) => {
-  list.line(state.doc.lineAt(from).from, {
-    class: `qz-heading qz-heading-${headingLevel(name)}`,
-    "data-heading-id": String(from),
-  })
+  list.line(state.doc.lineAt(from).from, {class: `qz-heading qz-heading-${headingLevel(name)}`})
   return true
 }
 
