@@ -15,6 +15,7 @@ class TestWindow {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)
   }
+  onPageLeft = () => () => {}
   close() {
     this.isDestroyed = true
     for (const listener of this.listeners) listener()

@@ -3,7 +3,7 @@ import {basename} from "node:path"
 import type {WatchEvent, WatchEventName} from "../../packages/core/channels/files"
 import type {ShellWindow} from "../../shell"
 import {logEvent} from "../logging"
-import type {FolderChange, FolderSubscription} from "./tree-watcher"
+import type {FolderChange, FolderSubscription, PathKind} from "./tree-watcher"
 import {watcherBackend, watchFolder} from "./watch-folder"
 
 /** Changes are gathered this long, counted from the first one. */
@@ -11,8 +11,8 @@ const GATHERING_MS = 60
 /** A change as young as this may be half of one (created, not yet written): it waits for the next batch, once. */
 const SETTLING_MS = 15
 const COUNT_LOG_INTERVAL_MS = 30_000
-
-type PathKind = "dir" | "file"
+/** With more changes than this it is quicker to look after all open documents in the folder. */
+const FEW_CHANGES = 20
 
 /** A link counts as what it leads to, and as a file when it leads nowhere. */
 async function kindOf(path: string): Promise<PathKind | undefined> {
@@ -24,6 +24,16 @@ async function kindOf(path: string): Promise<PathKind | undefined> {
       () => undefined,
     )
   }
+}
+
+/** Answers what is at each path now; nothing for those that are gone. */
+async function examine(changes: FolderChange[]): Promise<Map<string, PathKind>> {
+  const found = new Map<string, PathKind | undefined>()
+  for (const {type, path, kind} of changes) found.set(path, type === "delete" ? undefined : kind)
+  const unknown = [...found].filter(([, kind]) => !kind).map(([path]) => path)
+  const kinds = await Promise.all(unknown.map(kindOf))
+  for (const [index, path] of unknown.entries()) found.set(path, kinds[index])
+  return new Map([...found].filter((entry): entry is [string, PathKind] => entry[1] !== undefined))
 }
 
 const temporaryFile = /^\..+\.[0-9a-f-]{36}\.tmp$/i
@@ -69,11 +79,13 @@ export class FolderWatches {
     let entry = this.entries.get(folder)
     if (entry) console.info("[fsApi] already listening:", folder)
     else entry = this.open(folder)
-    if (!entry.windows.has(window))
-      entry.windows.set(
-        window,
-        window.onClosed(() => this.unwatch(folder, window)),
-      )
+    if (!entry.windows.has(window)) {
+      const leave = () => void this.unwatch(folder, window)
+      const stops = [window.onClosed(leave), window.onPageLeft(leave)]
+      entry.windows.set(window, () => {
+        for (const stop of stops) stop()
+      })
+    }
     await entry.subscription
   }
 
@@ -164,18 +176,29 @@ export class FolderWatches {
     this.scheduleFlush(entry)
     if (!changes.length) return
 
+    logEvent("info", "fs.watch.dispatch", {count: changes.length})
+    await this.letDocumentsFollow(entry, changes)
+
     const paths = (type: FolderChange["type"]) =>
       new Set(changes.filter(change => change.type === type).map(({path}) => path))
     const [created, updated, deleted] = [paths("create"), paths("update"), paths("delete")]
     for (const path of created) updated.delete(path)
-    logEvent("info", "fs.watch.dispatch", {count: changes.length})
+    const kinds = await examine(changes)
 
     // An editor that replaces a file deletes it and writes it again: the file has changed.
-    const restored = await this.reportDeleted(entry, [...deleted])
-    await this.reportPresent(entry, [...created], kind => (kind === "dir" ? "addDir" : "addFile"))
-    await this.reportPresent(entry, [...updated, ...restored], kind =>
-      kind === "file" ? "change" : undefined,
-    )
+    const restored = [...deleted].filter(path => kinds.get(path) === "file")
+    for (const path of restored) deleted.delete(path)
+    for (const path of deleted) {
+      this.send(entry, {event: this.kinds.get(path) === "dir" ? "delDir" : "delFile", path})
+      this.kinds.delete(path)
+    }
+    // What is gone again is left out; its deletion is reported on its own.
+    for (const path of created) {
+      const kind = kinds.get(path)
+      if (kind) this.sendPresent(entry, kind === "dir" ? "addDir" : "addFile", path, kind)
+    }
+    for (const path of [...updated, ...restored])
+      if (kinds.get(path) === "file") this.sendPresent(entry, "change", path, "file")
     this.releaseWatch(entry.folder)
   }
 
@@ -195,45 +218,22 @@ export class FolderWatches {
     return taken
   }
 
-  /** Answers the paths at which there is a file again. */
-  private async reportDeleted(entry: WatchEntry, paths: string[]): Promise<string[]> {
-    const kinds = await this.examine(paths)
-    for (const path of paths) {
-      if (kinds.get(path) === "file") continue
-      this.send(entry, {event: this.kinds.get(path) === "dir" ? "delDir" : "delFile", path})
-      this.kinds.delete(path)
-    }
-    return paths.filter(path => kinds.get(path) === "file")
-  }
-
-  /** Leaves out what is gone again; its deletion is reported on its own. */
-  private async reportPresent(
-    entry: WatchEntry,
-    paths: string[],
-    eventFor: (kind: PathKind) => WatchEventName | undefined,
-  ) {
-    for (const [path, kind] of await this.examine(paths)) {
-      this.kinds.set(path, kind)
-      const event = eventFor(kind)
-      if (event) this.send(entry, {event, path})
-    }
-  }
-
-  /** Lets documents follow each path, then answers what is there, in the same order. */
-  private async examine(paths: string[]): Promise<Map<string, PathKind>> {
-    const kinds = await Promise.all(
-      paths.map(async path => {
-        await this.refresh(path)
-        return kindOf(path)
-      }),
+  private async letDocumentsFollow(entry: WatchEntry, changes: FolderChange[]) {
+    const paths = new Set(changes.map(({path}) => path))
+    await Promise.all(
+      (paths.size > FEW_CHANGES ? [entry.folder] : [...paths]).map(path => this.refresh(path)),
     )
-    return new Map(paths.flatMap((path, index) => (kinds[index] ? [[path, kinds[index]]] : [])))
   }
 
   private refresh(path: string) {
     return this.options.refresh(path).catch(error => {
       logEvent("error", "fs.watch.error", {message: String(error)})
     })
+  }
+
+  private sendPresent(entry: WatchEntry, event: WatchEventName, path: string, kind: PathKind) {
+    this.kinds.set(path, kind)
+    this.send(entry, {event, path})
   }
 
   private send(entry: WatchEntry, event: WatchEvent) {

@@ -1,11 +1,15 @@
-import {existsSync, type FSWatcher, readFileSync, watch} from "node:fs"
+import {type Dirent, existsSync, type FSWatcher, readFileSync, watch} from "node:fs"
 import {lstat, readdir} from "node:fs/promises"
 import {basename, join, sep} from "node:path"
 import {errorCode} from "../documents"
 
+export type PathKind = "dir" | "file"
+
 export interface FolderChange {
   type: "create" | "update" | "delete"
   path: string
+  /** What is there, when the watcher has just seen it. Never told of links. */
+  kind?: PathKind
 }
 
 /** Takes an error or the changes of one moment; folders come before what is in them. */
@@ -34,6 +38,9 @@ function longestQueue() {
     return 16384
   }
 }
+
+const kindOf = (entry: Pick<Dirent, "isFile" | "isDirectory">): PathKind | undefined =>
+  entry.isDirectory() ? "dir" : entry.isFile() ? "file" : undefined
 
 const isGone = (error: unknown) => ["ENOENT", "ENOTDIR"].includes(errorCode(error) as string)
 
@@ -86,7 +93,7 @@ export class TreeWatcher implements FolderSubscription {
       for (const entry of await readdir(folder, {withFileTypes: true})) {
         const path = join(folder, entry.name)
         entries.set(entry.name, entry.isDirectory())
-        found.push({type: "create", path})
+        found.push({type: "create", path, kind: kindOf(entry)})
         if (entry.isDirectory()) subfolders.push(path)
       }
       await Promise.all(subfolders.map(path => this.enter(path, found)))
@@ -152,10 +159,9 @@ export class TreeWatcher implements FolderSubscription {
 
   private async examine(folder: string, name: string, cameOrWent: boolean): Promise<FolderChange[]> {
     const path = join(folder, name)
-    const isFolder = await lstat(path).then(
-      status => status.isDirectory(),
-      () => undefined,
-    )
+    const status = await lstat(path).catch(() => undefined)
+    const isFolder = status?.isDirectory()
+    const kind = status && kindOf(status)
     const watched = this.folders.get(folder)
     if (!watched) return []
     const {entries} = watched
@@ -177,9 +183,9 @@ export class TreeWatcher implements FolderSubscription {
     }
     if (isFolder !== undefined && (wasFolder === undefined || isAnother)) {
       entries.set(name, isFolder)
-      changes.push({type: "create", path})
+      changes.push({type: "create", path, kind})
       if (isFolder) await this.enter(path, changes).catch(error => this.listener(error, []))
-    } else if (isFolder === false) changes.push({type: "update", path})
+    } else if (isFolder === false) changes.push({type: "update", path, kind})
     return changes
   }
 }

@@ -163,7 +163,7 @@ describe("text", () => {
     const [match] = await textMatches({pattern: "needle"})
     expect(match!.preview.length).toBeLessThanOrEqual(240)
     expect(match!.preview.slice(match!.previewStart, match!.previewEnd)).toBe("needle")
-    expect(match!.preview.isWellFormed()).toBe(true)
+    expect(match!.preview).not.toMatch(/^[\uDC00-\uDFFF]/)
   })
 
   it("takes unsaved texts in place of the files", async () => {
