@@ -184,7 +184,8 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   async function loadState(file: JsonStateFile) {
     installedPluginIds.value = textsOf(file.get("plugins.installed", null)) ?? installedPluginIds.value
     enabledPluginIds.value = textsOf(file.get("plugins.enabled", null)) ?? enabledPluginIds.value
-    await readHost()
+    // The host may still be finding the region out; nothing here waits for it.
+    void readHost()
     return WorkspaceResult.SUCCESS
   }
 
