@@ -1,19 +1,9 @@
-import {encode} from "./encoding"
-
 const chunkLength = 1 << 13
-
-/** Whether two texts share a character that takes two units. */
-const splitsCharacter = (before: string, after: string) =>
-  /[\uD800-\uDBFF]$/.test(before.slice(-1)) && /^[\uDC00-\uDFFF]/.test(after)
 
 function split(text: string): string[] {
   if (text.length < 2 * chunkLength) return [text]
   const chunks: string[] = []
-  for (let at = 0; at < text.length; ) {
-    const end = at + chunkLength
-    const isInCharacter = splitsCharacter(text.slice(end - 1, end), text.slice(end, end + 1))
-    chunks.push(text.slice(at, (at = isInCharacter ? end + 1 : end)))
-  }
+  for (let at = 0; at < text.length; at += chunkLength) chunks.push(text.slice(at, at + chunkLength))
   return chunks
 }
 
@@ -22,8 +12,6 @@ function split(text: string): string[] {
  * all but the touched chunks.
  */
 export class ChunkedText {
-  private bytes?: Buffer
-
   private constructor(
     private readonly chunks: readonly string[],
     readonly length: number,
@@ -52,6 +40,7 @@ export class ChunkedText {
   }
 
   equals(other: ChunkedText): boolean {
+    if (this === other) return true
     if (this.length !== other.length) return false
     const isAligned =
       this.chunks.length === other.chunks.length &&
@@ -61,23 +50,15 @@ export class ChunkedText {
       : this.toString() === other.toString()
   }
 
-  /** The text as UTF-8. */
-  toBytes(): Buffer {
-    this.bytes ??= this.encode()
-    return this.bytes
-  }
-
-  private encode() {
-    const {chunks} = this
-    // Edits of single units may have brought two halves together.
-    const isClean = chunks.every((chunk, index) => !splitsCharacter(chunk, chunks[index + 1] ?? ""))
-    if (!isClean) return encode(this.toString())
-    // Three bytes a unit are always enough; the system only provides those that are written.
-    const bytes = Buffer.allocUnsafeSlow(this.length * 3)
-    return bytes.subarray(
-      0,
-      chunks.reduce((end, chunk) => end + bytes.write(chunk, end), 0),
-    )
+  /** The text in parts, none of which ends within a character. */
+  *wholeCharacters() {
+    let half = ""
+    for (const chunk of this.chunks) {
+      const part = half + chunk
+      half = /[\uD800-\uDBFF]$/.test(part.slice(-1)) ? part.slice(-1) : ""
+      yield half ? part.slice(0, -1) : part
+    }
+    if (half) yield half
   }
 
   toString() {

@@ -1,10 +1,10 @@
-import {isUtf8} from "node:buffer"
-import {type FileHandle, link, lstat, open, readFile, realpath, rename, rm, stat} from "node:fs/promises"
+import {type FileHandle, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
-import {encode, readsAs} from "./encoding"
+import {ChunkedText} from "./chunked-text"
 import {codedError, errorCode, errorMessage} from "./errors"
 import type {TransactionJournal} from "./journal"
 import {temporaryPathFor} from "./temporary-file"
+import {fileHolds, readText, writeText} from "./text-file"
 
 let journal: TransactionJournal | undefined
 
@@ -39,48 +39,46 @@ async function copyAccess(file: FileHandle, {uid, gid, mode}: FileStatus) {
   if (own.mode !== mode) await file.chmod(Number(mode & 0o7777n))
 }
 
-/** A text, or its bytes in UTF-8. */
-export type Text = string | Buffer
-
-const bytesOf = (text: Text) => (typeof text === "string" ? encode(text) : text)
+type Text = string | ChunkedText
+const textOf = (text: Text) => (typeof text === "string" ? ChunkedText.of(text) : text)
 
 /**
  * Lets `write` put a text into the document's place by way of a temporary file beside it, of which nothing
  * stays behind on any path. The journal is written at the same time; `write` waits for it before it makes the
- * file. It answers the bytes that the document now holds, or undefined when there was nothing to do.
+ * file. It answers whether the document holds the text now; false when there was nothing to do.
  */
 async function byTemporaryFile(
   document: string,
-  write: (temporary: string, isListed: Promise<void>) => Promise<Buffer | undefined>,
+  text: ChunkedText,
+  write: (temporary: string, isListed: Promise<void>) => Promise<boolean>,
 ) {
   const temporary = temporaryPathFor(document)
   const isListed = journal?.register(document, temporary) ?? Promise.resolve()
-  let written: Buffer | undefined
+  let isWritten: boolean
   try {
-    written = await write(temporary, isListed)
+    isWritten = await write(temporary, isListed)
   } catch (error) {
     await isListed.catch(() => {})
     await cleanUp(temporary)
     throw error
   }
-  if (written) await confirm(document, temporary, written)
+  if (isWritten) await confirm(document, temporary, text)
   else await cleanUp(temporary)
 }
 
 /** The text is in place. What fails or differs now leaves only doubts. */
-async function confirm(document: string, temporary: string, written: Buffer) {
+async function confirm(document: string, temporary: string, text: ChunkedText) {
   const [sync, cleaning, reading] = await Promise.allSettled([
     syncFolder(dirname(document)),
     cleanUp(temporary),
-    readFile(document),
+    fileHolds(document, text),
   ])
   const doubt =
     (sync.status === "rejected" &&
       `Replacement completed but durability confirmation failed: ${errorMessage(sync.reason)}`) ||
     (cleaning.status === "rejected" &&
       `Document replaced but transaction confirmation failed: ${errorMessage(cleaning.reason)}`) ||
-    ((reading.status === "rejected" || !reading.value.equals(written)) &&
-      "File changed after replacement; edits retained")
+    ((reading.status === "rejected" || !reading.value) && "File changed after replacement; edits retained")
   if (doubt) throw codedError("EUNCERTAIN", doubt)
 }
 
@@ -97,11 +95,15 @@ async function cleanUp(temporary: string) {
  * @param like whose owner and permissions the file gets
  * @param meanwhile runs while the text is flushed to disk
  */
-async function writeFlushed(path: string, bytes: Buffer, like?: FileStatus, meanwhile?: () => Promise<void>) {
+async function writeFlushed(
+  path: string,
+  text: ChunkedText,
+  like?: FileStatus,
+  meanwhile?: () => Promise<void>,
+) {
   const file = await open(path, "wx", like ? Number(like.mode & 0o777n) : 0o666)
   try {
-    if (like) await copyAccess(file, like)
-    await file.writeFile(bytes)
+    await Promise.all([writeText(file, text), like && copyAccess(file, like)])
     await Promise.all([file.sync(), meanwhile?.()])
   } finally {
     await file.close()
@@ -115,17 +117,16 @@ async function writeFlushed(path: string, bytes: Buffer, like?: FileStatus, mean
  * @param expected the text that the file must hold
  */
 export async function writeExistingDocument(path: string, text: Text, expected?: Text) {
-  const document = await realpath(path)
-  const before = await examine(document)
+  const [document, before] = await Promise.all([realpath(path), examine(path)])
   if (!before.isFile()) throw new Error("Not a regular document")
-  await byTemporaryFile(document, async (temporary, isListed) => {
-    const bytes = await readFile(document)
-    if (expected !== undefined && !readsAs(bytes, bytesOf(expected)))
+  const newText = textOf(text)
+  const expectedText = expected === undefined ? undefined : textOf(expected)
+  await byTemporaryFile(document, newText, async (temporary, isListed) => {
+    const {text: oldText, isLossless} = await readText(document, expectedText)
+    if (expectedText && !oldText.equals(expectedText))
       throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
-    const newBytes = bytesOf(text)
-    if (readsAs(bytes, newBytes)) return undefined
-    // Decoding has replaced the bytes that are no text; writing the text back would lose them for good.
-    if (!isUtf8(bytes))
+    if (oldText.equals(newText)) return false
+    if (!isLossless)
       throw codedError(
         "EENCODING",
         "The file is not UTF-8 text and stays as it is; save your edits under another name",
@@ -136,12 +137,12 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
       throw codedError("ECONFLICT", message)
     }
     await isListed
-    await writeFlushed(temporary, newBytes, before, async () =>
-      assertUnchanged((await readFile(document)).equals(bytes)),
+    await writeFlushed(temporary, newText, before, async () =>
+      assertUnchanged(await fileHolds(document, oldText)),
     )
     assertUnchanged(isSameVersion(await examine(document), before))
     await rename(temporary, document)
-    return newBytes
+    return true
   })
 }
 
@@ -155,17 +156,17 @@ export async function createDocumentExclusive(path: string, text: Text) {
     () => false,
   )
   if (isTaken) throw alreadyExists(path)
-  const bytes = bytesOf(text)
-  await byTemporaryFile(document, async (temporary, isListed) => {
+  const newText = textOf(text)
+  await byTemporaryFile(document, newText, async (temporary, isListed) => {
     await isListed
-    await writeFlushed(temporary, bytes)
+    await writeFlushed(temporary, newText)
     try {
       await link(temporary, document)
     } catch (error) {
       if (errorCode(error) === "EEXIST") throw alreadyExists(path)
       await takeNameWithoutLink(temporary, document)
     }
-    return bytes
+    return true
   })
 }
 

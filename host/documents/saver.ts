@@ -1,15 +1,14 @@
-import {readFile} from "node:fs/promises"
 import {type DocumentState, isDocumentDirty, type SaveResult} from "../../packages/core"
-import type {ChunkedText} from "./chunked-text"
-import {encode} from "./encoding"
+import {ChunkedText} from "./chunked-text"
 import {errorCode, errorMessage} from "./errors"
 import {createDocumentExclusive} from "./safe-write"
 import {type DocumentSession, examineFile, identityOf, keyOf, realPath, stateOf, withSlashes} from "./session"
 import type {DocumentSessions} from "./sessions"
+import {readText} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"
 
 /** Replaces a file's text, provided that it holds the expected one. */
-export type ReplaceText = (path: string, text: Buffer, expected?: Buffer) => Promise<void>
+export type ReplaceText = (path: string, text: ChunkedText, expected?: ChunkedText) => Promise<void>
 
 export interface SaveOptions {
   /** Overwrite the text that another program wrote. */
@@ -62,7 +61,7 @@ export class DocumentSaver {
     const creation = this.coordinator.exclusive([session.key, path], async () => {
       const {revision} = state
       const {text} = session
-      await createDocumentExclusive(path, text.toBytes())
+      await createDocumentExclusive(path, text)
       const target = await realPath(path)
       const previousPath = state.path
       const file = await examineFile(target)
@@ -128,7 +127,7 @@ export class DocumentSaver {
     try {
       const mustCreate = isNew || (recreate && !(await examineFile(state.path)))
       if (resourceState === "missing" && !mustCreate) {
-        session.external = await readFile(state.path, "utf8")
+        session.external = (await readText(state.path)).text
         this.setResource(session, "conflict")
         const message = "A new file already exists at the original path; compare it before overwriting"
         return refused(session, "conflict", message)
@@ -136,13 +135,13 @@ export class DocumentSaver {
       if (!mustCreate && resourceState === "present" && state.persistedRevision === revision)
         return saved(session, "unchanged", revision)
 
-      const bytes = text.toBytes()
       if (mustCreate) {
-        await createDocumentExclusive(state.path, bytes)
+        await createDocumentExclusive(state.path, text)
         this.coordinator.recreated(state.path)
       } else {
-        const chosen = force ? (options.expectedDisk ?? session.external) : undefined
-        await this.replace(state.path, bytes, chosen === undefined ? session.disk.toBytes() : encode(chosen))
+        const {expectedDisk} = options
+        const chosen = expectedDisk === undefined ? session.external : ChunkedText.of(expectedDisk)
+        await this.replace(state.path, text, (force && chosen) || session.disk)
       }
       return await this.confirm(session, text, revision)
     } catch (error) {
@@ -173,7 +172,10 @@ export class DocumentSaver {
     if (code === "ENOENT" || code === "EDELETED") state.resourceState = "missing"
     else if (code === "ECONFLICT" || code === "EEXIST") {
       state.resourceState = "conflict"
-      session.external = await readFile(state.path, "utf8").catch(() => session.external)
+      session.external = await readText(state.path).then(
+        ({text}) => text,
+        () => session.external,
+      )
       if (session.external !== undefined) delete state.pendingCreation
     }
     this.sessions.publish(session)

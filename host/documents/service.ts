@@ -21,6 +21,7 @@ import {
   withSlashes,
 } from "./session"
 import {DocumentSessions, type NotifyViewers} from "./sessions"
+import {readText} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"
 
 export interface ReleaseOptions {
@@ -94,7 +95,7 @@ export class DocumentService {
 
   versions(documentId: string, windowId: number) {
     const {external, disk, text} = this.sessions.get(documentId, windowId, false)
-    return {disk: external ?? disk.toString(), current: text.toString()}
+    return {disk: (external ?? disk).toString(), current: text.toString()}
   }
 
   /** The documents that a window views, or all. */
@@ -135,8 +136,7 @@ export class DocumentService {
     const session = this.sessions.get(documentId, windowId, true)
     while (session.saves.size) await Promise.allSettled(session.saves)
     const {state} = this.sessions.get(documentId, windowId, true)
-    if (session.external !== undefined) session.disk = ChunkedText.of(session.external)
-    session.text = session.disk
+    session.disk = session.text = session.external ?? session.disk
     session.external = undefined
     state.persistedRevision = ++state.revision
     if (state.resourceState === "missing") state.discardedMissingRevision = state.revision
@@ -360,11 +360,11 @@ export class DocumentService {
       if (!state.pendingCreation) state.resourceState = "missing"
       return
     }
-    const bytes = await readFile(state.path)
+    const {text} = await readText(state.path, session.disk)
     session.identity = identityOf(file)
     delete state.pendingCreation
     delete state.discardedMissingRevision
-    followDisk(session, bytes)
+    followDisk(session, text)
   }
 
   private join(session: DocumentSession, windowId: number) {
@@ -407,9 +407,9 @@ export class DocumentService {
 
   private async follow(session: DocumentSession) {
     const {state} = session
-    let bytes: Buffer
+    let text: ChunkedText
     try {
-      bytes = await readFile(state.path)
+      text = (await readText(state.path, session.disk)).text
     } catch (error) {
       if (errorCode(error) === "ENOENT" && !state.pendingCreation) this.markMissing(session)
       return
@@ -422,8 +422,8 @@ export class DocumentService {
     delete state.discardedMissingRevision
     const {resourceState} = state
     const {external} = session
-    const outcome = followDisk(session, bytes)
-    if (outcome === "conflict" && resourceState === "conflict" && session.external === external) return
+    const outcome = followDisk(session, text)
+    if (outcome === "conflict" && resourceState === "conflict" && external?.equals(text)) return
     logEvent("info", `documents.external.${outcome}`)
     if (outcome !== "unchanged" || resourceState !== "present") this.sessions.publish(session)
   }

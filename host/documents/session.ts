@@ -2,8 +2,7 @@ import type {BigIntStats} from "node:fs"
 import {realpath, stat} from "node:fs/promises"
 import {basename, dirname, join, resolve} from "node:path"
 import type {DocumentState} from "../../packages/core"
-import {ChunkedText} from "./chunked-text"
-import {readsAs} from "./encoding"
+import type {ChunkedText} from "./chunked-text"
 import {errorCode} from "./errors"
 
 /** One open document. */
@@ -14,7 +13,7 @@ export interface DocumentSession {
   /** The file's text as the session last read or wrote it. */
   disk: ChunkedText
   /** Another text that was found on disk while edits were unsaved, or where the file had been missing. */
-  external?: string
+  external?: ChunkedText
   /** Names the path in comparisons. */
   key: string
   /** Names the file, whatever path leads to it. */
@@ -73,20 +72,22 @@ export async function examineFile(path: string): Promise<BigIntStats | undefined
 }
 
 /** Takes over what the file holds: into the document when nothing is unsaved, else beside it as a conflict. */
-export function followDisk(session: DocumentSession, bytes: Buffer): "unchanged" | "adopted" | "conflict" {
+export function followDisk(
+  session: DocumentSession,
+  text: ChunkedText,
+): "unchanged" | "adopted" | "conflict" {
   const {state} = session
-  if (readsAs(bytes, session.disk.toBytes())) {
+  if (text.equals(session.disk)) {
     session.external = undefined
     state.resourceState = "present"
     return "unchanged"
   }
-  const text = bytes.toString()
   if (hasUnsavedEdits(session)) {
     session.external = text
     state.resourceState = "conflict"
     return "conflict"
   }
-  session.disk = session.text = ChunkedText.of(text)
+  session.disk = session.text = text
   session.external = undefined
   state.persistedRevision = ++state.revision
   state.resourceState = "present"

@@ -1,0 +1,72 @@
+import {isUtf8} from "node:buffer"
+import {type FileHandle, open, readFile} from "node:fs/promises"
+import {ChunkedText} from "./chunked-text"
+
+/**
+ * Texts are written and compared piece by piece in buffers that serve again and again: fresh memory for a long
+ * text costs more than reading its file.
+ */
+const pieceLength = 1 << 20
+const spareBuffers: Buffer[] = []
+
+async function withBuffer<Result>(use: (buffer: Buffer) => Promise<Result>) {
+  const buffer = spareBuffers.pop() ?? Buffer.allocUnsafeSlow(pieceLength)
+  try {
+    return await use(buffer)
+  } finally {
+    spareBuffers.push(buffer)
+  }
+}
+
+/** The text in UTF-8. Each piece is valid until the next one is asked for. */
+function* encode(text: ChunkedText, buffer: Buffer) {
+  let end = 0
+  for (const chunk of text.wholeCharacters()) {
+    if (end + chunk.length * 3 > buffer.length) {
+      yield buffer.subarray(0, end)
+      end = 0
+    }
+    end += buffer.write(chunk, end)
+  }
+  if (end) yield buffer.subarray(0, end)
+}
+
+export function writeText(file: FileHandle, text: ChunkedText) {
+  return withBuffer(async buffer => {
+    for (const piece of encode(text, buffer))
+      for (let end = 0; end < piece.length; ) end += (await file.write(piece, end)).bytesWritten
+  })
+}
+
+/** Whether the file holds exactly this text. */
+export async function fileHolds(path: string, text: ChunkedText): Promise<boolean> {
+  const file = await open(path, "r")
+  const isNext = async (piece: Buffer, found: Buffer) => {
+    for (let end = 0; end < piece.length; ) {
+      const {bytesRead} = await file.read(found, 0, piece.length - end)
+      if (!bytesRead || piece.compare(found, 0, bytesRead, end, end + bytesRead) !== 0) return false
+      end += bytesRead
+    }
+    return true
+  }
+  try {
+    return await withBuffer(buffer =>
+      withBuffer(async found => {
+        for (const piece of encode(text, buffer)) if (!(await isNext(piece, found))) return false
+        return (await file.read(found, 0, 1)).bytesRead === 0
+      }),
+    )
+  } finally {
+    await file.close()
+  }
+}
+
+/**
+ * Reads a file as UTF-8. `isLossless` is false when some bytes were none: writing the text back would lose them.
+ * @param known the likely text, which is answered itself when the file holds it
+ */
+export async function readText(path: string, known?: ChunkedText) {
+  if (known && (await fileHolds(path, known))) return {text: known, isLossless: true}
+  const bytes = await readFile(path)
+  return {text: ChunkedText.of(bytes.toString()), isLossless: isUtf8(bytes)}
+}
