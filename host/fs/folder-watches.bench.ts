@@ -40,13 +40,11 @@ try {
   for (let round = 1; round <= ROUNDS; round++) {
     const startedAt = Date.now()
     await copy("cp", ["-r", source, join(watched, `copy ${round}`)])
-    const copiedAt = Date.now()
     const lastAt = await page.waitForFunction(expected => {
       const {heard} = globalThis as unknown as {heard: {count: number; lastAt: number}}
       return heard.count >= expected && heard.lastAt
     }, round * FILES)
     times.push(Number(await lastAt.jsonValue()) - startedAt)
-    console.log(copiedAt - startedAt, times.at(-1))
   }
   report(
     `${FILES} files copied into a watched folder, heard by the window`,
