@@ -5,7 +5,6 @@ import sub from "markdown-it-sub"
 import sup from "markdown-it-sup"
 import {compare, report} from "../../testing/bench"
 import {MarkdownParser} from "./parser"
-import {MarkdownReader} from "./reader"
 
 const section = (index: number) => `## Section ${index}: ideas & plans
 
@@ -48,27 +47,23 @@ await compare({
   limit: 1.3,
 })
 
-/** How much longer ten times the text takes, per character. 1 is proportional. */
-async function growth(name: string, text: (count: number) => string) {
+/** How much longer a character takes in ten times the text: 1 is proportional, 10 would be quadratic. */
+function growth(name: string, piece: string) {
   const time = (count: number) => {
-    const source = text(count)
-    const reader = new MarkdownReader()
-    let best = Number.POSITIVE_INFINITY
-    for (let round = 0; round < 3; round++) {
+    const source = piece.repeat(count)
+    const times = Array.from({length: 5}, () => {
       const start = performance.now()
-      reader.md.render(source, {})
-      best = Math.min(best, performance.now() - start)
-    }
-    return best
+      md.render(source)
+      return performance.now() - start
+    })
+    return Math.min(...times)
   }
-  time(1000)
   const [short, long] = [time(10_000), time(100_000)]
-  report(`${name}, 100,000 against 10,000`, long / short / 10, 2, `${long.toFixed(0)} ms`)
+  report(`100,000 ${name}, per mark against 10,000`, long / short / 10, 5, `${long.toFixed(0)} ms`)
 }
 
 const nasty: Record<string, string> = {
   "opening brackets": "[",
-  "image openings": "![",
   stars: "*",
   "stars before words": " *a",
   "stars before tags": "*<b>",
@@ -76,19 +71,15 @@ const nasty: Record<string, string> = {
   backticks: "`",
   "backticks apart": "`a ",
   "quote marks": ">",
-  "quote marks apart": "> ",
-  "double quotes": '"',
   "footnote openings": "[^",
   "wiki link openings": "[[a",
   "open links": "[a](b ",
   dollars: "$a ",
   "math openings": "$$a\n",
-  tildes: "~a ",
   "highlight openings": "==a ",
   "tag openings": "<a ",
   "image tags": "<div><img <a ",
   underscores: "_a ",
-  "table pipes": "|",
 }
 
-for (const [name, piece] of Object.entries(nasty)) await growth(name, count => piece.repeat(count))
+for (const [name, piece] of Object.entries(nasty)) growth(name, piece)

@@ -32,8 +32,6 @@ const maxOpenElements = 100
 const isSpace = (character: string) => /\s/.test(character)
 const isPunctuation = (character: string) => /[\p{P}\p{S}]/u.test(character)
 const isWordCharacter = (character: string) => /[\p{L}\p{N}]/u.test(character)
-/** Letters, numbers and whatever else belongs to the scripts of `isCjk`. */
-const isScript = (character: string) => isWordCharacter(character) || isCjk(character)
 const isCjk = (character: string) =>
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u.test(character)
 
@@ -142,6 +140,14 @@ function closesLater(text: string, marker: string, from: number, end: number, bu
   return found + marker.length < end
 }
 
+/** Whether a character is neither letter, number nor beyond ASCII. */
+function isPlain(code: number): boolean {
+  const lower = code | 32
+  return !(code > 127 || (code >= 48 && code <= 57) || (lower >= 97 && lower <= 122))
+}
+
+const standingFree = {adjacent: false, cjk: false}
+
 /** How the marks touch the text around and between them. */
 function touching(
   text: string,
@@ -151,10 +157,13 @@ function touching(
   end: number,
   budget: ScanBudget,
 ) {
-  const before = characterBefore(text, innerFrom - marker.length)
-  const after = characterAt(text, innerTo + marker.length, end)
-  if (!isScript(before) && !isScript(after)) return {adjacent: false, cjk: false}
+  const from = innerFrom - marker.length
+  const to = innerTo + marker.length
+  if ((from === 0 || isPlain(text.charCodeAt(from - 1))) && (to >= end || isPlain(text.charCodeAt(to))))
+    return standingFree
 
+  const before = characterBefore(text, from)
+  const after = characterAt(text, to, end)
   const first = characterAt(text, innerFrom, innerTo)
   const last = characterBefore(text, innerTo)
 
@@ -171,7 +180,7 @@ function touching(
       !isSpace(last) &&
       isWordCharacter(after) &&
       (underscore || isPunctuation(last)) &&
-      !closesLater(text, marker, innerTo + marker.length, end, budget),
+      !closesLater(text, marker, to, end, budget),
     cjk: marker === "**" && (cjkOpen || cjkClose) && (opens || cjkOpen) && (closes || cjkClose),
   }
 }
@@ -199,15 +208,9 @@ export function scanFormattingDelimiter(
   const body = scanBody(text, innerFrom, marker, end, budget)
   budget.characters -= (body?.innerTo ?? end) - offset
   if (!body || isBlank(text, innerFrom, body.innerTo)) return
-  const {innerTo} = body
-  return {
-    marker,
-    from: offset,
-    innerFrom,
-    to: innerTo + marker.length,
-    ...body,
-    ...touching(text, marker, innerFrom, innerTo, end, budget),
-  }
+  const {innerTo, html, link} = body
+  const {adjacent, cjk} = touching(text, marker, innerFrom, innerTo, end, budget)
+  return {marker, from: offset, innerFrom, innerTo, to: innerTo + marker.length, html, link, adjacent, cjk}
 }
 
 /**

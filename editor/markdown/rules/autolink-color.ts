@@ -1,4 +1,4 @@
-import type {StateCore} from "markdown-it"
+import type {StateCore, Token} from "markdown-it"
 import {readHtmlTag} from "../html-tags"
 import {isInlineHtmlTagAllowed, type SyntaxOptions} from "../syntax-options"
 
@@ -13,20 +13,23 @@ const setsColor = (name: string, tag: string) => {
   )
 }
 
+function colorLinks(tokens: Token[], options: SyntaxOptions) {
+  const open: {name: string; colored: boolean}[] = []
+  for (const token of tokens) {
+    if (token.type === "html_inline") {
+      const tag = readHtmlTag(token.content, 0)
+      if (!tag || !isInlineHtmlTagAllowed(options, tag.name)) continue
+      if (tag.closing) {
+        if (open.at(-1)?.name === tag.name) open.pop()
+      } else if (!tag.selfClosing) open.push({name: tag.name, colored: setsColor(tag.name, token.content)})
+    } else if (token.type === "link_open" && token.info === "auto" && open.some(({colored}) => colored))
+      token.attrJoin("style", "color:inherit;text-decoration:inherit")
+  }
+}
+
 /** Lets detected links take the colour of the HTML element that they stand in. */
 export const autolinkColor = (options: SyntaxOptions) => (state: StateCore) => {
-  for (const {type, children} of state.tokens) {
-    if (type !== "inline" || !children?.some(child => child.type === "html_inline")) continue
-    const open: {name: string; colored: boolean}[] = []
-    for (const child of children) {
-      if (child.type === "html_inline") {
-        const tag = readHtmlTag(child.content, 0)
-        if (!tag || !isInlineHtmlTagAllowed(options, tag.name)) continue
-        if (tag.closing) {
-          if (open.at(-1)?.name === tag.name) open.pop()
-        } else if (!tag.selfClosing) open.push({name: tag.name, colored: setsColor(tag.name, child.content)})
-      } else if (child.type === "link_open" && child.info === "auto" && open.some(({colored}) => colored))
-        child.attrJoin("style", "color:inherit;text-decoration:inherit")
-    }
-  }
+  state.tokens.forEach(({type, content, children}) => {
+    if (type === "inline" && children && content.includes("<")) colorLinks(children, options)
+  })
 }

@@ -22,13 +22,15 @@ export function hideWikiPipes(state: StateCore) {
   const links = wikiLinks(source).filter(link => link.raw.includes("|"))
   const marker = links.length ? unusedCharacter(source) : undefined
   if (!marker) return
+  const parts: string[] = []
   let at = 0
-  const parts = links.flatMap(link => {
-    const before = source.slice(at, link.from)
-    at = link.to
-    return [before, link.raw.replaceAll("|", marker)]
-  })
-  state.src = parts.join("") + source.slice(at)
+  for (const {from, to, raw} of links) {
+    parts.push(source.slice(at, from), raw.replaceAll("|", marker))
+    at = to
+  }
+  parts.push(source.slice(at))
+  // Joined, not added: the block rules read single characters, and these are slow in a string made by "+".
+  state.src = parts.join("")
   hidden.set(state, {source, marker})
 }
 
@@ -39,8 +41,8 @@ export function restoreWikiPipes(state: StateCore) {
   hidden.delete(state)
   state.src = record.source
   const {marker} = record
-  for (const token of state.tokens) {
+  state.tokens.forEach(token => {
     if (token.content.includes(marker)) token.content = token.content.replaceAll(marker, "|")
     if (token.info.includes(marker)) token.info = token.info.replaceAll(marker, "|")
-  }
+  })
 }
