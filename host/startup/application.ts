@@ -49,9 +49,9 @@ function createHost({shell, page}: ApplicationOptions): Host {
   const writeCoordinator = new WriteCoordinator()
   const documentService = new DocumentService(
     writeCoordinator,
-    (state, viewers, excludedWindowId) => {
+    (state, windowIds) => {
       for (const window of shell.windows.all())
-        if (viewers.has(window.id) && window.id !== excludedWindowId)
+        if (windowIds.includes(window.id))
           ipc.send(window, documents.changed, {...state, writable: state.writerId === window.id})
     },
     writeExistingDocument,

@@ -82,15 +82,24 @@ export const DOCUMENT_CLOSE_CANCELLED = "Document close cancelled by user"
 
 const invalidChanges = () => new Error("Invalid document changes")
 
-function applyBatch(text: string, batch: ChangeBatch): string {
+/** Throws unless the changes are well formed, in order and inside a text of this length. */
+export function assertChangeBatch(batch: ChangeBatch, length: number) {
   if (!Array.isArray(batch)) throw invalidChanges()
-  let result = ""
   let cursor = 0
   for (const change of batch) {
     if (typeof change !== "object" || change === null) throw invalidChanges()
     const {from, to, insert} = change
     const inOrder = Number.isSafeInteger(from) && Number.isSafeInteger(to) && from >= cursor && to >= from
-    if (!inOrder || to > text.length || typeof insert !== "string") throw invalidChanges()
+    if (!inOrder || to > length || typeof insert !== "string") throw invalidChanges()
+    cursor = to
+  }
+}
+
+function applyBatch(text: string, batch: ChangeBatch): string {
+  assertChangeBatch(batch, text.length)
+  let result = ""
+  let cursor = 0
+  for (const {from, to, insert} of batch) {
     result += text.slice(cursor, from) + insert
     cursor = to
   }
