@@ -1,7 +1,8 @@
-// A long note in the editor and in the bare framework with its stock Markdown language, for the benchmark.
+// A long note for the benchmark: in the editor, or without a mode in the bare framework with its stock Markdown
+// language.
 import {defaultKeymap, history} from "@codemirror/commands"
 import {markdown, markdownLanguage} from "@codemirror/lang-markdown"
-import {defaultHighlightStyle, syntaxHighlighting} from "@codemirror/language"
+import {defaultHighlightStyle, forceParsing, syntaxHighlighting} from "@codemirror/language"
 import {drawSelection, EditorView, keymap} from "@codemirror/view"
 import {createQzEditor, type EditorMode} from "../../editor/api"
 import {placeCaret, typeAtCaret} from "../speed/typing"
@@ -59,18 +60,13 @@ window.Worker = class extends Worker {
 
 const parameters = new URLSearchParams(location.search)
 const note = createNote(Number(parameters.get("megabytes") ?? 1) * 1e6)
-const find = (selector: string) => document.querySelector<HTMLElement>(selector)!
+const middle = note.indexOf("goes on", note.length / 2) + "goes on".length
+const element = document.querySelector<HTMLElement>("#editor")!
 
-const editor = createQzEditor({
-  element: find("#ours"),
-  content: note,
-  mode: (parameters.get("mode") ?? "visual") as EditorMode,
-  onChangeSet() {},
-})
-const views = {
-  ours: editor.view,
-  bare: new EditorView({
-    parent: find("#bare"),
+/** The bare framework, as soon as it is an editor. */
+const openBare = () =>
+  new EditorView({
+    parent: element,
     doc: note,
     extensions: [
       history(),
@@ -80,26 +76,23 @@ const views = {
       syntaxHighlighting(defaultHighlightStyle),
       markdown({base: markdownLanguage}),
     ],
-  }),
-}
-const middle = note.indexOf("goes on", note.length / 2) + "goes on".length
+  })
+
+const mode = parameters.get("mode") as EditorMode | null
+const editor = mode && createQzEditor({element, content: note, mode, onChangeSet() {}})
+const view = editor ? editor.view : openBare()
 
 const tools = {
-  /** Types into the middle of both in turn, so that a busy machine slows both alike. */
-  async type(text: string) {
-    const times = {ours: [] as number[], bare: [] as number[]}
-    const sides = ["bare", "ours"] as const
-    for (const side of sides) {
-      placeCaret(views[side], middle)
-      await typeAtCaret(views[side], " and warms up")
-    }
-    for (const word of text.split(/(?<= )/))
-      for (const side of sides) times[side].push(...(await typeAtCaret(views[side], word)))
-    return times
+  /** Puts the caret into the middle of the note and parses the text before it. */
+  async start() {
+    placeCaret(view, middle)
+    forceParsing(view, middle, 60_000)
+    await typeAtCaret(view, " and warms up")
   },
+  type: (text: string) => typeAtCaret(view, text),
   /** Resolves with the times of all index messages once the index of the present text is there. */
   async indexed() {
-    while (!editor.visualDocument(editor.view.state)) await new Promise(resolve => setTimeout(resolve, 50))
+    while (!editor?.visualDocument(editor.view.state)) await new Promise(resolve => setTimeout(resolve, 50))
     return indexTimes
   },
 }

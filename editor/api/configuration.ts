@@ -1,5 +1,4 @@
 import {autocompletion} from "@codemirror/autocomplete"
-import {syntaxHighlighting} from "@codemirror/language"
 import {Compartment, EditorState, type Extension, Prec} from "@codemirror/state"
 import {
   EditorView,
@@ -16,7 +15,7 @@ import {isFrontMatterTyping} from "../commands/shared/front-matter-typing"
 import {mathEnabledFacet, visualModeFacet} from "../commands/shared/modes"
 import {isSyntaxEnabled, type SyntaxOptions} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
-import {markdownLanguage, sourceHighlightStyle} from "../markdown/syntax-tree"
+import {markdownHighlighting, markdownLanguage, sourceHighlightStyle} from "../markdown/syntax-tree"
 import type {EditorHost} from "./host"
 
 const editorLabel = "Markdown 编辑器"
@@ -63,8 +62,10 @@ export class EditorConfiguration {
         : [],
       this.attributes(readOnly, isDark),
       this.markdown(syntaxOptions),
-      syntaxHighlighting(codeTokenHighlightStyles[isDark ? "dark" : "light"]),
-      isSource ? syntaxHighlighting(sourceHighlightStyle) : [],
+      markdownHighlighting([
+        codeTokenHighlightStyles[isDark ? "dark" : "light"],
+        ...(isSource ? [sourceHighlightStyle] : []),
+      ]),
       this.keymaps(syntaxOptions),
     ]
   }

@@ -1,5 +1,5 @@
 import {defaultKeymap, history, historyField, historyKeymap, redo} from "@codemirror/commands"
-import {bracketMatching, defaultHighlightStyle, syntaxHighlighting} from "@codemirror/language"
+import {bracketMatching} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
 import {drawSelection, dropCursor, EditorView, keymap} from "@codemirror/view"
 import {pasteExtension} from "../commands/clipboard/paste"
@@ -63,7 +63,6 @@ export function editorExtensions(
     dropCursor(),
     EditorView.lineWrapping,
     bracketMatching(),
-    syntaxHighlighting(defaultHighlightStyle, {fallback: true}),
     visualModeExtension(host),
     currentBlockHighlight(host),
     frontMatterAutoClose(host),

@@ -13,23 +13,42 @@ const at = (values: number[], share: number) =>
 
 const pages = await startPageServer()
 const browser = await chromium.launch({executablePath: findBrowser()})
+
+/** Opens a long note in a page of its own: in the editor, or without a mode in the bare framework. */
+async function openNote(megabytes: number, mode?: string) {
+  const page = await browser.newPage({viewport: {width: 1000, height: 900}})
+  const parameters = new URLSearchParams({megabytes: String(megabytes), ...(mode && {mode})})
+  await page.goto(`${pages.url}dev/editor/bench.html?${parameters}`)
+  await page.waitForFunction(() => "editorSpeed" in window)
+  await page.evaluate(() => editorSpeed.start())
+  return page
+}
+
 try {
-  for (const megabytes of [1, 10])
-    for (const mode of ["source", "visual"]) {
-      const page = await browser.newPage({viewport: {width: 1600, height: 900}})
-      await page.goto(`${pages.url}dev/editor/bench.html?megabytes=${megabytes}&mode=${mode}`)
-      await page.waitForFunction(() => "editorSpeed" in window)
-      await page.evaluate(() => editorSpeed.indexed())
-      const times = await page.evaluate(text => editorSpeed.type(text), text)
+  for (const megabytes of [1, 10]) {
+    const sides = {
+      bare: await openNote(megabytes),
+      source: await openNote(megabytes, "source"),
+      visual: await openNote(megabytes, "visual"),
+    }
+    const times = {bare: [] as number[], source: [] as number[], visual: [] as number[]}
+    const names = Object.keys(sides) as (keyof typeof sides)[]
+    // In turn, so that a busy machine slows all alike.
+    for (const word of text.split(/(?<= )/))
+      for (const name of names) {
+        await sides[name].bringToFront()
+        times[name].push(...(await sides[name].evaluate(word => editorSpeed.type(word), word)))
+      }
+    for (const mode of ["source", "visual"] as const)
       for (const [name, share] of shares) {
-        const [ours, bare] = [at(times.ours, share), at(times.bare, share)]
+        const [ours, bare] = [at(times[mode], share), at(times.bare, share)]
         const note = `${ours.toFixed(1)} ms, bare ${bare.toFixed(1)} ms`
         report(`a key in ${megabytes} MB, ${mode} mode, ${name}`, ours / bare, 1.5, note)
       }
-      const indexing = await page.evaluate(() => editorSpeed.indexed())
-      report(`longest task of the index in ${megabytes} MB, in ms`, Math.max(...indexing), 50)
-      await page.close()
-    }
+    const indexing = await sides.visual.evaluate(() => editorSpeed.indexed())
+    report(`longest task of the index in ${megabytes} MB, in ms`, Math.max(...indexing), 50)
+    for (const name of names) await sides[name].close()
+  }
 } finally {
   await browser.close()
   await pages.close()
