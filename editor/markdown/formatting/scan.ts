@@ -94,7 +94,7 @@ function scanBody(
         text[at - 1] !== markCharacter &&
         text[at + marker.length] !== markCharacter
       )
-        return at + marker.length <= end ? {innerTo: at, html, link} : undefined
+        return at + marker.length <= end && !isSpace(text[at - 1]!) ? {innerTo: at, html, link} : undefined
       at++
     } else if (character === "\\") at += 2
     else if (character === "`") at = skipCodeSpan(text, at)
@@ -189,12 +189,10 @@ function markerAt(text: string, offset: number, markers: readonly FormattingMark
   for (const marker of markers) if (text.startsWith(marker, offset)) return marker
 }
 
-function isBlank(text: string, from: number, to: number): boolean {
-  while (from < to && isSpace(text[from]!)) from++
-  return from === to
-}
-
-/** The run that begins with one of the marks exactly at the offset. Marks in longer rows of their character are none. */
+/**
+ * The run that begins with one of the marks exactly at the offset. Marks in longer rows of their character are none;
+ * neither are marks with a blank on the inner side.
+ */
 export function scanFormattingDelimiter(
   text: string,
   offset: number,
@@ -203,20 +201,12 @@ export function scanFormattingDelimiter(
 ): FormattingMatch | undefined {
   const marker = markerAt(text, offset, markers)
   if (!marker || text[offset - 1] === marker[0] || text[offset + marker.length] === marker[0]) return
-  if (budget.characters <= 0) return
   const innerFrom = offset + marker.length
+  if (innerFrom >= end || isSpace(text[innerFrom]!) || budget.characters <= 0) return
   const body = scanBody(text, innerFrom, marker, end, budget)
   budget.characters -= (body?.innerTo ?? end) - offset
-  if (!body || isBlank(text, innerFrom, body.innerTo)) return
+  if (!body) return
   const {innerTo, html, link} = body
   const {adjacent, cjk} = touching(text, marker, innerFrom, innerTo, end, budget)
   return {marker, from: offset, innerFrom, innerTo, to: innerTo + marker.length, html, link, adjacent, cjk}
 }
-
-/**
- * Whether a run is ours to format. The standard rules know nothing of the language around it and of HTML and links
- * in it; all other runs are left to them.
- * @param inlineHtml whether HTML tags act as such
- */
-export const takesOver = (match: FormattingMatch, inlineHtml: boolean) =>
-  (match.html && inlineHtml) || match.link || match.adjacent || match.cjk || match.marker === "=="

@@ -1,8 +1,7 @@
 import {tags} from "@lezer/highlight"
 import type {InlineContext, MarkdownConfig} from "@lezer/markdown"
-import {type ScanBudget, scanBudget} from "../scan-budget"
 import {type FormattingMarker, formattingMarkers} from "./delimiters"
-import {scanFormattingDelimiter, takesOver} from "./scan"
+import {FormattingRuns} from "./runs"
 
 const maxDepth = 20
 
@@ -15,16 +14,16 @@ export function htmlFormattingSyntax(
   inlineHtml = true,
 ): MarkdownConfig {
   const firstCharacters = new Set(markers.map(marker => marker.charCodeAt(0)))
-  const budgets = new WeakMap<InlineContext, ScanBudget>()
+  const contexts = new WeakMap<InlineContext, FormattingRuns>()
   let depth = 0
 
   function parse(context: InlineContext, next: number, position: number): number {
     if (!firstCharacters.has(next) || depth >= maxDepth) return -1
     const {text, offset} = context
-    let budget = budgets.get(context)
-    if (!budget) budgets.set(context, (budget = scanBudget(text.length)))
-    const match = scanFormattingDelimiter(text, position - offset, markers, {budget})
-    if (!match || !takesOver(match, inlineHtml)) return -1
+    let runs = contexts.get(context)
+    if (!runs) contexts.set(context, (runs = new FormattingRuns(text, markers, inlineHtml)))
+    const match = runs.at(position - offset)
+    if (!match) return -1
 
     const {node, mark} = formattingMarkers[match.marker]
     const [from, innerFrom, innerTo, to] = [match.from, match.innerFrom, match.innerTo, match.to].map(

@@ -1,24 +1,23 @@
 import type {StateInline} from "markdown-it"
 import type {FormattingMarker} from "../formatting/delimiters"
 import {formattingMarkers} from "../formatting/delimiters"
-import {scanFormattingDelimiter, takesOver} from "../formatting/scan"
-import {type ScanBudget, scanBudget} from "../scan-budget"
+import {FormattingRuns} from "../formatting/runs"
 
-/** Formats the runs between marks that the standard emphasis rules get wrong: see `takesOver`. */
+/** Formats the runs between marks that the standard emphasis rules get wrong: see `FormattingRuns`. */
 export function htmlFormatting(markers: readonly FormattingMarker[], inlineHtml = true) {
   const firstCharacters = new Set(markers.map(marker => marker.charCodeAt(0)))
-  let scanned: StateInline | undefined
-  let budget: ScanBudget
+  let current: StateInline | undefined
+  let runs: FormattingRuns
 
   return (state: StateInline, silent: boolean): boolean => {
     const {src: text, pos, posMax: end} = state
     if (!firstCharacters.has(text.charCodeAt(pos))) return false
-    if (state !== scanned) {
-      scanned = state
-      budget = scanBudget(text.length)
+    if (state !== current) {
+      current = state
+      runs = new FormattingRuns(text, markers, inlineHtml)
     }
-    const match = scanFormattingDelimiter(text, pos, markers, {end, budget})
-    if (!match || !takesOver(match, inlineHtml)) return false
+    const match = runs.at(pos, end)
+    if (!match) return false
     // Who looks ahead for the end of a link's text has to see the link in here: links don't nest.
     if (silent && match.link) return false
     if (!silent) {
