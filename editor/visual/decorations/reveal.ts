@@ -30,8 +30,12 @@ export interface RevealTests {
 
 const never = () => false
 
-export function revealTests(host: EditorHost, state: EditorState, view?: EditorView): RevealTests {
-  const {ranges} = state.selection
+export function revealTests(
+  host: EditorHost,
+  state: EditorState,
+  {ranges} = state.selection,
+  view?: EditorView,
+): RevealTests {
   const source = host.sourceRange
   const match = state.field(searchMatchField, false)
   const selected = ranges.filter(range => !range.empty)

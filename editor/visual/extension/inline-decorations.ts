@@ -1,6 +1,13 @@
 import {syntaxTree} from "@codemirror/language"
-import type {StateField} from "@codemirror/state"
-import {type EditorState, type Range, RangeSet, type Transaction} from "@codemirror/state"
+import {
+  type ChangeDesc,
+  type EditorSelection,
+  type EditorState,
+  type Range,
+  RangeSet,
+  type StateField,
+  type Transaction,
+} from "@codemirror/state"
 import {
   Decoration,
   type DecorationSet,
@@ -48,10 +55,21 @@ const rebuilds = (transaction: Transaction) =>
   transaction.reconfigured ||
   transaction.effects.some(effect => effect.is(refreshVisualEffect) || effect.is(setVisualLineMoveOrigin))
 
+function needsBuild(update: ViewUpdate, {sourceRange}: EditorHost): boolean {
+  const {startState, state, transactions} = update
+  const isStale = update.docChanged || update.focusChanged || update.viewportChanged
+  if (isStale || syntaxTree(startState) !== syntaxTree(state) || transactions.some(rebuilds)) return true
+  if (!update.selectionSet) return false
+  const plain = !sourceRange && transactions.every(({effects}) => !effects.length)
+  return !(plain && isQuietMove(startState, state))
+}
+
 class InlineDecorations implements PluginValue {
   decorations: DecorationSet = Decoration.none
   layoutText: DecorationSet = Decoration.none
   atomicRanges: RangeSet<Decoration> = RangeSet.empty
+  /** The selection that decides which marks show. */
+  private revealing: EditorSelection
   private destroyed = false
 
   constructor(
@@ -59,6 +77,7 @@ class InlineDecorations implements PluginValue {
     private readonly host: EditorHost,
     private readonly blocks: StateField<DecorationSet>,
   ) {
+    this.revealing = view.state.selection
     this.build(view)
     view.contentDOM.addEventListener("focus", this.onFocusChange)
     view.contentDOM.addEventListener("blur", this.onFocusChange)
@@ -71,13 +90,8 @@ class InlineDecorations implements PluginValue {
       return
     }
     const collapsed: Range<Decoration>[] = []
-    this.decorations = buildInlineDecorations(
-      host,
-      view.state,
-      view,
-      view.state.field(this.blocks),
-      collapsed,
-    )
+    const blocks = view.state.field(this.blocks)
+    this.decorations = buildInlineDecorations(host, view, blocks, this.revealing, collapsed)
     const lines: Range<Decoration>[] = []
     for (const cursor = this.decorations.iter(); cursor.value; cursor.next()) {
       const {from, to, value} = cursor
@@ -92,38 +106,23 @@ class InlineDecorations implements PluginValue {
     this.atomicRanges = atomic.update({add: collapsed, sort: true})
   }
 
+  private map(changes: ChangeDesc) {
+    this.decorations = this.decorations.map(changes)
+    this.layoutText = this.layoutText.map(changes)
+    this.atomicRanges = this.atomicRanges.map(changes)
+    this.revealing = this.revealing.map(changes)
+  }
+
   update(update: ViewUpdate) {
-    const {
-      changes,
-      docChanged,
-      selectionSet,
-      focusChanged,
-      viewportChanged,
-      startState,
-      state,
-      transactions,
-    } = update
-    if (this.host.composing || this.host.dragging) {
-      this.decorations = this.decorations.map(changes)
-      this.layoutText = this.layoutText.map(changes)
-      this.atomicRanges = this.atomicRanges.map(changes)
-      return
+    const {host} = this
+    const {changes, docChanged, viewportChanged, state, view} = update
+    if (host.composing || (host.dragging && (docChanged || !viewportChanged))) return this.map(changes)
+    // Lines that a drag scrolls into view are decorated; the others stay as they are.
+    if (!host.dragging) {
+      if (!needsBuild(update, host)) return
+      this.revealing = state.selection
     }
-    const sameTree = syntaxTree(startState) === syntaxTree(state)
-    const onlyMoved = selectionSet && !docChanged && !focusChanged && !viewportChanged && sameTree
-    if (onlyMoved && !this.host.sourceRange) {
-      const plain = transactions.every(({effects, reconfigured}) => !effects.length && !reconfigured)
-      if (plain && isQuietMove(startState, state)) return
-    }
-    if (
-      docChanged ||
-      selectionSet ||
-      focusChanged ||
-      viewportChanged ||
-      !sameTree ||
-      transactions.some(rebuilds)
-    )
-      this.build(update.view)
+    this.build(view)
   }
 
   /** Everything shows rendered once the focus has left; a block shown as source does so only till then. */

@@ -53,19 +53,15 @@ function layoutBareMarker(context: LineContext, item: SyntaxNode, marker: Syntax
   })
 }
 
-function endsItem({state, facts}: LineContext, item: SyntaxNode, continuesItem: boolean) {
-  const {line, textBlock} = facts
-  const next = line.number < state.doc.lines ? listContinuationLine(state, line.number + 1) : undefined
-  if (next?.from === item.from) return false
-  if (continuesItem || lineNumberAt(state, item.to) === line.number) return true
+function endsItem({state, facts}: LineContext, item: SyntaxNode) {
+  const {line, textBlock, continuesQuotedItem} = facts
+  const isContinuedOn = (number: number) =>
+    number <= state.doc.lines && listContinuationLine(state, number)?.from === item.from
+  if (isContinuedOn(line.number + 1)) return false
+  if (continuesQuotedItem || isContinuedOn(line.number)) return true
+  if (lineNumberAt(state, item.to) === line.number) return true
   const isText = textBlock?.name === "Paragraph" || textBlock?.name === "Task"
   return isText && lineNumberAt(state, textBlock.to) === line.number
-}
-
-/** The blanks after a task box, which stand between it and the text. */
-function hideTaskBlanks({facts: {line}, hide}: LineContext, taskMarker: SyntaxNode) {
-  const blanks = leadingIndentWidth(line.text.slice(taskMarker.to - line.from))
-  hide(taskMarker.to, taskMarker.to + blanks)
 }
 
 /** On later lines of an item, the indentation that makes them part of it. */
@@ -79,60 +75,64 @@ function hideContinuationIndent(context: LineContext, item: SyntaxNode, marker: 
   hide(from, from + Math.min(blanks, column))
 }
 
-export const taskMarkerOf = (item: SyntaxNode) => item.getChild("Task")?.getChild("TaskMarker") ?? null
-
 const isBlankAfter = (state: EditorState, position: number) =>
   /[ \t]/.test(state.sliceDoc(position, position + 1))
 
+/** On an item's first line: which sign stands for the marker, and what is hidden around it. */
+function layoutMarker(context: LineContext, item: SyntaxNode, marker: SyntaxNode) {
+  const {facts, style, layout, tasksEnabled, isRevealed, hide} = context
+  const {line, listDepth} = facts
+  const taskMarker = tasksEnabled ? item.getChild("Task")?.getChild("TaskMarker") : null
+  layout.markers.set(marker.from, {depth: listDepth, task: Boolean(taskMarker)})
+  if (isRevealed(marker.from, marker.to)) style.addClass("qz-list-source")
+  else {
+    hideIndent(context, marker)
+    hide(marker.to, marker.to + leadingIndentWidth(line.text.slice(marker.to - line.from)))
+  }
+  if (!taskMarker) return
+  style.addClass("qz-list-task")
+  hide(taskMarker.to, taskMarker.to + leadingIndentWidth(line.text.slice(taskMarker.to - line.from)))
+}
+
+/** Space above the line: more where the item or another of its paragraphs begins. */
+function itemSpaceAbove(context: LineContext, item: SyntaxNode, isFirst: boolean) {
+  const {state, facts} = context
+  const {textBlock, line, continuesQuotedItem} = facts
+  const startsText = textBlock !== undefined && lineNumberAt(state, textBlock.from) === line.number
+  if (!isFirst && !continuesQuotedItem && !startsText) return "0em"
+  const startsList = isFirst && !followsItem(context, item)
+  const above = startsList ? listSpaceBefore(context, item, "firstItem") : itemSpaceBefore
+  return css("--qz-list-item-space-before", above)
+}
+
+function itemSpaceBelow(context: LineContext, item: SyntaxNode) {
+  const {facts, quote} = context
+  if (!endsItem(context, item)) return "0px"
+  const atQuoteEnd = quote.ends ? `calc(${paragraphSpaceAfter} + ${quoteBlock})` : paragraphSpaceAfter
+  const below = css("--qz-list-item-space-after", atQuoteEnd)
+  return facts.alert?.ends ? `calc(${below} + ${alertPadding})` : below
+}
+
 export function layoutListLine(context: LineContext, item: SyntaxNode) {
-  const {state, facts, quote, style, layout, tasksEnabled, isRevealed, hide} = context
-  const {line, listDepth, textBlock} = facts
+  const {state, facts, quote, style} = context
+  const {line, listDepth} = facts
   const marker = item.getChild("ListMark")
   if (!marker) return
   const isFirst = marker.from >= line.from && marker.from <= line.to
   if (isFirst && !isBlankAfter(state, marker.to)) return layoutBareMarker(context, item, marker)
 
-  const taskMarker = tasksEnabled ? taskMarkerOf(item) : null
   style.addClass("qz-list-line")
   style.set("data-list-depth", listDepth)
-  if (isFirst) {
-    const revealed = isRevealed(marker.from, marker.to)
-    if (revealed) style.addClass("qz-list-source")
-    if (taskMarker) style.addClass("qz-list-task")
-    layout.markers.set(marker.from, {depth: listDepth, task: taskMarker !== null})
-    if (!revealed) {
-      hideIndent(context, marker)
-      hide(marker.to, marker.to + leadingIndentWidth(line.text.slice(marker.to - line.from)))
-    }
-    if (taskMarker) hideTaskBlanks(context, taskMarker)
-  } else hideContinuationIndent(context, item, marker)
-
-  const continuesItem =
-    facts.continuesQuotedItem || listContinuationLine(state, line.number)?.from === item.from
-  const startsText =
-    isFirst ||
-    facts.continuesQuotedItem ||
-    (textBlock !== undefined && lineNumberAt(state, textBlock.from) === line.number)
-  let above = "0em"
-  if (isFirst && !followsItem(context, item)) above = listSpaceBefore(context, item, "firstItem")
-  else if (startsText) above = itemSpaceBefore
-  const top = startsText ? css("--qz-list-item-space-before", above) : above
-  const ends = endsItem(context, item, continuesItem)
-  const below = ends
-    ? css(
-        "--qz-list-item-space-after",
-        quote.ends ? `calc(${paragraphSpaceAfter} + ${quoteBlock})` : paragraphSpaceAfter,
-      )
-    : "0px"
-
-  if (quote.depth) {
-    if (quote.starts) style.declare({"--qz-quote-gap": top})
-    if (quote.ends) style.declare({"--qz-quote-gap-after": below})
-  }
+  if (isFirst) layoutMarker(context, item, marker)
+  else hideContinuationIndent(context, item, marker)
+  const above = itemSpaceAbove(context, item, isFirst)
+  const below = itemSpaceBelow(context, item)
+  if (quote.starts) style.declare({"--qz-quote-gap": above})
+  if (quote.ends) style.declare({"--qz-quote-gap-after": below})
   style.declare({
     "--qz-list-indent": listIndentValue(listDepth, quote.depth),
     "padding-left": "var(--qz-list-indent)",
-    "padding-top": top,
+    "padding-top": above,
+    "padding-bottom": below,
   })
-  if (ends) style.declare({"padding-bottom": facts.alert?.ends ? `calc(${below} + ${alertPadding})` : below})
 }

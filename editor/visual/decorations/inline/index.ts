@@ -1,5 +1,5 @@
 import {ensureSyntaxTree, syntaxTree} from "@codemirror/language"
-import type {EditorState, Line, Range} from "@codemirror/state"
+import type {EditorSelection, EditorState, Line, Range} from "@codemirror/state"
 import type {Decoration, DecorationSet, EditorView} from "@codemirror/view"
 import type {EditorHost} from "../../../api/host"
 import {isFrontMatterPending} from "../../../commands/shared"
@@ -94,16 +94,18 @@ function layOutLines(pass: InlinePass) {
 /**
  * Decorates the visible lines: Markdown hides away from the caret, and each line is set as its block asks.
  * @param blocks what the block pass made of the document
+ * @param selection the selection that decides which marks show
  * @param atomic gets the collapsed lines, over which the caret jumps
  */
 export function buildInlineDecorations(
   host: EditorHost,
-  state: EditorState,
   view: EditorView,
   blocks: DecorationSet,
-  atomic: Range<Decoration>[] = [],
+  selection: EditorSelection,
+  atomic: Range<Decoration>[],
 ): DecorationSet {
-  const tests = revealTests(host, state, view)
+  const {state} = view
+  const tests = revealTests(host, state, selection, view)
   const list = new DecorationList(tests)
   const ranges = expandVisibleRanges(state.doc, view.visibleRanges)
   seedReplaced(list, blocks, ranges)
