@@ -26,7 +26,8 @@ async function save(name: string, number: number) {
   const content = `${number} ${"text ".repeat(1000 + (number % 7) * 5000)}${number}`
   service.edit({documentId, operationId: `${number}`, baseRevision, pathEpoch, leaseEpoch, content}, windowId)
   const {status} = await service.save(documentId, windowId)
-  if (status !== "saved") throw new Error(status)
+  // Unchanged: the text had been written when the last run was killed.
+  if (status !== "saved" && status !== "unchanged") throw new Error(status)
   await service.release(documentId, windowId)
   console.log(`${name} ${number}`)
 }

@@ -22,14 +22,15 @@ it("leaves whole files and nothing else when the host is killed while it saves",
   for (let round = 0; round < kills; round++) {
     const first = String(1 + Math.max(0, ...saved.values()))
     const host = spawn(process.execPath, [join(folder, "program/saving.js"), folder, first])
+    const closed = once(host, "close")
     let output = ""
     let errors = ""
     host.stdout.on("data", data => (output += data))
     host.stderr.on("data", data => (errors += data))
-    while (!output && !errors) await once(host.stdout, "data")
+    await Promise.race([once(host.stdout, "data"), closed])
     await new Promise(end => setTimeout(end, Math.random() * 400))
     host.kill("SIGKILL")
-    await once(host, "close")
+    await closed
     expect(errors).toBe("")
 
     for (const line of output.split("\n").slice(0, -1)) {

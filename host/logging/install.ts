@@ -54,6 +54,6 @@ export function installLogging({shell, ipc, build, tellUser}: InstallLoggingOpti
   surviveFailures(store, tellUser)
   const pages = new PageLogs(store, !isPackaged)
   registerLoggingIpc(shell, ipc, store, pages)
-  logMetrics()
+  logMetrics(shell.app)
   return (window: ShellWindow) => pages.watch(window)
 }

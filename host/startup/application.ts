@@ -8,7 +8,7 @@ import {createPrivacyConsent} from "../privacy"
 import {createRegionStore} from "../region"
 import {ApplicationWindows} from "../window"
 import {currentBuildInfo} from "./build-info"
-import {filesFromArgs, OpenFiles} from "./open-files"
+import {filesFromArgs, type OpenFiles} from "./open-files"
 import {registerMainIpc, startServicesOnce} from "./services"
 
 export interface ApplicationOptions {
@@ -17,6 +17,7 @@ export interface ApplicationOptions {
   startedAt: number
   /** Path of the windows' page below the pages folder. */
   page: string
+  openFiles: OpenFiles
 }
 
 /** Tells of a failure that nobody caught, one box at a time. */
@@ -81,18 +82,13 @@ function createHost({shell, page}: ApplicationOptions): Host {
 
 /** Opens the first window and offers it every service. */
 export async function startApplication(options: ApplicationOptions) {
-  const {shell, startedAt} = options
+  const {shell, startedAt, openFiles} = options
   const {app} = shell
   const host = createHost(options)
   const {consent, protocol, windows} = host
   protocol.guardQuit()
   const mainWindows = () => protocol.mainWindows()
-  const openFiles = new OpenFiles({
-    ...host,
-    app,
-    mainWindows,
-    restoreHidden: window => windows.hidden.restore(window),
-  })
+  openFiles.deliverTo({...host, mainWindows, restoreHidden: window => windows.hidden.restore(window)})
 
   const openWindow = async (startupStartedAt: number, openFile?: string): Promise<ShellWindow> => {
     const window = await windows.createMainWindow({
@@ -113,11 +109,15 @@ export async function startApplication(options: ApplicationOptions) {
   app.onAllWindowsClosed(() => {
     if (process.platform !== "darwin") app.quit()
   })
+  let isOpening = false
   app.onActivate(() => {
     const open = mainWindows()
-    if (open.some(({isVisible, isMinimised}) => isVisible && !isMinimised)) return
-    if (!windows.hidden.restore() && !open.length)
-      openWindow(Date.now()).catch(error => logErrorEvent("window.open.failed", error))
+    if (isOpening || open.some(({isVisible, isMinimised}) => isVisible && !isMinimised)) return
+    if (windows.hidden.restore() || open.length) return
+    isOpening = true
+    openWindow(Date.now())
+      .catch(error => logErrorEvent("window.open.failed", error))
+      .finally(() => (isOpening = false))
   })
 
   await app.start()

@@ -1,6 +1,7 @@
 import {join} from "node:path"
 import {startShell} from "../../shell"
 import {currentBuildInfo} from "./build-info"
+import {OpenFiles} from "./open-files"
 
 const startedAt = Date.now()
 const shell = startShell({
@@ -12,6 +13,7 @@ const {app} = shell
 
 // A run from the sources keeps its files apart from those of the installed application.
 if (!app.isPackaged) app.setUserDataFolder(`${app.folders.userData}-dev`)
+const openFiles = new OpenFiles(app)
 const isFirst = await app.acquireLock().catch(async (error: Error) => {
   console.error(error.message)
   return app.exit(1)
@@ -25,7 +27,7 @@ const [{flushLogsOnQuit, logErrorEvent}, {startApplication}] = await Promise.all
 ])
 const page = (!app.isPackaged && process.env.FOLIVANT_APP_PAGE) || "app/index.html"
 try {
-  await startApplication({shell, startedAt, page})
+  await startApplication({shell, startedAt, page, openFiles})
 } catch (error) {
   logErrorEvent("startup.main.failed", error)
   console.error(error instanceof Error ? error.message : error)

@@ -11,8 +11,7 @@ export function filesFromArgs(args: readonly string[], workingFolder = process.c
     .map(arg => resolve(workingFolder, arg))
 }
 
-export interface OpenFilesOptions {
-  app: Application
+export interface Receivers {
   ipc: Ipc
   /** The application's windows. */
   mainWindows(): ShellWindow[]
@@ -20,27 +19,32 @@ export interface OpenFilesOptions {
   restoreHidden(window: ShellWindow): void
 }
 
-/** Files that the desktop asks to open. They wait while there is no window. */
+/** Files that the desktop asks to open. They wait while there is no window, from the first moment on. */
 export class OpenFiles {
   private readonly pending: string[] = []
+  private receivers?: Receivers
 
-  constructor(private readonly options: OpenFilesOptions) {
-    const {app, mainWindows, restoreHidden} = options
+  constructor(app: Application) {
     app.onOpenFile(path => {
-      const [window] = mainWindows()
+      const window = this.firstWindow()
       if (!window) return this.keep([path])
-      restoreHidden(window)
+      this.receivers!.restoreHidden(window)
       this.send(window, [path])
     })
     app.onSecondInstance(({args, workingFolder}) => {
       const paths = filesFromArgs(args, workingFolder)
-      const [window] = mainWindows()
+      const window = this.firstWindow()
       if (!window) return this.keep(paths)
       if (window.isMinimised) window.restore()
       window.show()
       window.focus()
       this.send(window, paths)
     })
+  }
+
+  /** From now on files go to the windows that there are. */
+  deliverTo(receivers: Receivers) {
+    this.receivers = receivers
   }
 
   /** The file that the next window opens first, if one waits. */
@@ -53,11 +57,15 @@ export class OpenFiles {
     if (this.pending.length) this.send(window, this.pending.splice(0))
   }
 
+  private firstWindow() {
+    return this.receivers?.mainWindows()[0]
+  }
+
   private keep(paths: string[]) {
     for (const path of paths) if (!this.pending.includes(path)) this.pending.push(path)
   }
 
   private send(window: ShellWindow, paths: string[]) {
-    this.options.ipc.send(window, openFiles, paths)
+    this.receivers!.ipc.send(window, openFiles, paths)
   }
 }

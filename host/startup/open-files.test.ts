@@ -1,0 +1,31 @@
+import {resolve} from "node:path"
+import {expect, it} from "vitest"
+import {openFiles} from "../../packages/core/channels/window"
+import {createStandInShell} from "../../testing/standInShell"
+import {createIpc} from "../ipc"
+import {filesFromArgs, OpenFiles} from "./open-files"
+
+it("takes the files out of a command line", () => {
+  const args = ["main.js", "-x", "", "notes/a.md", "/b.md"]
+  expect(filesFromArgs(args, "/home/u")).toEqual([resolve("/home/u/notes/a.md"), resolve("/b.md")])
+})
+
+it("keeps files until there is a window, and then brings them to it", () => {
+  const {shell, events, createWindow} = createStandInShell()
+  const files = new OpenFiles(shell.app)
+  events.openFile.emit("/a.md")
+  events.secondInstance.emit({args: ["main.js", "a.md", "b.md", "c.md"], workingFolder: "/"})
+
+  const ipc = createIpc(shell.bridge, shell.windows, (_channel, _sender, answer) => answer())
+  const window = createWindow()
+  files.deliverTo({ipc, mainWindows: () => shell.windows.all(), restoreHidden: hidden => hidden.show()})
+  expect(files.takeFirst()).toBe("/a.md")
+  files.sendRest(window as never)
+  window.minimise()
+  events.secondInstance.emit({args: ["main.js"], workingFolder: "/"})
+  expect(window.isMinimised).toBe(false)
+  expect(window.messages).toEqual([
+    {channel: openFiles.name, args: [["/b.md", "/c.md"]]},
+    {channel: openFiles.name, args: [[]]},
+  ])
+})
