@@ -1,7 +1,10 @@
 import {mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
+import {createServer} from "node:http"
+import type {AddressInfo} from "node:net"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import {replaceServiceConfig, serviceConfig} from "../../config/folivant-services"
 import {StateFile} from "../state-file"
 import {RegionStore} from "./region-store"
 
@@ -41,6 +44,32 @@ it("takes the global region when detection fails, and replaces a damaged file", 
     detect.mockImplementation(answer)
     expect(await open().getRegion()).toBe("github")
     expect(await readFile(file(), "utf8")).toBe('{\n  "source": "github"\n}\n')
+  }
+})
+
+it("asks the servers, and follows them nowhere else", async () => {
+  const shipped = serviceConfig.serviceBases
+  const server = createServer((request, response) => {
+    if (request.url === "/moved/network-source") response.writeHead(302, {location: "/network-source"}).end()
+    else response.end(request.url === "/network-source" ? '{"source": "china"}' : "?")
+  })
+  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const detected = async (global: string) => {
+    replaceServiceConfig({serviceBases: {global, china: ""}})
+    await rm(file(), {force: true})
+    return new RegionStore({file: new StateFile(file()), mayDetect: async () => true, announce}).getRegion()
+  }
+  try {
+    expect(await detected(address)).toBe("china")
+    expect(await detected(`${address}moved/`)).toBe("github")
+    expect(await detected(`${address}other/`)).toBe("github")
+    // Without servers there is nothing to remember.
+    expect(await detected("")).toBe("github")
+    await expect(readFile(file())).rejects.toThrow("ENOENT")
+  } finally {
+    replaceServiceConfig({serviceBases: shipped})
+    server.close()
   }
 })
 
