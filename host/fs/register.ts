@@ -1,4 +1,5 @@
 import * as files from "../../packages/core/channels/files"
+import {errorMessage} from "../documents"
 import type {Host} from "../host"
 import {createFileApi} from "./file-api"
 import {FolderWatches} from "./folder-watches"
@@ -20,6 +21,9 @@ export function registerFsIpc({
   ipc.handle(files.readFile, (_, path) => fileApi.read(path))
   ipc.handle(files.readBinaryFile, (_, path) => fileApi.readBinary(path))
   ipc.handle(files.readDir, (_, path) => fileApi.readDir(path))
+  ipc.handle(files.readDirs, (_, paths) =>
+    Promise.all(paths.map(path => fileApi.readDir(path).catch(error => ({error: errorMessage(error)})))),
+  )
   ipc.handle(files.stat, (_, path) => fileApi.stat(path))
   ipc.handle(files.exists, (_, path) => fileApi.exists(path))
 

@@ -55,6 +55,7 @@ export const fsApi = {
   writeExistingFile: requester(files.writeExistingFile),
   mkdir: requester(files.mkdir),
   readDir: requester(files.readDir),
+  readDirs: requester(files.readDirs),
   watchDir,
 }
 

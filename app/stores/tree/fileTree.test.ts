@@ -57,7 +57,6 @@ describe("reading a folder", () => {
       "file2.md",
       "File10.md",
     ])
-    expect(page.countOf(files.readDir)).toBe(3)
   })
 
   it("goes around links that lead back, and entries that can't be read", async () => {
@@ -65,9 +64,11 @@ describe("reading a folder", () => {
     await symlink(folder, join(folder, "sub/loop"))
     await symlink(join(folder, "nowhere"), join(folder, "broken.md"))
     await symlink(join(folder, "sub/deep"), join(folder, "shortcut"))
-    page.interfere = async (_channel, [path], ask) => {
-      if (path === join(folder, "sub/deep")) throw new Error("EACCES: permission denied")
-      return ask()
+    page.interfere = async (channel, [paths], ask) => {
+      if (channel !== files.readDirs.name) return ask()
+      const listings = (await ask()) as unknown[]
+      const locked = (paths as string[]).indexOf(join(folder, "sub/deep"))
+      return locked < 0 ? listings : listings.with(locked, {error: "EACCES: permission denied"})
     }
     await open()
     expect(shown()).toEqual([

@@ -2,8 +2,8 @@ import {type FilesClient, fsApi, messageOf} from "../../services"
 import {baseName, childPath, isHiddenPath, toForwardSlashes} from "../paths"
 import {FileNode} from "./fileNode"
 
-/** Folders that are listed at the same time. */
-const MAX_REQUESTS = 24
+/** Folders that are read at the same time. */
+const MAX_FOLDERS = 200
 
 type FolderEntry = Awaited<ReturnType<FilesClient["readDir"]>>[number]
 
@@ -45,8 +45,34 @@ function runJobs(jobs: (() => Promise<void>)[], limit: number): Promise<void> {
   })
 }
 
+/** Lists folders; those that are asked for in the same moment travel in one request. */
+function createFolderLister(): (path: string) => Promise<FolderEntry[]> {
+  let waiting: {path: string; resolve(entries: FolderEntry[]): void; reject(error: unknown): void}[] = []
+
+  async function send() {
+    const asked = waiting
+    waiting = []
+    try {
+      const listings = await fsApi.readDirs(asked.map(({path}) => path))
+      for (const [index, {resolve, reject}] of asked.entries()) {
+        const listing = listings[index]!
+        if ("error" in listing) reject(new Error(listing.error))
+        else resolve(listing)
+      }
+    } catch (error) {
+      for (const {reject} of asked) reject(error)
+    }
+  }
+
+  return path =>
+    new Promise((resolve, reject) => {
+      if (!waiting.length) queueMicrotask(send)
+      waiting.push({path, resolve, reject})
+    })
+}
+
 /**
- * Reads a folder with all below it, a request a folder. Entries that can't be read are left out; only the
+ * Reads a folder with all below it. Entries that can't be read are left out; only the
  * folder itself must be readable.
  */
 export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
@@ -58,6 +84,7 @@ export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
     return file
   }
 
+  const listFolder = createFolderLister()
   const jobs: (() => Promise<void>)[] = []
   const addJob = (job: () => Promise<void>) =>
     jobs.push(() =>
@@ -68,7 +95,7 @@ export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
 
   const readFolder = async (node: FileNode, parent?: Ancestor) => {
     const folder: Ancestor = {path: node.path, parent}
-    const entries = await fsApi.readDir(node.path)
+    const entries = await listFolder(node.path)
     for (const entry of entries) {
       const entryPath = childPath(node.path, entry.name)
       if (isHiddenPath(`/${entry.name}`)) continue
@@ -103,6 +130,6 @@ export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
 
   const rootNode = new FileNode(root, name, true, false, false, depth === 0, [], depth)
   await readFolder(rootNode)
-  await runJobs(jobs, MAX_REQUESTS)
+  await runJobs(jobs, MAX_FOLDERS)
   return rootNode
 }
