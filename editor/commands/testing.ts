@@ -4,10 +4,22 @@ import {EditorSelection, EditorState, type Extension} from "@codemirror/state"
 import {expect} from "vitest"
 import {normalizeSyntaxOptions} from "../markdown"
 import {markdownLanguage} from "../markdown/syntax-tree"
+import type {EditingHost} from "./host"
 import {draftFenceField, hardBreakHistory, hardBreaksField, mathEnabledFacet, visualModeFacet} from "./shared"
 import type {EditCommand} from "./target"
 
-const language = markdownLanguage(normalizeSyntaxOptions())
+const syntaxOptions = normalizeSyntaxOptions()
+const language = markdownLanguage(syntaxOptions)
+
+/** An editor in the visual mode, as far as the editing keys ask. */
+export const visualHost: EditingHost = {
+  mode: "visual",
+  sourceRange: null,
+  composing: false,
+  dragging: false,
+  syntaxOptions,
+  isReadOnly: () => false,
+}
 
 const editing: Extension = [
   draftFenceField,

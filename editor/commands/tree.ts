@@ -2,6 +2,9 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {isHeading} from "../markdown/syntax-tree"
+
+export {isHeading}
 
 /** The innermost Markdown node at a position; -1 also enters nodes that end there, 1 those that begin there. */
 export const nodeAt = (state: EditorState, position: number, side: -1 | 0 | 1 = 0): SyntaxNode =>
@@ -33,8 +36,6 @@ export const isList = (
   node: SyntaxNode | null | undefined,
 ): node is Named<"BulletList"> | Named<"OrderedList"> =>
   node?.name === "BulletList" || node?.name === "OrderedList"
-
-export const isHeading = (node: SyntaxNode) => /^(?:ATX|Setext)Heading\d$/.test(node.name)
 
 /** A paragraph, the text of a task, or a heading: what the user takes for one block of text. */
 export const isTextBlock = (node: SyntaxNode) =>

@@ -42,14 +42,9 @@ export function mathFencesToDollars(state: EditorState, from: number, to: number
 }
 
 /**
- * The source of a selection that begins in an item's hidden marker and reaches at least the line's end:
- * it takes the marker along.
+ * Where the source of a selection begins that starts in an item's hidden marker and reaches at least the line's
+ * end: it takes the marker along.
  */
-export function listItemSelectionSource(state: EditorState): string | undefined {
-  const start = itemSelectionStart(state)
-  return start === undefined ? undefined : state.sliceDoc(start, state.selection.main.to)
-}
-
 function itemSelectionStart(state: EditorState): number | undefined {
   const {main, ranges} = state.selection
   const line = state.doc.lineAt(main.from)

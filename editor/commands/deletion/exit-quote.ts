@@ -47,7 +47,7 @@ function takesLineBelow(
 }
 
 /** Takes an empty line, and the blank lines that belong to it, out of the innermost quote. */
-export function exitQuoteChanges(
+function exitQuoteChanges(
   state: EditorState,
   position: number,
   onEnter = false,

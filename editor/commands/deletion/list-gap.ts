@@ -6,7 +6,7 @@ import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
 
 /** Takes one empty line out of the gap that makes two items look like two lists. */
-export function joinListsAcrossGap(
+function joinListsAcrossGap(
   target: CommandTarget,
   above: SyntaxNode,
   below: SyntaxNode,

@@ -18,7 +18,7 @@ interface LineEnd {
 const isBareQuoteLine = (text: string) => text !== "" && quotePrefix(text) === text
 
 /** The line of a list's text above a blank line at the end of the quote that holds the list. */
-export function quotedListLineAbove(
+function quotedListLineAbove(
   state: EditorState,
   line: Line,
   prefix: string,

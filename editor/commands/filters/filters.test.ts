@@ -1,21 +1,11 @@
 import {redo, undo} from "@codemirror/commands"
 import type {EditorState, Transaction, TransactionSpec} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
-import {normalizeSyntaxOptions} from "../../markdown"
-import type {EditingHost} from "../host"
-import {markedText, parsed, stateOf} from "../testing"
+import {markedText, parsed, stateOf, visualHost} from "../testing"
 import {inputFilters} from "."
 import {fixUndoSelection} from "./undo-selection"
 
-const host: EditingHost = {
-  mode: "visual",
-  sourceRange: null,
-  composing: false,
-  dragging: false,
-  syntaxOptions: normalizeSyntaxOptions(),
-  isReadOnly: () => false,
-}
-const stateWithFilters = (marked: string) => stateOf(marked, inputFilters(host))
+const stateWithFilters = (marked: string) => stateOf(marked, inputFilters(visualHost))
 const apply = (state: EditorState, ...specs: TransactionSpec[]) => parsed(state.update(...specs).state)
 
 describe("a caret that is moved", () => {

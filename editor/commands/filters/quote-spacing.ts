@@ -7,7 +7,7 @@ import {nodeAt, outward, topNode} from "../tree"
 const depthOf = (prefix: string) => prefix.split(">").length - 1
 
 /** The line to put above a new quote so that it doesn't go on the quote right above it. */
-export function lazyQuoteSeparator(state: EditorState, line: Line, prefix: string): string | undefined {
+function lazyQuoteSeparator(state: EditorState, line: Line, prefix: string): string | undefined {
   if (line.number === 1) return
   const depth = depthOf(prefix)
   const above = state.doc.line(line.number - 1)

@@ -1,8 +1,9 @@
 import {completionStatus} from "@codemirror/autocomplete"
 import type {EditorState} from "@codemirror/state"
-import type {EditorView, KeyBinding} from "@codemirror/view"
+import type {KeyBinding} from "@codemirror/view"
 import {isCommandEnabled, type SyntaxOptions} from "../../markdown"
 import {codeContextAt} from "../../markdown/syntax-tree"
+import {withParsedText} from "../keys/parsed-text"
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../shared"
 import {isLocked} from "../target"
 import {createFormatCommand} from "."
@@ -27,11 +28,11 @@ export function formatShortcutKeymap(
     .filter(([id]) => isCommandEnabled(syntaxOptions, id))
     .map(([id, key]) => ({
       key,
-      run(view: EditorView) {
+      run: withParsedText(view => {
         const isChoosing = completionKey.test(key) && completionStatus(view.state) === "active"
         if (isLocked(view) || isChoosing || isInCode(view.state)) return false
         return run ? run(id) : createFormatCommand(id)(view)
-      },
+      }),
     }))
 }
 

@@ -1,17 +1,6 @@
 import {describe, it} from "vitest"
-import {normalizeSyntaxOptions} from "../../markdown"
-import type {EditingHost} from "../host"
-import {check} from "../testing"
+import {check, visualHost} from "../testing"
 import {visualEnter, visualShiftEnter} from "./enter"
-
-const host: EditingHost = {
-  mode: "visual",
-  sourceRange: null,
-  composing: false,
-  dragging: false,
-  syntaxOptions: normalizeSyntaxOptions(),
-  isReadOnly: () => false,
-}
 
 describe("Enter", () => {
   it.each([
@@ -25,7 +14,7 @@ describe("Enter", () => {
     ["leaves a quote", "> a\n> \n> |", "> a\n\n|"],
     ["closes a fence", "```js|", "```js\n|\n```"],
     ["leaves items to lists", "- a|", null],
-  ])("%s", (_name, before, after) => check(target => visualEnter(host, target), before, after))
+  ])("%s", (_name, before, after) => check(target => visualEnter(visualHost, target), before, after))
 })
 
 describe("Shift-Enter", () => {
@@ -36,5 +25,5 @@ describe("Shift-Enter", () => {
     ["with a tag where there is no text to break after", "- |", "- <br>|"],
     ["as a blank in inline code", "`a|b`", "`a |b`"],
     ["begins a paragraph below a heading", "# one|", "# one\n\n|"],
-  ])("%s", (_name, before, after) => check(target => visualShiftEnter(host, target), before, after))
+  ])("%s", (_name, before, after) => check(target => visualShiftEnter(visualHost, target), before, after))
 })

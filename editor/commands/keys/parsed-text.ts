@@ -1,17 +1,22 @@
 import {forceParsing, syntaxTreeAvailable} from "@codemirror/language"
 import type {EditorView} from "@codemirror/view"
 
-/** How far beyond the caret the rules may have to look, for example to renumber a list. */
-const reach = 100_000
+/**
+ * How far beyond the caret the syntax tree should reach, and how many milliseconds a key waits for that.
+ * What stands around the caret decides what the key does; further away only a long list is renumbered.
+ */
+const reaches = [
+  {characters: 1_000, patience: 250},
+  {characters: 100_000, patience: 25},
+]
 
-/** The most that a key waits for the parser. */
-const patience = 30
-
-/** Runs a command once the syntax tree reaches as far as the command may look. */
+/** Runs a command once the syntax tree reaches as far as the command looks. */
 export const withParsedText =
   (command: (view: EditorView) => boolean) =>
   (view: EditorView): boolean => {
-    const end = Math.min(view.state.doc.length, view.state.selection.main.to + reach)
-    if (!syntaxTreeAvailable(view.state, end)) forceParsing(view, end, patience)
+    for (const {characters, patience} of reaches) {
+      const end = Math.min(view.state.doc.length, view.state.selection.main.to + characters)
+      if (!syntaxTreeAvailable(view.state, end)) forceParsing(view, end, patience)
+    }
     return command(view)
   }

@@ -13,8 +13,7 @@ export interface ItemNumber {
 
 /** The number of an ordered list's item. */
 export function itemNumber(state: EditorState, item: SyntaxNode): ItemNumber | undefined {
-  const mark = item.getChild("ListMark")
-  const match = mark && /^(\d+)([.)])$/.exec(state.sliceDoc(mark.from, mark.to))
+  const match = /^(\d+)([.)])/.exec(state.sliceDoc(item.from, item.from + 16))
   return match ? {value: Number(match[1]), digits: match[1]!, delimiter: match[2]!} : undefined
 }
 
