@@ -2,7 +2,7 @@ import {lstat, stat} from "node:fs/promises"
 import {basename} from "node:path"
 import type {WatchEvent, WatchEventName} from "../../packages/core/channels/files"
 import type {ShellWindow} from "../../shell"
-import {logEvent} from "../logging"
+import {logErrorEvent, logEvent} from "../logging"
 import type {FolderChange, FolderSubscription, PathKind} from "./tree-watcher"
 import {watcherBackend, watchFolder} from "./watch-folder"
 
@@ -161,7 +161,9 @@ export class FolderWatches {
     if (!entry.gathered.length) return
     entry.timer ??= setTimeout(() => {
       entry.timer = undefined
-      entry.flushed = entry.flushed.then(() => this.flush(entry))
+      entry.flushed = entry.flushed
+        .then(() => this.flush(entry))
+        .catch(error => logErrorEvent("fs.watch.error", error))
     }, GATHERING_MS)
   }
 
