@@ -162,6 +162,37 @@ it("shows the note that was clicked last, with its own text", async () => {
     expect(await workbench.read(name)).toBe(`This is ${name}${name === "5.md" ? "!" : ""}`)
 })
 
+it("remembers caret and scroll position of each note, also after a restart", async () => {
+  const names = Array.from({length: 6}, (_, index) => `${index}.md`)
+  const text = Array.from({length: 200}, (_, line) => `Line ${line} of the note`).join("\n\n")
+  const workbench = await start({files: Object.fromEntries(names.map(name => [name, text]))})
+  const scroller = () => workbench.page.locator(".markdown-wysiwyg .cm-scroller >> visible=true").first()
+  const scrollTop = () => scroller().evaluate(element => element.scrollTop)
+  const left = new Map<string, number>()
+  for (const [index, name] of names.entries()) {
+    await workbench.open(name)
+    await scroller().evaluate((element, top) => element.scrollTo(0, top), 500 + index * 300)
+    await workbench.text.getByText(`Line ${20 + index * 8} of`).click()
+    await workbench.page.keyboard.press("End")
+    left.set(name, await scrollTop())
+  }
+  const check = async (name: string, typed: string) => {
+    await workbench.page.click(`.tab[data-tab-path$="/${name}"]`)
+    await workbench.page.waitForSelector(`.tab.active[data-tab-path$="/${name}"]`)
+    await workbench.application.until(async () => Math.abs((await scrollTop()) - left.get(name)!) <= 2)
+    await workbench.application.until(() =>
+      workbench.text.evaluate(element => element.contains(document.activeElement)),
+    )
+    await workbench.page.keyboard.type(typed)
+    const line = `Line ${20 + names.indexOf(name) * 8} of the note`
+    await workbench.application.until(async () => (await workbench.read(name)).includes(`${line}${typed}\n`))
+  }
+  for (const name of names) await check(name, "!")
+  await workbench.quit()
+  await workbench.start()
+  await check("2.md", "!?")
+})
+
 it("moves tabs by dragging, and Escape calls it off", async () => {
   const workbench = await start({files: {"a.md": "a", "b.md": "b", "c.md": "c"}})
   const {page} = workbench

@@ -1,3 +1,4 @@
+import type {StateEffect} from "@codemirror/state"
 import {type ChangeSetCallback, createQzEditor, type EditorSnapshot, type QzEditor} from "../../../editor/api"
 import {appEvents, documentLifecycle, runTimedPhase} from "../../services"
 import {
@@ -25,6 +26,8 @@ interface Selection {
 interface LiveEditor {
   editor: QzEditor
   host: HTMLElement
+  /** Brings back the scroll position that it was hidden at. */
+  scroll?: StateEffect<unknown>
   /** The preferences that it was given last, as text. */
   preferences: string
   theme: string
@@ -161,17 +164,21 @@ export class QzEditorRepo {
 
   private makeCurrent(live: LiveEditor, path: string, documentId: string) {
     for (const {host} of this.liveEditors.values()) host.style.display = host === live.host ? "" : "none"
+    if (live.scroll) live.editor.view.dispatch({effects: live.scroll})
     const {editorTheme} = useThemeStore()
     if (live.theme !== editorTheme) live.editor.setTheme(editorTheme)
     live.theme = editorTheme
     this.current = {editor: live.editor, path, documentId}
-    this.restoreScrollOf(documentId)
+    if (!live.scroll) this.restoreScrollOf(documentId)
+    live.scroll = undefined
     appEvents.emit("editing-file/change", {path})
   }
 
   // ------------------------------------------------------------------------------ how a document was seen
 
   captureViewState(path: string): ViewState {
+    const live = this.current && this.liveEditors.get(this.current.documentId)
+    if (live) live.scroll = live.editor.view.scrollSnapshot()
     const isTouched = samePath(path, this.current?.path ?? "") && this.selections.has(pathKey(path))
     return {
       selection: isTouched ? this.current!.editor.getSelectionRange() : undefined,
@@ -230,7 +237,6 @@ export class QzEditorRepo {
   /** Gives the keyboard back to a document that the user was writing in. */
   focusCurrentEditor(path: string, mode: EditingMode): boolean {
     if (!this.current || !samePath(path, this.current.path)) return false
-    this.restoreScrollOf(this.current.documentId)
     if (mode !== "wysiwyg" || !this.selections.has(pathKey(path))) return false
     this.current.editor.focus()
     return true

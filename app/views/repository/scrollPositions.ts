@@ -1,7 +1,7 @@
 /** Where the scrolling areas of the editor page stand, by their selector. */
 export type ScrollRecord = Record<string, {top: number; left: number}>
 
-const scrollingAreas = [".editor-area", ".page", ".markdown-wysiwyg", ".markdown-source"]
+const scrollingAreas = [".markdown-wysiwyg", ".markdown-source"]
 
 /** How long a restored position is defended against late layout, in milliseconds. */
 const MAX_RESTORE = 2000
@@ -28,32 +28,22 @@ export function captureScroll(): ScrollRecord {
 }
 
 /**
- * Puts the areas back while their content is still being laid out. The user's first input ends it.
+ * Puts the areas back and keeps them there while their content is still being laid out. The user's first input
+ * ends it.
  * @param isCurrent whether the document is still the one shown
  */
 export function restoreScroll(record: ScrollRecord, isCurrent: () => boolean): void {
   const controller = new AbortController()
   const {signal} = controller
-  const start = performance.now()
-  const settled = new Set<string>()
-  let lastHeight = -1
-  let sameHeights = 0
+  const end = performance.now() + MAX_RESTORE
 
   const pass = () => {
-    if (signal.aborted || !isCurrent() || performance.now() - start > MAX_RESTORE) return controller.abort()
-    for (const selector of scrollingAreas) {
+    if (signal.aborted || !isCurrent() || performance.now() > end) return controller.abort()
+    for (const [selector, {top, left}] of Object.entries(record)) {
       const element = scrollElement(selector)
-      if (!element) continue
-      const {top, left} = record[selector] ?? {top: 0, left: 0}
-      if (!settled.has(selector) || (top > 1 && element.scrollTop <= 1))
-        element.scrollTo({top, left, behavior: "instant"})
-      if (Math.abs(element.scrollTop - top) <= 1) settled.add(selector)
+      if (element && Math.abs(element.scrollTop - top) > 1) element.scrollTo({top, left, behavior: "instant"})
     }
-    const height = scrollElement(".markdown-wysiwyg")?.scrollHeight ?? 0
-    sameHeights = height === lastHeight ? sameHeights + 1 : 0
-    lastHeight = height
-    if (sameHeights < 3) setTimeout(pass, STEP)
-    else controller.abort()
+    setTimeout(pass, STEP)
   }
 
   for (const type of ["wheel", "touchstart", "keydown", "pointerdown"])
