@@ -50,13 +50,16 @@ afterEach(async () => {
   await rm(folder, {recursive: true, force: true})
 })
 
+/** Waits for a state, also on a machine that is busy with other tests. */
+const eventually = (check: () => void) => vi.waitFor(check, 20_000)
+
 let markers = 0
 
 /** Makes a marker file and waits until the window has heard of it: then it has heard of all before, too. */
 async function settled(window: TestWindow) {
   const marker = `marker-${markers++}`
   await writeFile(at(marker), "")
-  await vi.waitFor(() => expect(window.events).toContain(`addFile ${marker}`), 5000)
+  await eventually(() => expect(window.events).toContain(`addFile ${marker}`))
   return window.events.splice(0).filter(event => !event.includes("marker"))
 }
 
@@ -154,7 +157,7 @@ it("stops a watch that everybody left while it was being set up", async () => {
   watches.unwatch(folder, window.shell)
   finish()
   await asked
-  await vi.waitFor(() => expect(unsubscribe).toHaveBeenCalledOnce())
+  await eventually(() => expect(unsubscribe).toHaveBeenCalledOnce())
 })
 
 it("rejects a folder that is not there, and watches it once it is", async () => {
@@ -165,7 +168,7 @@ it("rejects a folder that is not there, and watches it once it is", async () => 
   await mkdir(at("none"))
   await watches.watchDirectory(at("none"), window.shell)
   await rename(at("file"), at("none", "file"))
-  await vi.waitFor(() => expect(window.events).toEqual(["addFile none/file"]))
+  await eventually(() => expect(window.events).toEqual(["addFile none/file"]))
 })
 
 it.runIf(process.platform === "linux")("says so when the system has dropped changes", async () => {
@@ -181,6 +184,6 @@ it.runIf(process.platform === "linux")("says so when the system has dropped chan
     20,
   )
   shell("for i in $(seq 40); do echo > $i.md; done")
-  await vi.waitFor(() => expect([...errors, created.size]).toEqual(["Too many files changed at once", 40]))
+  await eventually(() => expect([...errors, created.size]).toEqual(["Too many files changed at once", 40]))
   await tree.unsubscribe()
 })
