@@ -2,7 +2,10 @@
 import {createQzEditor} from "../../editor/api"
 
 const source = document.querySelector<HTMLElement>("#source")!
-const editor = createQzEditor({element: document.querySelector<HTMLElement>("#editor")!})
+const editor = createQzEditor({
+  element: document.querySelector<HTMLElement>("#editor")!,
+  onInsertImage: async ({name}) => ({src: `pictures/${name}`}),
+})
 
 /** The text, with "|" where the caret is, or around the selection. */
 function markedText() {

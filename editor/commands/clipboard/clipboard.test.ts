@@ -57,6 +57,16 @@ it("keeps plain text plain, and fits formatted text into its place", async () =>
   expect(await paste("> ```\n> |\n> ```", "<b>a</b>", "a\r\nb")).toBe("> ```\n> a\n> b|\n> ```")
 })
 
+it("stores pictures that come as data, while the user writes on", async () => {
+  const picture =
+    "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAQAAAC1HAwCAAAAC0lEQVR42mNk+A8AAQUBAScY42YAAAAASUVORK5CYII="
+  await paste("one |\n\ntwo", `see <img src="${picture}" alt="dot"><img src="${picture}" alt="again">`)
+  await page.evaluate(() => window.editor.view.dispatch({changes: {from: 0, insert: "> "}}))
+  const images = "![dot](pictures/clipboard-image.png)![again](pictures/clipboard-image.png)"
+  await page.waitForFunction(() => window.markedText().includes("pictures"))
+  expect((await text()).replace("|", "")).toBe(`> one see ${images}\n\ntwo`)
+})
+
 it("changes nothing when what was copied is pasted over itself", async () => {
   const selections = [
     "- |one|",

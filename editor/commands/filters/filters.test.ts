@@ -1,6 +1,7 @@
 import {redo, undo} from "@codemirror/commands"
 import type {EditorState, Transaction, TransactionSpec} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
+import {codeContextAt} from "../../markdown/syntax-tree"
 import {markedText, parsed, stateOf, visualHost} from "../testing"
 import {inputFilters} from "."
 import {fixUndoSelection} from "./undo-selection"
@@ -51,6 +52,7 @@ describe("typing", () => {
     )
     const left = apply(draft, {selection: {anchor: draft.doc.length}, userEvent: "select"})
     expect(markedText(left)).toBe("```\n\n```\n\nb|")
+    expect(codeContextAt(left, 4), "reads as code now").toBeDefined()
   })
 })
 

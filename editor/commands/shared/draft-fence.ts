@@ -1,7 +1,8 @@
 import {syntaxTree} from "@codemirror/language"
-import {type EditorState, StateEffect, StateField, type Text, type Transaction} from "@codemirror/state"
+import {type EditorState, StateField, type Text, type Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {mathEnabledFacet, visualModeFacet} from "./modes"
+import {defineSignal} from "./signal"
 
 /** An opening fence line that is still being typed, and mustn't yet swallow the text below it. */
 export interface DraftFence {
@@ -18,7 +19,7 @@ interface DraftFenceState {
 }
 
 /** Ends the draft; its line is read as a fence from then on. */
-export const clearDraftFence = StateEffect.define<void>()
+export const clearDraftFence = defineSignal()
 
 const fenceOpener =
   /^(?<prefix>(?:[ \t]*>)*[ \t]*(?:(?:[-+*]|\d+[.)])[ \t]+)?)(?<fence>`{3,}|~{3,}|\$\$)(?<info>.*)$/

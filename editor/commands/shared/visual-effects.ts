@@ -1,7 +1,8 @@
 import {StateEffect} from "@codemirror/state"
+import {defineSignal} from "./signal"
 
 /** Makes the visual mode build its decorations anew. */
-export const refreshVisualEffect = StateEffect.define<void>()
+export const refreshVisualEffect = defineSignal()
 
 /** The range that the visual mode shows as Markdown source wherever the caret is. */
 export const setSourceRange = StateEffect.define<{from: number; to: number}>({
