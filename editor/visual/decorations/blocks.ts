@@ -29,7 +29,7 @@ export function buildBlockDecorations(
 ): DecorationSet {
   if (host.mode === "source") return Decoration.none
   const tests = revealTests(host, state)
-  const list = new DecorationList(tests)
+  const list = new DecorationList(state.doc, tests)
   const showsSource = ({from, to}: IndexedBlock) =>
     tests.inSource(from, to) || (host.composing && tests.touched(from, to))
   const pass: BlockPass = {host, state, tests, list, showsSource}

@@ -1,4 +1,4 @@
-import type {Range} from "@codemirror/state"
+import type {Range, Text} from "@codemirror/state"
 import {Decoration, type DecorationSet, type WidgetType} from "@codemirror/view"
 import {type ReplacedRange, ReplacedRanges} from "./replaced-ranges"
 import type {RevealTests} from "./reveal"
@@ -14,11 +14,20 @@ export class DecorationList {
   readonly ranges: Range<Decoration>[] = []
   readonly replaced = new ReplacedRanges()
 
-  constructor(private readonly tests: RevealTests) {}
+  constructor(
+    private readonly doc: Text,
+    private readonly tests: RevealTests,
+  ) {}
 
-  /** Makes text disappear; the caret steps over it. */
+  /** Makes text disappear; the caret steps over it. Line breaks stay. */
   hide(from: number, to: number) {
-    if (from < to && !this.tests.searched(from, to)) this.ranges.push(hidden.range(from, to))
+    if (this.tests.searched(from, to)) return
+    for (let start = from; start < to; ) {
+      const line = this.doc.lineAt(start)
+      const end = Math.min(line.to, to)
+      if (start < end) this.ranges.push(hidden.range(start, end))
+      start = line.to + 1
+    }
   }
 
   /** Shows Markdown marks as what they are. */
@@ -54,9 +63,10 @@ export class DecorationList {
     this.ranges.push(Decoration.widget({widget, side, ...spec}).range(position))
   }
 
-  /** Puts a widget in place of text. */
+  /** Puts a widget in place of text. Only blocks may reach over the end of a line. */
   replace({from, to, widget, anchor}: ReplacedRange, block = false) {
     if (from >= to || this.tests.searched(from, to)) return
+    if (!block && to > this.doc.lineAt(from).to) return
     this.ranges.push(Decoration.replace({widget, block}).range(from, to))
     this.replaced.add({from, to, widget, anchor})
   }

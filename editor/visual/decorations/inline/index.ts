@@ -106,7 +106,7 @@ export function buildInlineDecorations(
 ): DecorationSet {
   const {state} = view
   const tests = revealTests(host, state, selection, view)
-  const list = new DecorationList(tests)
+  const list = new DecorationList(state.doc, tests)
   const ranges = expandVisibleRanges(state.doc, view.visibleRanges)
   seedReplaced(list, blocks, ranges)
   const tree = treeUpTo(state, view.viewport.to)
