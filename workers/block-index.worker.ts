@@ -1,5 +1,8 @@
-import {createIndexer, type IndexRequest} from "../editor/markdown/block-index/messages"
+import {createIndexer, type IndexRequest, type TextPart} from "../editor/markdown/block-index/messages"
 
 const answer = createIndexer()
 
-addEventListener("message", ({data}: MessageEvent<IndexRequest>) => postMessage(answer(data)))
+addEventListener("message", ({data}: MessageEvent<IndexRequest | TextPart>) => {
+  const reply = answer(data)
+  if (reply) postMessage(reply, {transfer: reply.result ? [reply.result.numbers.buffer] : []})
+})

@@ -1,4 +1,5 @@
 import {chromium} from "playwright-core"
+import type {} from "../../dev/editor/bench"
 import {findBrowser} from "../../scripts/prepare.mjs"
 import {report} from "../../testing/bench"
 import {startPageServer} from "../../testing/pageServer"

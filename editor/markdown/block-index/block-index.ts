@@ -1,10 +1,14 @@
 import type {ChangeSet, Text, Transaction} from "@codemirror/state"
 import type {SyntaxOptions} from "../syntax-options"
 import {computeMarkdownIndex} from "./compute"
-import type {IndexReply, IndexRequest} from "./messages"
+import type {IndexReply, IndexRequest, TextPart} from "./messages"
+import {unpackIndex} from "./packing"
 import {emptyIndex, type MarkdownIndex} from "./records"
 
 const pause = 80
+const partLength = 1_000_000
+
+const post = (worker: Worker, message: IndexRequest | TextPart) => worker.postMessage(message)
 
 interface Request {
   doc: Text
@@ -35,6 +39,7 @@ export class MarkdownBlockIndex {
   private workerDocument?: Text
   private latestDocument?: Text
   private pendingChanges?: ChangeSet
+  private lastOptions?: {options: SyntaxOptions; key: string}
 
   /**
    * @param onChange called when a background result has arrived, and once after a failure
@@ -81,8 +86,6 @@ export class MarkdownBlockIndex {
     this.stopWorker()
   }
 
-  private lastOptions?: {options: SyntaxOptions; key: string}
-
   private keyOf(options: SyntaxOptions) {
     if (this.lastOptions?.options !== options) this.lastOptions = {options, key: JSON.stringify(options)}
     return this.lastOptions.key
@@ -106,26 +109,37 @@ export class MarkdownBlockIndex {
     }, pause)
   }
 
-  private send() {
+  private async send() {
     const {request} = this
     if (this.destroyed || this.inFlight || !request) return
     const {doc, options} = request
     if (this.latestDocument !== doc) this.forgetWorkerDocument(doc)
     try {
-      this.worker ??= this.startWorker()
+      const worker = (this.worker ??= this.startWorker())
       const id = ++this.sequence
       const changes = this.pendingChanges
-      const message: IndexRequest =
-        changes && changes.length === this.workerDocument?.length
-          ? {id, changes: changes.toJSON(), options}
-          : {id, text: doc.toString(), options}
+      const known = this.workerDocument
       this.inFlight = {...request, id}
-      this.worker.postMessage(message)
       this.workerDocument = doc
       this.pendingChanges = undefined
+      if (changes && changes.length === known?.length) post(worker, {id, changes: changes.toJSON(), options})
+      else {
+        const from = await this.postParts(worker, doc)
+        if (this.worker === worker) post(worker, {id, text: doc.sliceString(from), options})
+      }
     } catch (error) {
       this.fail(error instanceof Error ? error : new Error(String(error)))
     }
+  }
+
+  /** Posts all but the end of a long text, and lets the page go on between the parts. */
+  private async postParts(worker: Worker, doc: Text): Promise<number> {
+    let from = 0
+    for (; doc.length - from > partLength && this.worker === worker; from += partLength) {
+      post(worker, {part: doc.sliceString(from, from + partLength)})
+      await new Promise(resolve => setTimeout(resolve))
+    }
+    return from
   }
 
   private startWorker(): Worker {
@@ -146,8 +160,9 @@ export class MarkdownBlockIndex {
     if (answered?.id !== id) return
     this.inFlight = undefined
     if (result && isSame(answered, this.request)) {
-      this.store(answered, result)
-      this.onChange()
+      this.store(answered, unpackIndex(result))
+      // Taking over a large index and drawing by it are two tasks, so that a key can come between them.
+      setTimeout(() => this.notify())
     } else if (error !== undefined) this.fail(new Error(error))
     else if (!this.current) this.schedule()
   }
@@ -156,10 +171,11 @@ export class MarkdownBlockIndex {
     this.failed = true
     this.stopWorker()
     this.onError(error)
-    if (!this.destroyed)
-      queueMicrotask(() => {
-        if (!this.destroyed) this.onChange()
-      })
+    queueMicrotask(() => this.notify())
+  }
+
+  private notify() {
+    if (!this.destroyed) this.onChange()
   }
 
   private stopWorker() {

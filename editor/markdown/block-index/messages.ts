@@ -1,7 +1,7 @@
 import {ChangeSet, Text} from "@codemirror/state"
 import type {SyntaxOptions} from "../syntax-options"
 import {computeMarkdownIndex} from "./compute"
-import type {MarkdownIndex} from "./records"
+import {type PackedIndex, packIndex} from "./packing"
 
 /** Asks for the index of a text, or of the text of the message before with some changes. */
 export type IndexRequest = {id: number; options: SyntaxOptions} & (
@@ -13,18 +13,30 @@ export type IndexRequest = {id: number; options: SyntaxOptions} & (
     }
 )
 
+/** A part of the text that the next request ends. Long texts are sent so, since a single message would take too long. */
+export interface TextPart {
+  part: string
+}
+
 export type IndexReply = {id: number} & (
-  | {result: MarkdownIndex; error?: undefined}
+  | {result: PackedIndex; error?: undefined}
   | {error: string; result?: undefined}
 )
 
 /** The worker's side: answers requests in their order and remembers the text between them. */
-export function createIndexer(): (request: IndexRequest) => IndexReply {
+export function createIndexer(): (message: IndexRequest | TextPart) => IndexReply | undefined {
   let doc = Text.empty
-  return ({id, options, text, changes}) => {
+  let parts = ""
+  return message => {
+    if ("part" in message) {
+      parts += message.part
+      return
+    }
+    const {id, options, text, changes} = message
     try {
-      doc = text === undefined ? ChangeSet.fromJSON(changes).apply(doc) : Text.of(text.split("\n"))
-      return {id, result: computeMarkdownIndex(doc.toString(), options)}
+      doc = text === undefined ? ChangeSet.fromJSON(changes).apply(doc) : Text.of((parts + text).split("\n"))
+      parts = ""
+      return {id, result: packIndex(computeMarkdownIndex(doc.toString(), options))}
     } catch (error) {
       return {id, error: error instanceof Error ? error.message : String(error)}
     }
