@@ -15,16 +15,20 @@ import {BrowserWindows} from "./windows/windows"
 import {XDisplay} from "./x11/display"
 import {XWindowFinder} from "./x11/windowHints"
 
-/** Connects to the X server when it is first needed. */
-function connectOnce() {
-  let connection: Promise<XDisplay | undefined> | undefined
-  return () => {
-    connection ??=
-      process.platform === "linux" && process.env.DISPLAY
-        ? XDisplay.connect().catch(() => undefined)
-        : Promise.resolve(undefined)
-    return connection
+/** The connection to the X server and what finds our windows there, made when they are first needed. */
+function connectOnce(className: string) {
+  let display: Promise<XDisplay | undefined> | undefined
+  let finder: Promise<XWindowFinder | undefined> | undefined
+  const connect = async () =>
+    process.platform === "linux" && process.env.DISPLAY
+      ? XDisplay.connect().catch(() => undefined)
+      : undefined
+  const x11 = () => (display ??= connect())
+  const find = async () => {
+    const x = await x11()
+    return x && XWindowFinder.start(x, className)
   }
+  return {x11, xWindows: () => (finder ??= find())}
 }
 
 /** Puts the shell together. Nothing runs yet: `app.acquireLock` and `app.start` follow. */
@@ -34,16 +38,13 @@ export function startShell(options: ApplicationOptions) {
   const pages = `${pathToFileURL(options.resources).href}/`
 
   const bridge = new PageBridge(window => windows.get(window.id)?.pageLeft.emit())
-  const x11 = connectOnce()
+  const {x11, xWindows} = connectOnce(options.name)
   const windows = new BrowserWindows({
     pages,
     scripts: {bridge: script("bridge"), guard: script("guard")},
     bridgeAddress: window => bridge.address(window),
     workArea: async bounds => (await desktop.displayMatching(bounds)).workArea,
-    xWindows: async () => {
-      const x = await x11()
-      return x && XWindowFinder.start(x, options.name)
-    },
+    xWindows,
   })
   const browser: BrowserControl = new BrowserControl(() => app, windows, bridge, `${pages}shell/blank.html`)
   const app: ShellApplication = new ShellApplication(options, windows.allClosed.event, browser)

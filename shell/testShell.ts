@@ -2,14 +2,12 @@ import {mkdtemp, rm} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
-import {vi} from "vitest"
 import {buildStale, outputFolder} from "../scripts/build.mjs"
 import {startShell} from "./startShell"
-import type {Shell, ShellWindow, WindowOptions} from "./types"
-import type {BrowserWindows} from "./windows/windows"
+import type {ShellWindow, WindowOptions} from "./types"
 
 export interface TestShell {
-  shell: Shell & {windows: BrowserWindows}
+  shell: ReturnType<typeof startShell>
   folder: string
   openWindow(options?: Partial<WindowOptions>): Promise<ShellWindow>
   stop(): Promise<void>
@@ -37,9 +35,7 @@ export async function startTestShell({isHeaded = false} = {}): Promise<TestShell
       return window
     },
     async stop() {
-      const exit = vi.spyOn(process, "exit").mockImplementation(() => undefined as never)
-      await shell.app.exit()
-      exit.mockRestore()
+      await shell.app.stop()
       await rm(folder, {recursive: true, force: true, maxRetries: 10, retryDelay: 100})
     },
   }

@@ -14,12 +14,14 @@ export interface Comparison {
   ours(): unknown
   /** The same work, done with the library or system call alone. */
   bare(): unknown
+  /** Clears up after either, outside the measured time. */
+  after?(): unknown
   limit: number
   rounds?: number
 }
 
 /** Runs both in turn, so that a busy machine slows both alike, and reports the ratio of their medians. */
-export async function compare({name, ours, bare, limit, rounds = 15}: Comparison) {
+export async function compare({name, ours, bare, after, limit, rounds = 15}: Comparison) {
   const times = {ours: [] as number[], bare: [] as number[]}
   for (let round = -2; round < rounds; round++) {
     for (const [side, work] of [
@@ -30,6 +32,7 @@ export async function compare({name, ours, bare, limit, rounds = 15}: Comparison
       const start = performance.now()
       await work()
       if (round >= 0) times[side].push(performance.now() - start)
+      await after?.()
     }
   }
   const [our, their] = [median(times.ours), median(times.bare)]

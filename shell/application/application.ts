@@ -40,7 +40,10 @@ export class ShellApplication implements Application {
   constructor(
     {name, version, resources}: ApplicationOptions,
     readonly onAllWindowsClosed: Application["onAllWindowsClosed"],
-    private readonly browser: Pick<Application, "start" | "processes"> & {stop(): Promise<void>},
+    private readonly browser: Pick<Application, "start" | "processes"> & {
+      startEarly(): void
+      stop(): Promise<void>
+    },
   ) {
     this.name = name
     this.version = version
@@ -64,7 +67,9 @@ export class ShellApplication implements Application {
       if (!["EACCES", "EPERM", "EROFS", "ENOTDIR", "EEXIST"].includes(code)) throw error
       throw new Error(`${this.name} cannot write to its data folder: allow it to write to ${userData}.`)
     }
-    return this.#unlock !== undefined
+    if (!this.#unlock) return false
+    this.browser.startEarly()
+    return true
   }
 
   start() {
@@ -80,8 +85,13 @@ export class ShellApplication implements Application {
   }
 
   async exit(code = 0): Promise<never> {
+    await this.stop()
+    process.exit(code)
+  }
+
+  /** Ends everything but this process. */
+  async stop() {
     await this.browser.stop()
     this.#unlock?.()
-    process.exit(code)
   }
 }

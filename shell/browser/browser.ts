@@ -8,12 +8,11 @@ import {Connection} from "./connection"
 import {endOrphan} from "./orphan"
 import {writePreferences} from "./preferences"
 
-/** What a window shows before its page; the browser remembers the window's place by this address. */
-const blankAddress = (name: string) => `data:text/html,<title>${name}</title>`
-
 export interface BrowserOptions {
   program: string
   profile: string
+  /** Address of the empty page that windows show before their own. */
+  blankPage: string
   /** Name of the application, as the desktop groups its windows. */
   name: string
   locale: string
@@ -25,6 +24,9 @@ export interface BrowserOptions {
 export class Browser {
   readonly isHeadless: boolean
   readonly lost = new Emitter<[reason: string]>()
+  /** Whether its own start opens a window. */
+  opensWindow = false
+  #started?: Promise<void>
   #process?: ChildProcess
   #connection?: Connection
   #isStopping = false
@@ -39,22 +41,26 @@ export class Browser {
     return this.#connection
   }
 
-  /** @param firstWindow where the first window appears; it opens in the same step, which is faster. */
-  async start(firstWindow?: Rectangle) {
-    const {program, profile, name, locale} = this.options
+  /**
+   * Starts the program; its connection takes commands at once. Later calls wait for the first.
+   * @param firstWindow where the first window appears; it opens in the same step, which is faster
+   */
+  start(firstWindow?: Rectangle): Promise<void> {
+    this.#started ??= this.#launch(firstWindow)
+    return this.#started
+  }
+
+  async #launch(firstWindow?: Rectangle) {
+    const {program, profile, locale} = this.options
+    this.opensWindow = firstWindow !== undefined && !this.isHeadless
     mkdirSync(profile, {recursive: true})
     await endOrphan(profile)
-    writePreferences(profile, {
-      locale,
-      firstWindow,
-      windowName: `_${blankAddress(name).slice("data:".length)}`,
-    })
-    const opensWindow = firstWindow && !this.isHeadless
+    writePreferences(profile, {locale, firstWindow, blankPage: this.options.blankPage})
     const child = spawn(
       program,
       [
         "--remote-debugging-pipe",
-        opensWindow ? `--app=${blankAddress(name)}` : "--no-startup-window",
+        this.opensWindow ? this.#windowArgument : "--no-startup-window",
         ...browserArguments,
         ...this.#sharedArguments(),
       ],
@@ -66,20 +72,26 @@ export class Browser {
     this.#process = child
     child.on("error", error => this.#end(error.message))
     child.on("exit", (code, signal) => this.#end(signal ?? `exit code ${code}`))
-    const connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable)
-    this.#connection = connection
-    await connection.browser.send("Browser.getVersion")
+    this.#connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  }
+
+  get #windowArgument() {
+    // The page takes its title from behind the "#".
+    return `--app=${this.options.blankPage}#${encodeURIComponent(this.options.name)}`
   }
 
   /** Opens a window through the program itself: slower than a running window can, but it needs none. */
   openWindow() {
-    spawn(this.options.program, [...this.#sharedArguments(), `--app=${blankAddress(this.options.name)}`], {
-      stdio: "ignore",
-    }).on("error", error => console.error(error))
+    spawn(this.options.program, [...this.#sharedArguments(), this.#windowArgument], {stdio: "ignore"}).on(
+      "error",
+      error => console.error(error),
+    )
   }
 
   async stop() {
-    if (!this.#process || this.#isStopping) return this.#exited.promise
+    await this.#started?.catch(() => {})
+    if (!this.#process) return
+    if (this.#isStopping) return this.#exited.promise
     this.#isStopping = true
     this.#connection?.browser.send("Browser.close").catch(() => {})
     const timer = setTimeout(() => this.#process?.kill("SIGKILL"), 3000)

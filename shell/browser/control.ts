@@ -1,8 +1,10 @@
+import {readFileSync} from "node:fs"
+import {writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import type {ShellApplication} from "../application/application"
 import type {PageBridge} from "../bridge/bridge"
-import type {Display} from "../types"
+import type {Display, Rectangle} from "../types"
 import type {BrowserWindows} from "../windows/windows"
 import {Browser, type BrowserOptions} from "./browser"
 import {findBrowser, missingBrowser} from "./findBrowser.mjs"
@@ -17,6 +19,8 @@ const longLife = 60_000
 /** Keeps one browser running for as long as the application does. */
 export class BrowserControl {
   #browser?: Browser
+  /** A browser that starts while the host still loads. */
+  #early?: Browser
   #helper?: HelperPage
   #isStopping = false
   #losses = 0
@@ -47,17 +51,33 @@ export class BrowserControl {
   }
 
   /** What every browser of ours is started with. */
-  programOptions(): Pick<BrowserOptions, "program" | "name" | "locale"> {
+  programOptions(): Omit<BrowserOptions, "profile" | "extraArguments"> {
     const program = findBrowser()
     if (!program) throw new Error(missingBrowser)
     const {name, locale} = this.app()
-    return {program, name, locale}
+    return {program, name, locale, blankPage: this.blankPage}
+  }
+
+  get #hasDisplay() {
+    const isThere = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
+    return this.isHeadless || Boolean(isThere)
+  }
+
+  /**
+   * Starts the browser with a window where the first one was last time. The host takes it over when it is
+   * ready; without this, each would wait for the other.
+   */
+  startEarly() {
+    if (this.isHeadless || !this.#hasDisplay || !findBrowser()) return
+    const place = this.#readFirstPlace()
+    if (!place) return
+    this.#early = this.#createBrowser()
+    this.#early.start(place).catch(() => {}) // `start` will say so
   }
 
   async start() {
     const {name} = this.app()
-    const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY
-    if (!hasDisplay && !this.isHeadless)
+    if (!this.#hasDisplay)
       throw new Error(`${name} needs a display: start it from a desktop session, or set DISPLAY.`)
     await this.bridge.start()
     await this.#run()
@@ -67,7 +87,7 @@ export class BrowserControl {
     this.#isStopping = true
     this.windows.detach()
     this.bridge.stop()
-    await this.#browser?.stop()
+    await Promise.all([this.#browser?.stop(), this.#early?.stop()])
   }
 
   async displays(): Promise<Display[] | undefined> {
@@ -89,14 +109,33 @@ export class BrowserControl {
     return this.#browser ? this.#meter.measure(this.#browser.connection.browser) : []
   }
 
+  get #profile() {
+    return join(this.app().folders.userData, "browser")
+  }
+
+  #createBrowser() {
+    return new Browser({...this.programOptions(), profile: this.#profile, extraArguments: this.#arguments()})
+  }
+
+  get #firstPlaceFile() {
+    return join(this.#profile, "first-window.json")
+  }
+
+  #readFirstPlace(): Rectangle | undefined {
+    try {
+      return JSON.parse(readFileSync(this.#firstPlaceFile, "utf8"))
+    } catch {
+      return undefined // the first start
+    }
+  }
+
   async #run() {
-    const browser = new Browser({
-      ...this.programOptions(),
-      profile: join(this.app().folders.userData, "browser"),
-      extraArguments: this.#arguments(),
-    })
-    await this.windows.attach(browser)
+    const browser = this.#early ?? this.#createBrowser()
+    this.#early = undefined
     this.#browser = browser
+    const firstWindow = this.windows.all()[0]?.bounds
+    await this.windows.attach(browser)
+    if (firstWindow) await writeFile(this.#firstPlaceFile, JSON.stringify(firstWindow))
     const startedAt = Date.now()
     browser.lost.event(reason => {
       if (Date.now() - startedAt > longLife) this.#losses = 0

@@ -4,8 +4,8 @@ import type {Rectangle} from "../types"
 
 interface Settings {
   locale: string
-  /** The name under which the browser keeps the first window's place. */
-  windowName: string
+  /** Address of the page with which the first window opens. */
+  blankPage: string
   firstWindow?: Rectangle
 }
 
@@ -23,7 +23,7 @@ function read(file: string): Preferences {
  * Settings that have no argument. The first window appears where the browser remembers it, so this
  * memory is written before each start; otherwise it would jump.
  */
-export function writePreferences(profile: string, {locale, windowName, firstWindow}: Settings) {
+export function writePreferences(profile: string, {locale, blankPage, firstWindow}: Settings) {
   const file = join(profile, "Default", "Preferences")
   const preferences = read(file)
   const language = locale.split("-")[0]
@@ -37,7 +37,9 @@ export function writePreferences(profile: string, {locale, windowName, firstWind
       ...{left: x, top: y, right: x + width, bottom: y + height, maximized: false},
       ...{work_area_left: 0, work_area_top: 0, work_area_right: 100_000, work_area_bottom: 100_000},
     }
-    preferences.browser = {...preferences.browser, app_window_placement: {[windowName]: place}}
+    // The browser names the window after its page's path.
+    const name = `_${new URL(blankPage).pathname}`
+    preferences.browser = {...preferences.browser, app_window_placement: {[name]: place}}
   }
   mkdirSync(join(profile, "Default"), {recursive: true})
   writeFileSync(file, JSON.stringify(preferences))

@@ -151,7 +151,7 @@ export class BrowserWindow implements ShellWindow {
     this.#target = page
     const {session} = page
     page.prepare()
-    page.setDocumentSettings(this.#documentSettings()).catch(() => {})
+    if (this.isChild) page.setDocumentSettings(this.#documentSettings()).catch(() => {})
     page.reports.event(report => this.#hear(report))
     page.refused.event(url => this.#follow(url))
     page.loaded.event(() => this.#pageLoaded.emit())
@@ -296,6 +296,7 @@ export class BrowserWindow implements ShellWindow {
 
   setShortcuts(shortcuts: {shortcut: Shortcut; run(event: {isRepeat: boolean}): void}[]) {
     this.#shortcuts = shortcuts
+    if (!this.#shown) return // its document will learn them
     this.#tell(async ({page}) => {
       const settings = this.#documentSettings()
       await page.setDocumentSettings(settings)

@@ -78,7 +78,7 @@ export class BrowserWindows implements Windows {
       this.#byTarget(targetId)?.pageEnded(goneReasons[status] ?? "crashed", errorCode),
     )
     session.send("Target.setDiscoverTargets", {discover: true, filter: [{type: "page"}]}).catch(() => {})
-    if (first && !browser.isHeadless) {
+    if (first && browser.opensWindow) {
       opener.expectFirst().then(target => this.#attachWindow(first, target))
       windows.shift()
     }

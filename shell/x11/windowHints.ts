@@ -121,6 +121,8 @@ export class XWindow {
 /** Finds the browser's windows as they are made. */
 export class XWindowFinder {
   readonly #appeared = new Emitter<[id: number]>()
+  /** Windows that came before the first one was ordered; later ones that nobody ordered are not ours to dress. */
+  #early: number[] | undefined = []
   readonly #windows = new Map<number, XWindow>()
 
   private constructor(private readonly x: XDisplay) {}
@@ -135,6 +137,8 @@ export class XWindowFinder {
     // Known beforehand, because a new window waits for nobody.
     await Promise.all(usedAtoms.map(name => x.atom(name)))
     const unknown = new Set<number>()
+    const isOurs = async (id: number) =>
+      (await x.property(id, "WM_CLASS").catch(() => "")).toString().split("\0")[1] === className
     x.events.event(async event => {
       if (event.name === "CreateNotify" && !event.overrideRedirect) {
         unknown.add(event.wid)
@@ -146,23 +150,35 @@ export class XWindowFinder {
         await finder.#windows.get(event.wid)?.keepMinimumSize()
       } else if (event.name === "PropertyNotify" && event.atom === motifHints && unknown.delete(event.wid)) {
         // The browser has just described the window; it shows it next.
-        const names = (await x.property(event.wid, "WM_CLASS")).toString().split("\0")
-        if (names[1] === className) finder.#appeared.emit(event.wid)
+        if (await isOurs(event.wid)) finder.#announce(event.wid)
       }
     })
     x.client.ChangeWindowAttributes(x.root, {eventMask: substructure})
+    for (const id of await x.numbers(x.root, "_NET_CLIENT_LIST")) if (await isOurs(id)) finder.#announce(id)
     return finder
   }
 
+  #announce(id: number) {
+    if (this.#early && !this.#early.includes(id)) this.#early.push(id)
+    else if (!this.#windows.has(id)) this.#appeared.emit(id)
+  }
+
   /** Dresses the browser's next window. Windows open one at a time, so it is the one that was ordered. */
-  next(look: Look): Promise<XWindow> {
-    return new Promise(resolve => {
-      const stop = this.#appeared.event(async id => {
+  async next(look: Look): Promise<XWindow> {
+    const early = this.#early?.[0]
+    this.#early = undefined
+    const id = early ?? (await this.#nextId())
+    const window = new XWindow(this.x, id, look)
+    this.#windows.set(id, window)
+    await window.dress()
+    return window
+  }
+
+  #nextId() {
+    return new Promise<number>(resolve => {
+      const stop = this.#appeared.event(id => {
         stop()
-        const window = new XWindow(this.x, id, look)
-        this.#windows.set(id, window)
-        resolve(window)
-        await window.dress()
+        resolve(id)
       })
     })
   }
