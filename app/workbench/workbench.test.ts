@@ -176,7 +176,8 @@ it("remembers caret and scroll position of each note, also after a restart", asy
     await workbench.page.keyboard.press("End")
     left.set(name, await scrollTop())
   }
-  const check = async (name: string, typed: string) => {
+  /** Types where the caret was left, behind what was typed there before. */
+  const check = async (name: string, typed: string, before = "") => {
     await workbench.page.click(`.tab[data-tab-path$="/${name}"]`)
     await workbench.page.waitForSelector(`.tab.active[data-tab-path$="/${name}"]`)
     await workbench.application.until(async () => Math.abs((await scrollTop()) - left.get(name)!) <= 2)
@@ -185,12 +186,14 @@ it("remembers caret and scroll position of each note, also after a restart", asy
     )
     await workbench.page.keyboard.type(typed)
     const line = `Line ${20 + names.indexOf(name) * 8} of the note`
-    await workbench.application.until(async () => (await workbench.read(name)).includes(`${line}${typed}\n`))
+    await workbench.application.until(async () =>
+      (await workbench.read(name)).includes(`${line}${before}${typed}\n`),
+    )
   }
   for (const name of names) await check(name, "!")
   await workbench.quit()
   await workbench.start()
-  await check("2.md", "!?")
+  await check("2.md", "?", "!")
 })
 
 it("moves tabs by dragging, and Escape calls it off", async () => {
