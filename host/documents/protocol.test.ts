@@ -143,9 +143,11 @@ describe("closing a window", () => {
 describe("a page that comes back after a crash", () => {
   it("finds its text, and its earlier openings don't count", async () => {
     const {window, documentId} = await openWindow()
+    await ask(window, documents.freeze)
     window.killPage()
     await window.loadPage("app/index.html")
     expect(await ask(window, documents.open, path)).toMatchObject({
+      frozen: false,
       documentId,
       content: "new text",
       writable: true,

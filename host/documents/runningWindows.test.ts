@@ -1,12 +1,16 @@
-import {readFile, writeFile} from "node:fs/promises"
+import {mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
+import {tmpdir} from "node:os"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import type {DesktopBridge} from "../../shell"
 import type {RunningApplication} from "../../testing/application"
 
 const address = "dev/documents/index.html"
 process.env.FOLIVANT_APP_PAGE = address
 const {startApplication} = await import("../../testing/application")
+
+declare const desktopBridge: DesktopBridge
 
 let application: RunningApplication
 let path: string
@@ -41,8 +45,6 @@ const loaded = (count: number) =>
   application.until(() => application.output.split("Renderer document loaded").length > count)
 
 beforeEach(async () => {
-  const {mkdtemp} = await import("node:fs/promises")
-  const {tmpdir} = await import("node:os")
   const home = await mkdtemp(join(tmpdir(), "folivant-home-"))
   path = join(home, "a.md")
   await writeFile(path, "text")
@@ -53,7 +55,10 @@ beforeEach(async () => {
   })
   ;[first] = (await openPages(1)) as [Page]
 })
-afterEach(() => application.stop())
+afterEach(async () => {
+  await application.stop()
+  await rm(application.home, {recursive: true, force: true, maxRetries: 10, retryDelay: 100})
+})
 
 it("keeps two windows, the file and the user in step until everything is saved", async () => {
   await press(first, "New window")
@@ -71,6 +76,12 @@ it("keeps two windows, the file and the user in step until everything is saved",
   await press(second, "Overwrite the disk")
   await has(second, "saved, present")
 
+  // Something for the log to keep to itself.
+  await second.evaluate(
+    path => desktopBridge.invoke("documents/open", `${path}/secret.md`).catch(() => {}),
+    path,
+  )
+
   await writing(second).fill("not saved yet")
   await second.close({runBeforeUnload: true})
   await answer("Cancel")
@@ -82,6 +93,16 @@ it("keeps two windows, the file and the user in step until everything is saved",
   await answer("Save")
   await ended
   expect(await onDisk()).toBe("typed after all")
+
+  const log = await readFile(join(application.userData, "logs/folivant.log"), "utf8")
+  const events = log
+    .trim()
+    .split("\n")
+    .map(line => JSON.parse(line).event)
+  expect(events[0]).toBe("app.start")
+  expect(events.at(-1)).toBe("app.quit")
+  expect(events).toContain("ipc.documents.open.failed")
+  expect(log).not.toContain(application.home)
 })
 
 it("brings windows back with their text after a page or the whole browser has died", async () => {

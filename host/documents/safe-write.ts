@@ -35,7 +35,8 @@ async function syncFolder(path: string) {
 async function copyAccess(file: FileHandle, {uid, gid, mode}: FileStatus) {
   if (process.platform === "win32") return
   const own = await file.stat({bigint: true})
-  if (own.uid !== uid || own.gid !== gid) await file.chown(Number(uid), Number(gid)).catch(() => {}) // only the superuser may give files away
+  // Only the superuser may give files away; for others the file becomes their own.
+  if (own.uid !== uid || own.gid !== gid) await file.chown(Number(uid), Number(gid)).catch(() => {})
   if (own.mode !== mode) await file.chmod(Number(mode & 0o7777n))
 }
 

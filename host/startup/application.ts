@@ -88,18 +88,33 @@ export async function startApplication(options: ApplicationOptions) {
   const {consent, protocol, windows} = host
   protocol.guardQuit()
   const mainWindows = () => protocol.mainWindows()
-  openFiles.deliverTo({...host, mainWindows, restoreHidden: window => windows.hidden.restore(window)})
 
+  let isOpening = false
   const openWindow = async (startupStartedAt: number, openFile?: string): Promise<ShellWindow> => {
-    const window = await windows.createMainWindow({
-      onboarding: !(await consent.hasPrivacyConsent()),
-      windowRetrive: true,
-      startupStartedAt,
-      openFile: openFiles.takeFirst() ?? openFile,
-    })
-    openFiles.sendRest(window)
-    return window
+    isOpening = true
+    try {
+      const window = await windows.createMainWindow({
+        onboarding: !(await consent.hasPrivacyConsent()),
+        windowRetrive: true,
+        startupStartedAt,
+        openFile: openFiles.takeFirst() ?? openFile,
+      })
+      openFiles.sendRest(window)
+      return window
+    } finally {
+      isOpening = false
+    }
   }
+  const openMissingWindow = () => {
+    if (isOpening || mainWindows().length) return
+    openWindow(Date.now()).catch(error => logErrorEvent("window.open.failed", error))
+  }
+  openFiles.deliverTo({
+    ...host,
+    mainWindows,
+    restoreHidden: window => windows.hidden.restore(window),
+    openWindow: openMissingWindow,
+  })
 
   // The page of the first window asks only after this turn, when every service is there.
   const firstWindow = await openWindow(startedAt, filesFromArgs(app.args)[0])
@@ -109,15 +124,9 @@ export async function startApplication(options: ApplicationOptions) {
   app.onAllWindowsClosed(() => {
     if (process.platform !== "darwin") app.quit()
   })
-  let isOpening = false
   app.onActivate(() => {
-    const open = mainWindows()
-    if (isOpening || open.some(({isVisible, isMinimised}) => isVisible && !isMinimised)) return
-    if (windows.hidden.restore() || open.length) return
-    isOpening = true
-    openWindow(Date.now())
-      .catch(error => logErrorEvent("window.open.failed", error))
-      .finally(() => (isOpening = false))
+    const isInView = mainWindows().some(({isVisible, isMinimised}) => isVisible && !isMinimised)
+    if (!isInView && !windows.hidden.restore()) openMissingWindow()
   })
 
   await app.start()

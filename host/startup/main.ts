@@ -8,6 +8,7 @@ const shell = startShell({
   name: "Folivant",
   version: currentBuildInfo().version,
   resources: join(import.meta.dirname, ".."),
+  icon: join(import.meta.dirname, "tray-icon.png"),
 })
 const {app} = shell
 

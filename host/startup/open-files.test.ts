@@ -18,7 +18,12 @@ it("keeps files until there is a window, and then brings them to it", () => {
 
   const ipc = createIpc(shell.bridge, shell.windows, (_channel, _sender, answer) => answer())
   const window = createWindow()
-  files.deliverTo({ipc, mainWindows: () => shell.windows.all(), restoreHidden: hidden => hidden.show()})
+  files.deliverTo({
+    ipc,
+    mainWindows: () => shell.windows.all(),
+    restoreHidden: hidden => hidden.show(),
+    openWindow: () => {},
+  })
   expect(files.takeFirst()).toBe("/a.md")
   files.sendRest(window as never)
   window.minimise()

@@ -17,6 +17,8 @@ export interface Receivers {
   mainWindows(): ShellWindow[]
   /** Brings a window back that is hidden. */
   restoreHidden(window: ShellWindow): void
+  /** Opens a window, since there is none. */
+  openWindow(): void
 }
 
 /** Files that the desktop asks to open. They wait while there is no window, from the first moment on. */
@@ -34,7 +36,11 @@ export class OpenFiles {
     app.onSecondInstance(({args, workingFolder}) => {
       const paths = filesFromArgs(args, workingFolder)
       const window = this.firstWindow()
-      if (!window) return this.keep(paths)
+      if (!window) {
+        this.keep(paths)
+        this.receivers?.openWindow()
+        return
+      }
       if (window.isMinimised) window.restore()
       window.show()
       window.focus()
