@@ -1,4 +1,5 @@
 import {codeContextAt} from "../../markdown/syntax-tree"
+import {closingFence} from "../shared"
 import {type CommandTarget, editableCaret} from "../target"
 import {deleteText} from "./delete"
 
@@ -36,4 +37,20 @@ export function codeBodyBackspace(target: CommandTarget): boolean {
     deleteText(target, -1, {from: caret, to, alone: true})
   }
   return true
+}
+
+/** Delete at the end of a line of code: takes the next line's quote markers along, and never the closing fence. */
+export function codeBodyDelete(target: CommandTarget): boolean {
+  const caret = editableCaret(target)
+  const {state} = target
+  const code = caret === undefined ? undefined : codeContextAt(state, caret)
+  if (caret === undefined || !code?.fenced || caret > code.to) return false
+  if (caret === code.to) return closingFence(code.node) !== null
+  const line = state.doc.lineAt(caret)
+  if (!code.prefix || caret !== line.to) return false
+  const next = state.doc.line(line.number + 1)
+  return deleteText(target, 1, {
+    from: caret,
+    to: next.from + (next.text.startsWith(code.prefix) ? code.prefix.length : 0),
+  })
 }

@@ -1,7 +1,7 @@
 import {describe, expect, it} from "vitest"
 import {check, markedText, run, stateOf} from "../testing"
 import {deleteListIndentSpace} from "./blank"
-import {codeBodyBackspace} from "./code-body"
+import {codeBodyBackspace, codeBodyDelete} from "./code-body"
 import {exitEmptyQuoteLine, exitQuoteOnEnter} from "./exit-quote"
 import {joinHardBreakLine} from "./hard-break"
 import {isAfterQuoteMarker, joinBlocksCommand} from "./join-blocks"
@@ -122,6 +122,14 @@ describe("Backspace in a code block", () => {
     ["joins quoted lines without their markers", "> ```\n> a\n> |b\n> ```", "> ```\n> a|b\n> ```"],
     ["is ordinary elsewhere", "```\na|b\n```", null],
   ])("%s", (_name, before, after) => check(codeBodyBackspace, before, after))
+})
+
+describe("Delete in a code block", () => {
+  it.each([
+    ["keeps the closing fence", "```js\na|\n```", "```js\na|\n```"],
+    ["joins quoted lines without their markers", "> ```\n> a|\n> b\n> ```", "> ```\n> a|b\n> ```"],
+    ["is ordinary elsewhere", "```\na|\nb\n```", null],
+  ])("%s", (_name, before, after) => check(codeBodyDelete, before, after))
 })
 
 it("does nothing in a read-only document", () => {

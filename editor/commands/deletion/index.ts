@@ -1,6 +1,6 @@
 import type {CommandTarget, EditCommand} from "../target"
 import {deleteListIndentSpace} from "./blank"
-import {codeBodyBackspace} from "./code-body"
+import {codeBodyBackspace, codeBodyDelete} from "./code-body"
 import {exitEmptyQuoteLine} from "./exit-quote"
 import {joinHardBreakLine} from "./hard-break"
 import {isAfterQuoteMarker, joinBlocksCommand} from "./join-blocks"
@@ -29,6 +29,7 @@ const backspaceRules: DeletionRule[] = [
 ]
 
 const deleteRules: DeletionRule[] = [
+  [codeBodyDelete, "inSource"],
   [joinHardBreakLine(1)],
   [deleteAtQuoteBoundary(1)],
   // Last, since it takes everything between two blocks.

@@ -2,6 +2,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {continuedPrefix} from "../lists/marker"
 import {
   clearDraftFence,
   closingFence,
@@ -12,10 +13,6 @@ import {
 } from "../shared"
 import {type CommandTarget, isLocked} from "../target"
 import {enclosing} from "../tree"
-
-/** What the lines of a block begin with when its first line begins with a prefix: blanks for a list marker. */
-export const innerPrefix = (prefix: string) =>
-  prefix.replace(/(?:[-+*]|\d+[.)])[ \t]+(?:\[[ xX]\][ \t]+)?$/, marker => " ".repeat(marker.length))
 
 export interface FenceClosing {
   from: number
@@ -34,7 +31,7 @@ export function fenceAutoCloseInsertion(state: EditorState, position: number): F
     const node = enclosing(state, line.from + opener.prefix.length, 1, "FencedCode")
     if (!node || node.from < line.from || closingFence(node)) return
   }
-  const prefix = innerPrefix(opener.prefix)
+  const prefix = continuedPrefix(opener.prefix)
   const body = isMath ? "" : `\n${prefix}`
   return {
     from: line.to,
@@ -85,7 +82,7 @@ export function unclosedFenceInsertion(
   if (draftFence(state)?.from === line.from) return
   const fence = /^(?:`{3,}|~{3,})/.exec(state.sliceDoc(node.from, line.to))?.[0]
   if (!fence) return
-  const prefix = innerPrefix(line.text.slice(0, node.from - line.from))
+  const prefix = continuedPrefix(line.text.slice(0, node.from - line.from))
   const body = isOneLineFence(state, node) ? `\n${prefix}` : ""
   return {from: node.to, insert: `${body}\n${prefix}${fence}`}
 }

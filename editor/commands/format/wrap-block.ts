@@ -1,8 +1,8 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
 import {textBlockAt} from "../../markdown/syntax-tree"
-import {innerPrefix} from "../fences/closing"
 import {fenceFor} from "../fences/source"
+import {continuedPrefix} from "../lists/marker"
 import {type CommandTarget, isLocked} from "../target"
 import {tableTemplate} from "./templates"
 
@@ -13,7 +13,7 @@ function blockAt(state: EditorState) {
   const {from, to, prefix, node} = textBlockAt(state)
   const box = node ? "" : (taskBox.exec(prefix)?.[0] ?? "")
   const outer = prefix.slice(0, prefix.length - box.length)
-  return {from: from - box.length, to, lineStart: innerPrefix(outer), node}
+  return {from: from - box.length, to, lineStart: continuedPrefix(outer), node}
 }
 
 /** The text that goes into the fence: without heading mark, task box or the prefixes of further lines. */

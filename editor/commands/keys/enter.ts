@@ -10,7 +10,8 @@ import type {EditingHost} from "../host"
 import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
-import {addHardBreak, isBlankQuoteLine, quotePrefix} from "../shared"
+import {continuedPrefix} from "../lists/marker"
+import {addHardBreak, containerPrefixLength, isBlankQuoteLine} from "../shared"
 import {type CommandTarget, isLocked} from "../target"
 import {isHeading, isListItem, isRawBlock, nodeAt, outward, topNode} from "../tree"
 
@@ -27,13 +28,19 @@ export function replaceSelection(
   return insertStructure(target, {from, to, insert, effects})
 }
 
+/** What further lines of a quote begin with; the quote may stand in a list item that begins on the same line. */
+function quoteAround(text: string) {
+  const markers = continuedPrefix(text.slice(0, containerPrefixLength(text)))
+  return /^.*>[ \t]?/.exec(markers)?.[0] ?? ""
+}
+
 /** The prefix of a new paragraph at the caret; nothing where Enter belongs to lists, source or other blocks. */
 function paragraphPrefix({state}: CommandTarget): string | undefined {
   const caret = state.selection.main.from
   const line = state.doc.lineAt(caret)
   if (state.selection.main.empty && caret === line.to && continuationLineItem(state, line.number)) return
   for (const node of outward(nodeAt(state, caret, -1))) {
-    if (node.name === "Blockquote") return quotePrefix(line.text)
+    if (node.name === "Blockquote") return quoteAround(line.text)
     // A table that shows as source is written line by line.
     if (isRawBlock(node) || node.name === "Table") return
     if (!isListItem(node)) continue

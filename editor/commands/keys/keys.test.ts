@@ -6,6 +6,7 @@ describe("Enter", () => {
   it.each([
     ["begins a paragraph", "one|two", "one\n\n|two"],
     ["in a quote too", "> one|", "> one\n> \n> |"],
+    ["in a quote inside an item", "> - > one|", "> - > one\n>   > \n>   > |"],
     ["behind a line broken before", "one  \ntwo|", "one  \ntwo\n\n|"],
     ["keeps both parts formatted", "a **b *c| d*** e", "a **b *c***\n\n***|d*** e"],
     ["breaks outside of marks", "a **b|** c", "a **b**\n\n| c"],

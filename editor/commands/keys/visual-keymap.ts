@@ -26,6 +26,13 @@ function selectCompletion(view: EditorView, which: "first" | "last") {
   return true
 }
 
+/** Whether the caret stands where its line's text begins (direction -1) or ends. */
+function isAtTextEdge({state}: EditorView, direction: -1 | 1) {
+  const {head, empty} = state.selection.main
+  const line = state.doc.lineAt(head)
+  return empty && head === (direction > 0 ? line.to : (lineContentStart(state, head)?.to ?? line.from))
+}
+
 /** ArrowLeft where a line's text begins goes to the line above, not into the hidden marker. */
 function leaveLineStart(host: EditorHost, view: EditorView): boolean {
   const {state} = view
@@ -83,6 +90,9 @@ export function visualKeymap(host: EditorHost) {
     {key: "Space", run: editing(view => !host.sourceRange && autoCloseFence(view))},
     {key: "Backspace", run: deletion(-1)},
     {key: "Delete", run: deletion(1)},
+    // Where a line's text ends, deleting a word is deleting what keeps the lines apart.
+    {key: "Ctrl-Backspace", mac: "Alt-Backspace", run: view => isAtTextEdge(view, -1) && deletion(-1)(view)},
+    {key: "Ctrl-Delete", mac: "Alt-Delete", run: view => isAtTextEdge(view, 1) && deletion(1)(view)},
     {key: "Tab", run: inCode(indentCode)},
     {key: "Shift-Tab", run: inCode(dedentCode)},
     ...["Mod-Enter", "Ctrl-Enter"].flatMap(key => [

@@ -38,3 +38,7 @@ export function nextListMarker({lead, marker, blanks, box}: ItemLine): string {
   const next = Number.isNaN(number) ? marker : `${number + 1}${marker.at(-1)}`
   return lead + next + blanks + (box && "[ ] ")
 }
+
+/** A line's markers as the lines below it repeat them: quote markers stay, list markers become blanks. */
+export const continuedPrefix = (prefix: string) =>
+  prefix.replace(/(?:[-+*]|\d+[.)])[ \t]+(?:\[[ xX]\][ \t]+)?/g, marker => " ".repeat(marker.length))
