@@ -1,8 +1,11 @@
 // Makes a fresh checkout ready: packages, a browser, a current build. Needs nothing but Node.js itself.
 import {spawnSync} from "node:child_process"
-import {accessSync, constants, existsSync, readFileSync, statSync, writeFileSync} from "node:fs"
-import {delimiter, dirname, join, resolve} from "node:path"
+import {existsSync, readFileSync, writeFileSync} from "node:fs"
+import {dirname, join, resolve} from "node:path"
 import {fileURLToPath} from "node:url"
+import {findBrowser, missingBrowser} from "../shell/browser/findBrowser.mjs"
+
+export {findBrowser}
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), "..")
 
@@ -30,53 +33,10 @@ function installPackages() {
   writeFileSync(stamp, readFileSync(join(root, "package-lock.json")))
 }
 
-const programNames = [
-  "chromium",
-  "chromium-browser",
-  "google-chrome-stable",
-  "google-chrome",
-  "microsoft-edge-stable",
-  "microsoft-edge",
-]
-const programPaths = {
-  darwin: [
-    "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
-    "/Applications/Chromium.app/Contents/MacOS/Chromium",
-    "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
-  ],
-  win32: ["ProgramFiles", "ProgramFiles(x86)", "LocalAppData"].flatMap(name =>
-    [
-      "Google\\Chrome\\Application\\chrome.exe",
-      "Chromium\\Application\\chrome.exe",
-      "Microsoft\\Edge\\Application\\msedge.exe",
-    ].map(path => join(process.env[name] ?? "", path)),
-  ),
-}
-
-const isProgram = path => {
-  try {
-    accessSync(path, constants.X_OK)
-    return statSync(path).isFile()
-  } catch {
-    return false
-  }
-}
-
-/** The browser that shows the windows: the one named by FOLIVANT_BROWSER, else the first one installed. */
-export function findBrowser() {
-  if (process.env.FOLIVANT_BROWSER) return process.env.FOLIVANT_BROWSER
-  const folders = (process.env.PATH ?? "").split(delimiter).filter(Boolean)
-  const candidates = [
-    ...programNames.flatMap(name => folders.map(folder => join(folder, name))),
-    ...(programPaths[process.platform] ?? []),
-  ]
-  return candidates.find(isProgram)
-}
-
 function installBrowser() {
   if (findBrowser()) return
   const isDebianRoot = existsSync("/etc/debian_version") && process.getuid?.() === 0
-  if (isDebianRoot) {
+  if (isDebianRoot && !process.env.FOLIVANT_BROWSER) {
     console.log("Installing Chromium …")
     const options = {
       env: {...process.env, DEBIAN_FRONTEND: "noninteractive"},
@@ -89,9 +49,7 @@ function installBrowser() {
     )
       return
   }
-  fail(
-    "Folivant needs Chromium, Google Chrome or Microsoft Edge: install one, or name its program in FOLIVANT_BROWSER.",
-  )
+  fail(missingBrowser)
 }
 
 export async function prepare() {

@@ -41,6 +41,7 @@ export function startShell(options: ApplicationOptions) {
   const {x11, xWindows} = connectOnce(options.name)
   const windows = new BrowserWindows({
     pages,
+    icon: options.icon && pathToFileURL(options.icon).href,
     scripts: {bridge: script("bridge"), guard: script("guard")},
     bridgeAddress: window => bridge.address(window),
     workArea: async bounds => (await desktop.displayMatching(bounds)).workArea,

@@ -11,6 +11,8 @@ export interface ApplicationOptions {
   version: string
   /** Folder of the built application; its pages lie in "pages" below it. */
   resources: string
+  /** Path of the image that windows show as their icon, unless their page names another. */
+  icon?: string
 }
 
 /** The facts about this run, its lock and its end. What needs the browser is given by the shell. */

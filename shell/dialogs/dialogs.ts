@@ -83,7 +83,7 @@ export class ShellDialogs implements Dialogs {
       type: "picker",
       options: {
         ...{kind, title, buttonLabel, filters, isMultiple: multiple},
-        startPath: existingStart(startPath, this.shell.app.folders.documents),
+        startPath: existingStart(startPath, this.shell.app.folders),
       },
     }
     return (await this.#ask(request, title, pickerSize, parent)) as string[] | null

@@ -1,6 +1,6 @@
 import {existsSync} from "node:fs"
 import {mkdir, readdir, stat} from "node:fs/promises"
-import {basename, dirname, join, parse, resolve, sep} from "node:path"
+import {basename, dirname, join, resolve, sep} from "node:path"
 import type {ApplicationFolders} from "../types"
 import type {FolderEntry, FolderListing, Place} from "./messages"
 
@@ -48,9 +48,9 @@ export async function listFolder(wanted: string, home: string): Promise<FolderLi
 }
 
 /** The nearest folder that exists, so that a dialog always has something to show. */
-export function existingStart(wanted: string | undefined, fallback: string): string {
-  if (!wanted) return existsSync(fallback) ? fallback : parse(resolve(fallback)).root
-  const path = resolve(fallback, wanted)
+export function existingStart(wanted: string | undefined, {documents, home}: ApplicationFolders): string {
+  if (!wanted) return existsSync(documents) ? documents : home
+  const path = resolve(documents, wanted)
   if (existsSync(path) || existsSync(dirname(path))) return path
   for (let folder = dirname(path); ; folder = dirname(folder)) if (existsSync(folder)) return folder
 }

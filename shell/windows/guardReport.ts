@@ -3,6 +3,8 @@ import type {Shortcut} from "../types"
 /** What the script in each document needs to know. */
 export interface GuardConfig {
   title: string
+  /** Address of the window's icon, for pages that name none. */
+  icon?: string
   /** Address of the folder of our own pages, with a slash at the end. */
   pages: string
   isApplicationPage: boolean

@@ -21,6 +21,7 @@ import {WindowPlace, type WindowState} from "./windowPlace"
 export interface WindowSurroundings {
   /** Address of the folder of all our pages, with a slash at the end; the application's lie in "pages". */
   pages: string
+  icon?: string
   browser(): Session
   /** Where pages of this window reach the host. */
   bridgeAddress(window: ShellWindow): string
@@ -274,6 +275,7 @@ export class BrowserWindow implements ShellWindow {
     return {
       title: this.options.title,
       pages: this.#surroundings.pages,
+      icon: this.#surroundings.icon,
       isApplicationPage,
       shortcuts: this.#shortcuts.map(({shortcut}) => shortcut),
       bridge: isApplicationPage

@@ -18,6 +18,7 @@ const goneReasons: Record<string, PageGoneReason> = {
 
 export interface WindowsOptions {
   pages: string
+  icon?: string
   scripts: PageScripts
   bridgeAddress(window: ShellWindow): string
   workArea(bounds: Rectangle): Promise<Rectangle>
@@ -96,6 +97,7 @@ export class BrowserWindows implements Windows {
   #add(options: WindowOptions, isInternal = false) {
     const window = new BrowserWindow(++this.#lastId, options, isInternal, {
       pages: this.options.pages,
+      icon: this.options.icon,
       browser: () => this.#session(),
       bridgeAddress: this.options.bridgeAddress,
       workArea: this.options.workArea,

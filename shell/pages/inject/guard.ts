@@ -12,13 +12,18 @@ declare const shellConfig: GuardConfig
 declare const shellReport: (text: string) => void
 
 const report = (message: GuardReport) => shellReport(JSON.stringify(message))
-const {title, pages, isApplicationPage} = shellConfig
+const {title, icon, pages, isApplicationPage} = shellConfig
 
 /** Set while the document leaves with the shell's knowledge, so that closing is not asked about. */
 let isLeaving = false
 
 function keepTitle() {
   if (document.title !== title) document.title = title
+}
+
+function showIcon() {
+  if (!icon || document.querySelector("link[rel~=icon]")) return
+  document.head?.append(Object.assign(document.createElement("link"), {rel: "icon", href: icon}))
 }
 
 function watchState() {
@@ -119,6 +124,7 @@ if (window === window.top) {
   })
   document.addEventListener("DOMContentLoaded", () => {
     keepTitle()
+    showIcon()
     if (document.head)
       new MutationObserver(keepTitle).observe(document.head, {
         childList: true,

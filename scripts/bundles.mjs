@@ -1,0 +1,180 @@
+// How the host, its worker threads, the pages and the shell's own pages are bundled: one tool, one set of rules.
+import {execFileSync} from "node:child_process"
+import {copyFileSync, existsSync, readdirSync, readFileSync} from "node:fs"
+import {basename, dirname, join, resolve} from "node:path"
+import {fileURLToPath} from "node:url"
+
+export const root = resolve(dirname(fileURLToPath(import.meta.url)), "..")
+
+/** Where builds go. Another folder keeps parallel work in one checkout apart. */
+export const outputFolder = resolve(root, process.env.FOLIVANT_DIST || "dist")
+
+/** The pages that the application ships; pages under dev/ are built on demand. */
+const shippedPages = ["app/index.html", "companion/index.html"]
+const shellPages = ["dialog.html", "blank.html"]
+
+const developmentPages = () => readdirSync(join(root, "dev")).map(name => `dev/${name}/index.html`)
+
+/**
+ * With them, the page that FOLIVANT_APP_PAGE names: a development run can show it in place of the application's.
+ * Tests get all development pages: a build for one test must not take away the pages that another one shows.
+ */
+export const wantedPages = () =>
+  [
+    ...new Set([
+      ...shippedPages,
+      process.env.FOLIVANT_APP_PAGE,
+      ...(process.env.VITEST ? developmentPages() : []),
+    ]),
+  ].filter(page => page && existsSync(join(root, page)))
+
+export function* walk(folder) {
+  for (const entry of readdirSync(folder, {withFileTypes: true})) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) yield* walk(path)
+    else yield path
+  }
+}
+
+function buildInfo() {
+  const git = (...args) => {
+    try {
+      return execFileSync("git", args, {
+        cwd: root,
+        encoding: "utf8",
+        stdio: ["ignore", "pipe", "ignore"],
+      }).trim()
+    } catch {
+      return ""
+    }
+  }
+  const {version} = JSON.parse(readFileSync(join(root, "package.json"), "utf8"))
+  const gitCommit = git("rev-parse", "HEAD") || "0".repeat(40)
+  const builtAt = new Date().toISOString()
+  const mode = "release"
+  return {
+    schemaVersion: 1,
+    mode,
+    version,
+    gitCommit,
+    gitTags: git("tag", "--points-at", "HEAD").split("\n").filter(Boolean),
+    gitDescribe: git("describe", "--tags", "--always"),
+    dirty: git("status", "--porcelain") !== "",
+    builtAt,
+    buildId: [version, mode, gitCommit.slice(0, 12), builtAt.replace(/\D/g, "")].join("-"),
+  }
+}
+
+/** A busy machine is no reason for a warning. */
+const checks = {pluginTimings: false}
+
+/** Build settings for Node programs: the host, its workers, benchmarks. `entries` maps output names to sources. */
+export function nodeBuild(entries, outDir) {
+  return {
+    configFile: false,
+    root,
+    logLevel: "warn",
+    define: {__BUILD_INFO__: JSON.stringify(buildInfo())},
+    ssr: {noExternal: ["ws"]},
+    build: {
+      ssr: true,
+      outDir,
+      emptyOutDir: true,
+      target: "node20",
+      minify: false,
+      sourcemap: true,
+      rolldownOptions: {
+        checks,
+        input: entries,
+        output: {entryFileNames: "[name].js", chunkFileNames: "chunks/[name]-[hash].js"},
+      },
+    },
+  }
+}
+
+/** Build settings for pages, given as paths of HTML files below the project's root. */
+export async function pageBuild(pages, outDir, {minify = true} = {}) {
+  const {default: vue} = await import("@vitejs/plugin-vue")
+  return {
+    configFile: false,
+    root,
+    base: "./",
+    logLevel: "warn",
+    publicDir: false,
+    plugins: [vue()],
+    define: {
+      __VUE_OPTIONS_API__: "true",
+      __VUE_PROD_DEVTOOLS__: "false",
+      __VUE_PROD_HYDRATION_MISMATCH_DETAILS__: "false",
+    },
+    worker: {format: "es", plugins: () => [vue()]},
+    build: {
+      outDir,
+      emptyOutDir: true,
+      target: "chrome120",
+      minify,
+      sourcemap: !minify,
+      modulePreload: {polyfill: false},
+      chunkSizeWarningLimit: 100_000,
+      reportCompressedSize: false,
+      rolldownOptions: {checks, input: pages.map(page => join(root, page))},
+    },
+  }
+}
+
+const hostEntries = () => {
+  const entries = {main: join(root, "host/startup/main.ts")}
+  for (const path of walk(join(root, "host")))
+    if (path.endsWith(".worker.ts")) entries[basename(path, ".ts")] = path
+  return entries
+}
+
+/** Scripts that the shell puts into pages as text: one file each, without imports. */
+const injectedScripts = ["bridge", "guard", "dictionary"]
+
+const injectedBuild = (name, outDir) => ({
+  configFile: false,
+  root,
+  logLevel: "warn",
+  publicDir: false,
+  build: {
+    outDir,
+    emptyOutDir: false,
+    target: "chrome120",
+    reportCompressedSize: false,
+    chunkSizeWarningLimit: 1000,
+    rolldownOptions: {
+      checks,
+      input: join(root, `shell/pages/inject/${name}.ts`),
+      output: {format: "iife", entryFileNames: "[name].js"},
+    },
+  },
+})
+
+/** Images and texts that the host reads while it runs. They lie beside its scripts, whatever folder they come from. */
+function copyHostFiles(outDir) {
+  for (const path of walk(join(root, "host")))
+    if (/\.(png|md)$/.test(path)) copyFileSync(path, join(outDir, basename(path)))
+}
+
+/** How each part is made. */
+export const builders = {
+  async host(build, outDir) {
+    await build(nodeBuild(hostEntries(), outDir))
+    copyHostFiles(outDir)
+  },
+  async pages(build, outDir) {
+    await build(await pageBuild(wantedPages(), outDir))
+  },
+  async shell(build, outDir) {
+    const folder = join(root, "shell/pages")
+    await build({
+      ...(await pageBuild(
+        shellPages.map(page => `shell/pages/${page}`),
+        outDir,
+      )),
+      root: folder,
+    })
+    await Promise.all(injectedScripts.map(name => build(injectedBuild(name, join(outDir, "inject")))))
+  },
+}
