@@ -1,6 +1,6 @@
 import "katex/dist/katex.min.css"
 import {MarkdownParser, normalizeSyntaxOptions, type SyntaxGroup, syntaxFeatures} from "../../editor/markdown"
-import note from "./note.md?raw"
+import note from "./fixtures/note.md?raw"
 
 const article = document.querySelector<HTMLElement>("#document")!
 const form = document.querySelector<HTMLFormElement>("#options")!

@@ -47,19 +47,25 @@ await compare({
   limit: 1.3,
 })
 
-/** How much longer a character takes in ten times the text: 1 is proportional, 10 would be quadratic. */
+/** How much longer a character takes in four times the text: 1 is proportional, 4 would be quadratic. */
 function growth(name: string, piece: string) {
   const time = (count: number) => {
     const source = piece.repeat(count)
-    const times = Array.from({length: 5}, () => {
+    const times = Array.from({length: 3}, () => {
+      globalThis.gc?.()
       const start = performance.now()
       md.render(source)
       return performance.now() - start
     })
     return Math.min(...times)
   }
-  const [short, long] = [time(10_000), time(100_000)]
-  report(`100,000 ${name}, per mark against 10,000`, long / short / 10, 5, `${long.toFixed(0)} ms`)
+  const [short, long] = [time(100_000), time(400_000)]
+  report(
+    `400,000 ${name}, per mark against 100,000`,
+    long / short / 4,
+    2.5,
+    `100,000 take ${short.toFixed(0)} ms`,
+  )
 }
 
 const nasty: Record<string, string> = {
