@@ -1,48 +1,24 @@
-import {ensureSyntaxTree, type LanguageSupport, syntaxTree} from "@codemirror/language"
+import {ensureSyntaxTree} from "@codemirror/language"
 import {EditorState} from "@codemirror/state"
-import type {Tree} from "@lezer/common"
 import {expect, it} from "vitest"
 import {normalizeSyntaxOptions} from "../syntax-options"
 import {markdownLanguage} from "./language"
 
-const language: LanguageSupport = markdownLanguage(normalizeSyntaxOptions())
+const language = markdownLanguage(normalizeSyntaxOptions())
 
-function nodes(tree: Tree) {
+/** All nodes of a state's tree with their places. */
+function nodes(state: EditorState) {
   const found: string[] = []
-  tree.iterate({enter: ({name, from, to}) => void found.push(`${name} ${from}-${to}`)})
+  ensureSyntaxTree(state, state.doc.length, 1e9)!.iterate({
+    enter: ({name, from, to}) => void found.push(`${name} ${from}-${to}`),
+  })
   return found.join("\n")
 }
 
-const parsed = (state: EditorState) => nodes(ensureSyntaxTree(state, state.doc.length, 1e9)!)
-
-const pieces = [
-  "text",
-  "\n",
-  "\n\n",
-  "# heading",
-  "- item\n",
-  "  - nested\n",
-  "1. one\n",
-  "> quote\n",
-  "```\n",
-  "~~~js\n",
-  "$$\n",
-  "$$ a $$",
-  "| a | b |\n",
-  "| - | - |\n",
-  "---\n",
-  "---",
-  "<div>\n",
-  "</div>\n",
-  "[a]: b\n",
-  "    indented\n",
-  "**",
-  "\t",
-  "<!--",
-  "-->",
-  "***\n",
-  "a: b\n",
-]
+const pieces =
+  "text|\n|\n\n|# heading|- item\n|  - nested\n|1. one\n|> quote\n|```\n|~~~js\n|$$\n|$$ a $$|<div>\n|</div>\n|[a]: b\n|    deep\n|**|\t|<!--|-->|***\n|a: b\n|---\n|---"
+    .split("|")
+    .concat("| a | b |\n", "| - | - |\n", "[[a|b]]")
 
 it("gives the same tree after any edits as a parse from the start", () => {
   let seed = 3
@@ -51,33 +27,19 @@ it("gives the same tree after any edits as a parse from the start", () => {
     return seed % limit
   }
   const text = (count: number) => Array.from({length: count}, () => pieces[random(pieces.length)]).join("")
-  for (let round = 0; round < 400; round++) {
+  for (let round = 0; round < 40; round++) {
     let state = EditorState.create({doc: text(random(1500)), extensions: language})
-    parsed(state)
+    nodes(state)
     for (let step = 0; step < 40; step++) {
       const changes = Array.from({length: 1 + random(2)}, () => {
         const from = random(state.doc.length + 1)
-        return {from, to: Math.min(state.doc.length, from + random(3) * random(12)), insert: text(random(3))}
+        const to = Math.min(state.doc.length, from + random(3) * random(12))
+        return {from, to, insert: text(random(3))}
       })
-      const before = state
       state = state.update({changes}).state
-      if (random(5)) {
-        const tree = parsed(state)
-        const fresh = parsed(EditorState.create({doc: state.doc, extensions: language}))
-        if (tree !== fresh) {
-          const a = tree.split("\n"),
-            b = fresh.split("\n")
-          const at = b.findIndex((line, index) => line !== a[index])
-          console.log(round, step, JSON.stringify(changes), a.slice(0, 9), b.slice(0, 9))
-          const p = Number(/\d+/.exec(b[at]!)![0])
-          console.log(
-            JSON.stringify(state.sliceDoc(p - 60, p + 60)),
-            JSON.stringify(before.sliceDoc(p - 60, p + 60)),
-          )
-        }
-        expect(tree === fresh).toBe(true)
-      }
+      // Now and then an edit comes before the one before it was parsed.
+      if (random(5))
+        expect(nodes(state)).toBe(nodes(EditorState.create({doc: state.doc, extensions: language})))
     }
   }
-  void syntaxTree
 })

@@ -1,16 +1,25 @@
 import {markdown} from "@codemirror/lang-markdown"
 import {LanguageDescription, type LanguageSupport} from "@codemirror/language"
-import {Emoji, GFM, type MarkdownExtension, Subscript, Superscript} from "@lezer/markdown"
+import {
+  Autolink,
+  Emoji,
+  type MarkdownExtension,
+  Strikethrough,
+  Subscript,
+  Superscript,
+  TaskList,
+} from "@lezer/markdown"
 import {formattingDelimiters} from "../formatting/delimiters"
 import {htmlFormattingSyntax} from "../formatting/syntax"
 import {frontMatterSyntax} from "../front-matter/syntax"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../syntax-options"
 import {withBlockwiseParsing} from "./blockwise-parsing"
-import {withoutHashOnlyHeadings} from "./hash-lines"
 import {StandaloneHtmlImage} from "./html-image"
 import {MathFence} from "./math-fence"
 import {QzEmptyQuoteBoundary} from "./quote-boundary"
+import {withoutHashOnlyHeadings} from "./refused-lines"
 import {withDraftFenceParsing, withFrontMatterParsing} from "./typing-time"
+import {WikiTable} from "./wiki-table"
 
 const removable: [parser: string, item: SyntaxItem<"extended">][] = [
   ["Table", "tables"],
@@ -28,7 +37,7 @@ export function markdownLanguage(
 ): LanguageSupport {
   const enabled = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
   const extensions: MarkdownExtension = [
-    GFM,
+    [WikiTable, TaskList, Strikethrough, Autolink],
     frontMatterSyntax,
     QzEmptyQuoteBoundary,
     options.html.enabled ? StandaloneHtmlImage : [],
