@@ -1,8 +1,8 @@
 import {copyFile, mkdir, readFile, rename, rm, writeFile} from "node:fs/promises"
 import {basename, dirname, isAbsolute} from "node:path"
-import {logEvent} from "../logging"
+import {logErrorEvent, logEvent} from "../logging"
 import {errorCode} from "./errors"
-import {isTemporaryNameOf} from "./temporary-file"
+import {isTemporaryNameOf, temporaryPathFor} from "./temporary-file"
 
 interface Replacement {
   /** The document that is being written. */
@@ -21,9 +21,16 @@ function isReplacement(value: unknown): value is Replacement {
   )
 }
 
+/** How long a name stays listed for the next save of its document, which then needs no journal entry. */
+const spareTime = 5000
+
 /** Lists the temporary files of writes in progress, so that the next start can remove what a crash left. */
 export class TransactionJournal {
   private entries: Replacement[] = []
+  /** Listed temporary files that don't exist now. */
+  private readonly spare = new Set<string>()
+  private timer: NodeJS.Timeout | undefined
+  /** Changes of the journal's file, one after the other. */
   private queue: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly file: string) {}
@@ -37,18 +44,33 @@ export class TransactionJournal {
     const entries = await this.read()
     const outcomes = await Promise.allSettled(entries.map(({temporary}) => rm(temporary, {force: true})))
     this.entries = entries.filter((_, index) => outcomes[index]!.status === "rejected")
-    await this.change(entries => entries)
+    await this.write()
   }
 
-  /** Must have settled before the temporary file is made. */
-  register(target: string, temporary: string) {
-    const entry = {target, temporary}
-    if (!isReplacement(entry)) return Promise.reject(new Error("Invalid transaction path"))
-    return this.change(entries => [...entries, entry])
+  /** Lists a temporary file for the document and answers its path. */
+  async register(target: string): Promise<string> {
+    const spare = this.entries.find(entry => entry.target === target && this.spare.has(entry.temporary))
+    if (spare) {
+      this.spare.delete(spare.temporary)
+      return spare.temporary
+    }
+    const temporary = temporaryPathFor(target)
+    this.entries.push({target, temporary})
+    await this.write()
+    return temporary
   }
 
+  /** The temporary file is gone. */
   complete(temporary: string) {
-    return this.change(entries => entries.filter(entry => entry.temporary !== temporary))
+    this.spare.add(temporary)
+    this.timer ??= setTimeout(() => this.forgetSpare(), spareTime).unref()
+  }
+
+  private forgetSpare() {
+    this.timer = undefined
+    this.entries = this.entries.filter(({temporary}) => !this.spare.has(temporary))
+    this.spare.clear()
+    this.write().catch(error => logErrorEvent("documents.journal.failed", error))
   }
 
   private async read(): Promise<Replacement[]> {
@@ -72,12 +94,10 @@ export class TransactionJournal {
     return entries
   }
 
-  private change(update: (entries: Replacement[]) => Replacement[]): Promise<void> {
+  private write(): Promise<void> {
     const done = this.queue.then(async () => {
-      const entries = update(this.entries)
-      await writeFile(`${this.file}.new`, JSON.stringify(entries))
+      await writeFile(`${this.file}.new`, JSON.stringify(this.entries))
       await rename(`${this.file}.new`, this.file)
-      this.entries = entries
     })
     this.queue = done.catch(() => {})
     return done

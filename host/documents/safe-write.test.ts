@@ -33,10 +33,9 @@ beforeEach(async () => {
 })
 
 afterEach(async () => {
-  // Whatever a test did, no temporary file and no entry may be left.
+  // Whatever a test did, no temporary file may be left.
   const names = await readdir(join(folder, "notes"))
   expect(names.filter(name => name.endsWith(".tmp"))).toEqual([])
-  expect(await readFile(journalFile, "utf8")).toBe("[]")
   setTransactionJournal(undefined)
   await rm(folder, {recursive: true})
 })
@@ -91,6 +90,7 @@ describe("the journal at the next start", () => {
     await writeFile(at(temporary), "half")
     await writeFile(journalFile, JSON.stringify([{target: at("a.md"), temporary: at(temporary)}]))
     await restart()
+    expect(await readFile(journalFile, "utf8")).toBe("[]")
   })
 
   it("starts afresh from an unreadable file and keeps a copy", async () => {

@@ -45,51 +45,47 @@ const textOf = (text: Text) => (typeof text === "string" ? ChunkedText.of(text) 
 
 /**
  * Lets `write` put a text into the document's place by way of a temporary file beside it, of which nothing
- * stays behind on any path. The journal is written at the same time; `write` waits for it before it makes the
- * file. It answers whether the document holds the text now; false when there was nothing to do.
+ * stays behind on any path. The file's path is there as soon as the journal lists it. `write` answers whether
+ * the document holds the text now; false when there was nothing to do.
  */
 async function byTemporaryFile(
   document: string,
   text: ChunkedText,
-  write: (temporary: string, isListed: Promise<void>) => Promise<boolean>,
+  write: (temporary: Promise<string>) => Promise<boolean>,
 ) {
-  const temporary = temporaryPathFor(document)
-  const isListed = journal?.register(document, temporary) ?? Promise.resolve()
+  const listing = journal?.register(document) ?? Promise.resolve(temporaryPathFor(document))
   let isWritten: boolean
   try {
-    isWritten = await write(temporary, isListed)
+    isWritten = await write(listing)
   } catch (error) {
-    await isListed.catch(() => {})
-    await cleanUp(temporary)
+    await listing.then(cleanUp, () => {})
     throw error
   }
+  const temporary = await listing
   if (isWritten) await confirm(document, temporary, text)
   else await cleanUp(temporary)
 }
 
 /** The text is in place. What fails or differs now leaves only doubts. */
 async function confirm(document: string, temporary: string, text: ChunkedText) {
-  const [sync, cleaning, reading] = await Promise.allSettled([
+  const [sync, reading] = await Promise.allSettled([
     syncFolder(dirname(document)),
-    cleanUp(temporary),
     fileHolds(document, text),
+    cleanUp(temporary),
   ])
   const doubt =
     (sync.status === "rejected" &&
       `Replacement completed but durability confirmation failed: ${errorMessage(sync.reason)}`) ||
-    (cleaning.status === "rejected" &&
-      `Document replaced but transaction confirmation failed: ${errorMessage(cleaning.reason)}`) ||
     ((reading.status === "rejected" || !reading.value) && "File changed after replacement; edits retained")
   if (doubt) throw codedError("EUNCERTAIN", doubt)
 }
 
 /** A temporary file that cannot be deleted stays in the journal for the next start. */
 async function cleanUp(temporary: string) {
-  const isGone = await rm(temporary, {force: true}).then(
-    () => true,
-    () => false,
+  await rm(temporary, {force: true}).then(
+    () => journal?.complete(temporary),
+    () => {},
   )
-  if (isGone) await journal?.complete(temporary)
 }
 
 /**
@@ -122,7 +118,7 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
   if (!before.isFile()) throw new Error("Not a regular document")
   const newText = textOf(text)
   const expectedText = expected === undefined ? undefined : textOf(expected)
-  await byTemporaryFile(document, newText, async (temporary, isListed) => {
+  await byTemporaryFile(document, newText, async listing => {
     const {text: oldText, isLossless} = await readText(document, expectedText)
     if (expectedText && !oldText.equals(expectedText))
       throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
@@ -137,7 +133,7 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
       const message = "Document changed on disk; unsaved edits retained instead of overwriting it"
       throw codedError("ECONFLICT", message)
     }
-    await isListed
+    const temporary = await listing
     await writeFlushed(temporary, newText, before, async () =>
       assertUnchanged(await fileHolds(document, oldText)),
     )
@@ -158,8 +154,8 @@ export async function createDocumentExclusive(path: string, text: Text) {
   )
   if (isTaken) throw alreadyExists(path)
   const newText = textOf(text)
-  await byTemporaryFile(document, newText, async (temporary, isListed) => {
-    await isListed
+  await byTemporaryFile(document, newText, async listing => {
+    const temporary = await listing
     await writeFlushed(temporary, newText)
     try {
       await link(temporary, document)
