@@ -39,6 +39,19 @@ function offHiddenLine(state: EditorState, position: number, previous: number) {
   return run.first > 1 ? doc.line(run.first - 1).to : 0
 }
 
+/** The lines of fences don't show: a caret on one belongs to the code, or in front of it when it comes from there. */
+function offFenceLine(state: EditorState, position: number, previous: number): number {
+  const code = codeContextAt(state, position) ?? codeContextAt(state, Math.max(0, position - 1))
+  if (!code?.fenced || position < code.node.from || position > code.node.to) return position
+  if (position > code.to) return closingFence(code.node) ? code.to : position
+  const opener = state.doc.lineAt(code.node.from)
+  if (position > opener.to || code.bodyFrom <= opener.to) return position
+  const comesFromCode = previous >= code.from && previous <= code.to
+  return comesFromCode && opener.number > 1
+    ? clampCaretToContent(state, opener.from - 1, previous)
+    : code.from
+}
+
 /** Where a caret goes that was put to a position the visual mode doesn't show. */
 export function clampCaretToContent(state: EditorState, position: number, previous: number): number {
   const last = state.doc.length
@@ -52,5 +65,5 @@ export function clampCaretToContent(state: EditorState, position: number, previo
   let caret = position === last ? (trailingGapPosition(state) ?? position) : position
   caret = behindHeadingMark(state, caret, previous)
   caret = offHiddenLine(state, caret, previous)
-  return Math.max(caret, lineContentStart(state, caret)?.to ?? caret)
+  return offFenceLine(state, Math.max(caret, lineContentStart(state, caret)?.to ?? caret), previous)
 }

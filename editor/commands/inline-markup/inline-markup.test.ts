@@ -59,6 +59,7 @@ describe("other formats", () => {
     expect(underline("a |b| c")).toBe("a <u>|b|</u> c")
     expect(underline("a |<u>b</u>| c")).toBe("a |b| c")
     expect(underline("<u>a |b| c</u>")).toBe("<u>a </u>|b|<u> c</u>")
+    expect(underline("`a`|<u>`b` c</u>|"), "touching code becomes one").toBe("`a|b` c|")
     expect(underline("<u>a <u>|b|</u></u>")).toBe("<u>a |b|</u>")
   })
 })

@@ -73,6 +73,30 @@ function marksBetween(
   return [...closing, ...right.slice(shared).map(markup => mark(markup, "open"))].join("")
 }
 
+const isSameMarkup = (a: Markup, b: Markup) => a.kind === b.kind && a.open === b.open && a.close === b.close
+
+/**
+ * Makes one of two like markups that come to touch because what stood between them is gone: side by side their
+ * marks would read differently.
+ */
+function joinTouching(pieces: readonly RestyledPiece[]): RestyledPiece[] {
+  const joined = new Map<Markup, Markup>()
+  const isChanged = (piece: RestyledPiece | undefined) => piece !== undefined && piece.markup !== piece.before
+  let left: readonly Markup[] = []
+  return pieces.map((piece, index) => {
+    const markup = piece.markup.map(one => joined.get(one) ?? one)
+    if (isChanged(piece) || isChanged(pieces[index - 1]))
+      for (const [depth, other] of markup.entries()) {
+        const one = left[depth]
+        if (!one || (one !== other && !isSameMarkup(one, other))) break
+        joined.set(other, one)
+        markup[depth] = one
+      }
+    left = markup
+    return {...piece, markup}
+  })
+}
+
 /** Markup that begins more than once: underscores can't do so within a word, asterisks can. */
 function splitMarkup(pieces: readonly Piece[]): Set<Markup> {
   const seen = new Set<Markup>()
@@ -102,7 +126,7 @@ export function renderPieces(
   read: ReadText,
 ): TextChange[] {
   const pieces = freeBlanks(
-    restyled.flatMap(piece => cutBlanks(piece, read)),
+    joinTouching(restyled).flatMap(piece => cutBlanks(piece, read)),
     read,
   )
   const split = splitMarkup(pieces)

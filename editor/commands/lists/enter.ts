@@ -7,19 +7,19 @@ import {insertStructure} from "../insert"
 import {isBlankQuoteLine, lastContentChild, quotePrefix} from "../shared"
 import {type CommandTarget, isLocked} from "../target"
 import {isList, isListItem, isRawBlock, nodeAt, outward} from "../tree"
+import {addItem} from "./add-item"
 import {exitListItem} from "./exit"
 import {indentListItems} from "./indent"
 import {
   bareQuotedContinuationLine,
+  type ContinuationTarget,
   continuationLineItem,
   continuationPrefix,
-  listContentEnd,
   listContinuationTarget,
   listItemAt,
   parentItem,
 } from "./items"
 import {type ItemLine, nextListMarker, readItemLine} from "./marker"
-import {ListChanges} from "./numbering"
 
 const isInCode = (state: EditorState, caret: number) => {
   for (const node of outward(nodeAt(state, caret, -1)))
@@ -30,21 +30,18 @@ const isInCode = (state: EditorState, caret: number) => {
 
 const firstItemLine = (state: EditorState, item: SyntaxNode) => readItemLine(state.doc.lineAt(item.from).text)
 
-/** End of the blank lines directly below a line, or of the line itself. */
-function endOfBlankLines(state: EditorState, line: Line) {
-  let last = line
-  while (last.number < state.doc.lines) {
-    const next = state.doc.line(last.number + 1)
-    if (!isBlankQuoteLine(next.text)) break
-    last = next
+/** The paragraph of an item around a caret on a line that doesn't begin the item. */
+function continuedText(state: EditorState, caret: number): {item: SyntaxNode; isFirst: boolean} | undefined {
+  for (const node of outward(nodeAt(state, caret, -1))) {
+    if (node.name === "Blockquote" || isRawBlock(node)) return
+    if (!isListItem(node.parent) || !/^(?:Paragraph|Task)$/.test(node.name)) continue
+    return {item: node.parent, isFirst: node.from <= state.doc.lineAt(node.parent.from).to}
   }
-  return last === line ? undefined : last.to
 }
 
 /** Enter on a blank line that continues an item: makes an item of it again, or leaves the item. */
 function continueFromBlankLine(target: CommandTarget, line: Line): boolean {
   const {state} = target
-  if (state.selection.ranges.length > 1) return false
   const continued = continuationLineItem(state, line.number)
   const isBreakTail = isBlankQuoteLine(line.text) && isHardBreakTailLine(state, line.number)
   const item =
@@ -58,44 +55,62 @@ function continueFromBlankLine(target: CommandTarget, line: Line): boolean {
   return insertStructure(target, {from: line.to, insert: `\n${prefix}\n${prefix}`})
 }
 
-/** The paragraph of an item around a caret on a line that doesn't begin the item. */
-function continuedText(state: EditorState, caret: number): {item: SyntaxNode; isFirst: boolean} | undefined {
-  for (const node of outward(nodeAt(state, caret, -1))) {
-    if (node.name === "Blockquote" || isRawBlock(node)) return
-    if (!isListItem(node.parent) || !/^(?:Paragraph|Task)$/.test(node.name)) continue
-    return {item: node.parent, isFirst: node.from <= state.doc.lineAt(node.parent.from).to}
+/** Enter on a line that an item goes on with, where it doesn't add an item after this one. */
+function continueFromFurtherLine(target: CommandTarget, line: Line): boolean {
+  const {state} = target
+  const {main, ranges} = state.selection
+  if (ranges.length > 1) return false
+  if (main.head === line.to && continueFromBlankLine(target, line)) return true
+  const text = continuedText(state, main.head)
+  if (!text || text.isFirst || listContinuationTarget(state, main.head)) return false
+  // In the middle of an item's later paragraphs there is just another one.
+  const prefix = continuationPrefix(state, main.head)
+  const {from, to, close, open} = splitPointAt(state, main.head)
+  return insertStructure(target, {from, to, insert: `${close}\n${prefix.trimEnd()}\n${prefix}${open}`})
+}
+
+/** The item after which Enter adds one, and what the caret's line is of it. */
+interface Origin {
+  item: SyntaxNode
+  itemLine: ItemLine
+  /** The caret is at the end of a later paragraph of an item. */
+  later?: ContinuationTarget
+  /** The caret's line begins the item. */
+  isOwnLine: boolean
+}
+
+function originOf(state: EditorState, line: Line, visual: boolean): Origin | undefined {
+  const {main, ranges} = state.selection
+  const ownLine = readItemLine(line.text)
+  if (ownLine) {
+    if (main.head < line.from + ownLine.contentStart) return
+    const markerEnd = line.from + ownLine.lead.length + ownLine.marker.length
+    const isEmpty = !line.text.slice(ownLine.contentStart).trim()
+    const item = listItemAt(state, visual || isEmpty ? markerEnd : main.head)
+    return item && {item, itemLine: ownLine, isOwnLine: true}
   }
+  if (!visual || ranges.length > 1) return
+  const later = listContinuationTarget(state, main.head)
+  const item = later?.reference ?? continuedText(state, main.head)?.item
+  const itemLine = item && firstItemLine(state, item)
+  return itemLine && {item, itemLine, later, isOwnLine: false}
 }
 
 /** Enter in a list: splits or adds an item, or leaves the list from an empty one. */
 export function continueListOnEnter(target: CommandTarget, visual = true): boolean {
   const {state} = target
-  const {main, ranges} = state.selection
+  const {main} = state.selection
   if (isLocked(target) || !main.empty || isInCode(state, main.head)) return false
-  const caret = main.head
-  const line = state.doc.lineAt(caret)
-  const ownLine = readItemLine(line.text)
-  if (visual && !ownLine && caret === line.to && continueFromBlankLine(target, line)) return true
+  const line = state.doc.lineAt(main.head)
+  if (visual && !readItemLine(line.text) && continueFromFurtherLine(target, line)) return true
+  const origin = originOf(state, line, visual)
+  if (!origin) return insertNewline(target)
 
-  const isSingle = visual && !ownLine && ranges.length === 1
-  const later = isSingle ? listContinuationTarget(state, caret) : undefined
-  const continued = isSingle && !later ? continuedText(state, caret) : undefined
-  if (continued && !continued.isFirst) {
-    const prefix = continuationPrefix(state, caret)
-    return insertStructure(target, {from: caret, insert: `\n${prefix.trimEnd()}\n${prefix}`})
-  }
-  const source = later?.reference ?? continued?.item
-  const itemLine = source ? firstItemLine(state, source) : ownLine
-  if (!itemLine || (!source && caret < line.from + itemLine.contentStart)) return insertNewline(target)
-
-  const isEmpty = !source && !line.text.slice(itemLine.contentStart).trim()
-  const marker = line.from + itemLine.lead.length
-  const item = source ?? listItemAt(state, visual || isEmpty ? marker + itemLine.marker.length : caret)
-  if (!item) return insertNewline(target)
-
-  const content = visual && !later && caret === line.to ? lastContentChild(item) : null
-  const hasMore = content !== null && (item.from === marker || source !== undefined) && content.from > line.to
-  if (isEmpty && !hasMore)
+  const {item, itemLine, later, isOwnLine} = origin
+  const content = visual && !later && main.head === line.to ? lastContentChild(item) : null
+  const beginsItem = !isOwnLine || item.from === line.from + itemLine.lead.length
+  const hasMore = content !== null && beginsItem && content.from > line.to
+  if (isOwnLine && !hasMore && !line.text.slice(itemLine.contentStart).trim())
     return parentItem(item) ? indentListItems(-1, visual)(target) : exitListItem(target, visual)
   return addItem(target, {
     visual,
@@ -106,54 +121,4 @@ export function continueListOnEnter(target: CommandTarget, visual = true): boole
     afterAll: hasMore && !isList(content),
     afterBlank: later !== undefined && later.reference.from !== later.owner.from,
   })
-}
-
-interface NewItem {
-  visual: boolean
-  /** The item that the new one follows, and its first line. */
-  item: SyntaxNode
-  itemLine: ItemLine
-  /** The caret's line. */
-  line: Line
-  /** A nested list follows the caret's line; it then belongs to the new item. */
-  nested: boolean
-  /** The new item goes after everything that belongs to the old one. */
-  afterAll: boolean
-  afterBlank: boolean
-}
-
-function addItem(
-  target: CommandTarget,
-  {visual, item, itemLine, line, nested, afterAll, afterBlank}: NewItem,
-): true {
-  const {state} = target
-  const caret = state.selection.main.head
-  const marker = nextListMarker(itemLine)
-  const text = (afterBlank ? `\n${quotePrefix(line.text)}\n` : "\n") + marker
-  let below: number | undefined
-  if (nested) below = endOfBlankLines(state, line)
-  else if (afterAll) below = state.doc.lineAt(listContentEnd(item)).to
-
-  const quoteDepth = itemLine.lead.split(">").length - 1
-  const changes = new ListChanges(state, visual, quoteDepth)
-  if (nested) {
-    const widened =
-      marker.replace(/\[ \] $/, "").length -
-      itemLine.lead.length -
-      itemLine.marker.length -
-      itemLine.blanks.length
-    const last = state.doc.lineAt(listContentEnd(item)).number
-    for (let number = line.number + 1; widened > 0 && number <= last; number++) {
-      const {text} = state.doc.line(number)
-      if (/^[ \t]+\S/.test(text.slice(quotePrefix(text, quoteDepth).length)))
-        changes.shiftLine(number, widened)
-    }
-  }
-  const number = Number.parseInt(itemLine.marker, 10)
-  if (!Number.isNaN(number)) changes.renumberAfter(item, number, 1)
-
-  const further = changes.changes
-  if (below !== undefined) return insertStructure(target, {from: below, insert: text, further})
-  const {from, to, close, open} = splitPointAt(state, caret)
-  return insertStructure(target, {from, to, insert: close + text + open, further})
 }

@@ -1,6 +1,6 @@
 import type {ChangeSpec, EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {adjacentSibling, lastContentChild, quotePrefix} from "../shared"
+import {adjacentSibling, isBlankQuoteLine, lastContentChild, quotePrefix} from "../shared"
 import {isListItem} from "../tree"
 import {isSplitByGap, listContentEnd, markerGroupOf} from "./items"
 
@@ -48,6 +48,14 @@ export class ListChanges {
   shiftLine(line: number, columns: number) {
     if (!this.isFixed(this.state.doc.line(line).from))
       this.shifts.set(line, (this.shifts.get(line) ?? 0) + columns)
+  }
+
+  /** Moves the indented lines of an item below a line. */
+  shiftBelow(item: SyntaxNode, line: number, columns: number) {
+    const last = this.state.doc.lineAt(listContentEnd(item)).number
+    for (let number = line + 1; number <= last; number++)
+      if (this.indentation(number) && !isBlankQuoteLine(this.state.doc.line(number).text))
+        this.shiftLine(number, columns)
   }
 
   /** Gives an item a number, and keeps what belongs to the item inside it when the number changes its width. */

@@ -1,0 +1,61 @@
+import type {EditorState, Line} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {splitPointAt} from "../inline-markup/split"
+import {insertStructure} from "../insert"
+import {isBlankQuoteLine, quotePrefix} from "../shared"
+import type {CommandTarget} from "../target"
+import {listContentEnd} from "./items"
+import {type ItemLine, nextListMarker} from "./marker"
+import {ListChanges} from "./numbering"
+
+/** End of the blank lines directly below a line, or of the line itself. */
+function endOfBlankLines(state: EditorState, line: Line) {
+  let last = line
+  while (last.number < state.doc.lines) {
+    const next = state.doc.line(last.number + 1)
+    if (!isBlankQuoteLine(next.text)) break
+    last = next
+  }
+  return last === line ? undefined : last.to
+}
+
+export interface NewItem {
+  visual: boolean
+  /** The item that the new one follows, and its first line. */
+  item: SyntaxNode
+  itemLine: ItemLine
+  /** The caret's line. */
+  line: Line
+  /** A nested list follows the caret's line; it then belongs to the new item. */
+  nested: boolean
+  /** The new item goes after everything that belongs to the old one. */
+  afterAll: boolean
+  afterBlank: boolean
+}
+
+/** Adds an item after another one, and renumbers those that follow. */
+export function addItem(
+  target: CommandTarget,
+  {visual, item, itemLine, line, nested, afterAll, afterBlank}: NewItem,
+): true {
+  const {state} = target
+  const caret = state.selection.main.head
+  const marker = nextListMarker(itemLine)
+  const text = (afterBlank ? `\n${quotePrefix(line.text)}\n` : "\n") + marker
+  let below: number | undefined
+  if (nested) below = endOfBlankLines(state, line)
+  else if (afterAll) below = state.doc.lineAt(listContentEnd(item)).to
+
+  const changes = new ListChanges(state, visual, itemLine.lead.split(">").length - 1)
+  // The nested list stays inside the new item, whose number may be wider.
+  const widened =
+    marker.length - itemLine.contentStart - (itemLine.box ? "[ ] ".length - itemLine.box.length : 0)
+  if (nested && widened > 0) changes.shiftBelow(item, line.number, widened)
+  const number = Number.parseInt(itemLine.marker, 10)
+  if (!Number.isNaN(number)) changes.renumberAfter(item, number, 1)
+
+  const further = changes.changes
+  if (below !== undefined) return insertStructure(target, {from: below, insert: text, further})
+  const {from, to, close, open} = splitPointAt(state, caret)
+  return insertStructure(target, {from, to, insert: close + text + open, further})
+}
