@@ -1,6 +1,8 @@
 import {syntaxTree} from "@codemirror/language"
 import type {SyntaxNode} from "@lezer/common"
 import {createQzEditor, type DocumentBinding, type EditorSnapshot} from "../../editor/api"
+import {caretRect} from "../../editor/commands/shared/caret-rect"
+import {scrollRectIntoView} from "../../editor/commands/shared/scroll-into-view"
 import {applyDocumentChanges} from "../../packages/core/documents"
 
 const texts = [
@@ -83,6 +85,8 @@ find("#swap").onclick = () => {
 const tools = {
   editor,
   copy: () => copies[current]!,
+  caretRect,
+  scrollRectIntoView,
   openText(text: string) {
     copies = copies.with(current, text)
     delete snapshots[current]

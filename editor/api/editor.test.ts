@@ -275,3 +275,62 @@ it("binds documents at their revisions", async () => {
     undefined,
   ])
 })
+
+it("closes front matter for the user, and undoes it as one step", async () => {
+  const text = () => page.evaluate(() => window.editor.getContent())
+  await setText("\n\nfirst\n\nlast")
+  await page.evaluate(() => window.editor.jumpToPosition(0))
+  await page.keyboard.type("---")
+  await page.keyboard.press("Enter")
+  await page.keyboard.type("a: 1")
+  expect(await text()).toBe("---\na: 1\n---\n\nfirst\n\nlast")
+  for (let step = 0; step < 9 && (await text()) !== "\n\nfirst\n\nlast"; step++)
+    await page.keyboard.press("Control+z")
+  expect(await text()).toBe("\n\nfirst\n\nlast")
+
+  await page.keyboard.type("---")
+  await page.click(".cm-content >> text=last")
+  expect(await text()).toBe("---\n\n---\n\nfirst\n\nlast")
+  await page.keyboard.press("Control+z")
+  expect(await text()).toBe("---\n\nfirst\n\nlast")
+})
+
+it("finds carets at soft line wraps and scrolls them into view through all boxes", async () => {
+  const result = await page.evaluate(() => {
+    const {caretRect, scrollRectIntoView} = window
+    const outer = document.createElement("div")
+    outer.innerHTML = `<div style="height: 300px"></div>
+      <div id="inner" style="height: 60px; overflow: auto; width: 6ch; font: 16px/20px monospace">
+        <div id="input" contenteditable style="white-space: pre-wrap">aaaaa bbbbb ccccc ddddd eeeee</div>
+      </div><div style="height: 300px"></div>`
+    outer.style.cssText = "position: fixed; inset: 0 auto auto 0; height: 100px; overflow: auto; z-index: 9"
+    document.body.append(outer)
+    const input = outer.querySelector<HTMLElement>("#input")!
+    const inner = outer.querySelector("#inner")!
+    const text = input.firstChild!
+    const caretAt = (offset: number, direction: -1 | 0 | 1) => {
+      getSelection()!.collapse(text, offset)
+      return Math.round(caretRect(input, direction)!.top - input.getBoundingClientRect().top)
+    }
+    const wrap = [caretAt(6, 1), caretAt(6, -1), caretAt(8, 0)].map(top => Math.abs(Math.round(top / 20)))
+    getSelection()!.collapse(text, 20)
+    const scrolled = [
+      scrollRectIntoView(input, () => caretRect(input)),
+      scrollRectIntoView(input, () => caretRect(input)),
+    ]
+    const caret = caretRect(input)!
+    const isVisible = [outer, inner].every(box => {
+      const {top, bottom} = box.getBoundingClientRect()
+      return caret.top >= top && caret.bottom <= bottom
+    })
+    input.innerHTML = "<br>"
+    getSelection()!.collapse(input, 0)
+    return {wrap, scrolled, isVisible, empty: caretRect(input)!.height}
+  })
+  expect(result).toEqual({
+    wrap: [1, 0, 1],
+    scrolled: [true, false],
+    isVisible: true,
+    empty: expect.closeTo(20, -1),
+  })
+})
