@@ -1,4 +1,9 @@
-import {type DocumentState, isDocumentDirty, type SaveResult} from "../../packages/core"
+import {
+  type DocumentState,
+  isDocumentDirty,
+  type SaveResult,
+  type SentDocumentState,
+} from "../../packages/core"
 import {ChunkedText} from "./chunked-text"
 import {errorCode, errorMessage} from "./errors"
 import {createDocumentExclusive} from "./safe-write"
@@ -19,17 +24,20 @@ export interface SaveOptions {
   recreate?: boolean
 }
 
-const saved = (session: DocumentSession, status: "saved" | "unchanged", revision: number): SaveResult => ({
+/** The window that saves has the text. */
+type Result = SaveResult<SentDocumentState>
+
+const saved = ({state}: DocumentSession, status: "saved" | "unchanged", revision: number): Result => ({
   status,
   revision,
-  snapshot: stateOf(session),
+  snapshot: {...state},
 })
 
 const refused = (
-  session: DocumentSession,
+  {state}: DocumentSession,
   status: Exclude<SaveResult["status"], "saved" | "unchanged">,
   message: string,
-): SaveResult => ({status, message, snapshot: stateOf(session)})
+): Result => ({status, message, snapshot: {...state}})
 
 /** Writes documents to their files. Whatever goes wrong, the text stays in the session and the result tells. */
 export class DocumentSaver {
@@ -39,7 +47,7 @@ export class DocumentSaver {
     private readonly replace: ReplaceText,
   ) {}
 
-  async save(session: DocumentSession, options: SaveOptions): Promise<SaveResult> {
+  async save(session: DocumentSession, options: SaveOptions): Promise<Result> {
     const {pathEpoch, pendingCreation} = session.state
     const attempt = () => this.attempt(session, pathEpoch, options)
     const result =
@@ -96,14 +104,10 @@ export class DocumentSaver {
 
   private setResource(session: DocumentSession, resourceState: DocumentState["resourceState"]) {
     session.state.resourceState = resourceState
-    this.sessions.publish(session)
+    this.sessions.publishFacts(session)
   }
 
-  private async attempt(
-    session: DocumentSession,
-    pathEpoch: number,
-    options: SaveOptions,
-  ): Promise<SaveResult> {
+  private async attempt(session: DocumentSession, pathEpoch: number, options: SaveOptions): Promise<Result> {
     const {state} = session
     const {force = false, recreate = false} = options
     if (state.pathEpoch !== pathEpoch) return refused(session, "cancelled", "Document path changed")
@@ -120,7 +124,7 @@ export class DocumentSaver {
     if (isNew && !text.toString().trim()) {
       if (state.persistedRevision !== revision) {
         state.persistedRevision = revision
-        this.sessions.publish(session)
+        this.sessions.publishFacts(session)
       }
       return saved(session, "unchanged", revision)
     }
@@ -149,7 +153,7 @@ export class DocumentSaver {
     }
   }
 
-  private async confirm(session: DocumentSession, text: ChunkedText, revision: number): Promise<SaveResult> {
+  private async confirm(session: DocumentSession, text: ChunkedText, revision: number): Promise<Result> {
     const {state} = session
     const file = await examineFile(state.path)
     if (file) session.identity = identityOf(file)
@@ -162,7 +166,7 @@ export class DocumentSaver {
     return saved(session, "saved", revision)
   }
 
-  private async fail(session: DocumentSession, error: unknown): Promise<SaveResult> {
+  private async fail(session: DocumentSession, error: unknown): Promise<Result> {
     const {state} = session
     const code = errorCode(error)
     if (code === "EUNCERTAIN") {
@@ -178,7 +182,7 @@ export class DocumentSaver {
       )
       if (session.external !== undefined) delete state.pendingCreation
     }
-    this.sessions.publish(session)
+    this.sessions.publishFacts(session)
     const {resourceState} = state
     return refused(session, resourceState === "present" ? "failed" : resourceState, errorMessage(error))
   }

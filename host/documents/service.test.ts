@@ -2,7 +2,7 @@ import {mkdir, mkdtemp, readFile, rename, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
-import {type ChangeBatch, type DocumentState, isDocumentDirty} from "../../packages/core"
+import {type ChangeBatch, isDocumentDirty, type SentDocumentState} from "../../packages/core"
 import {writeExistingDocument} from "./safe-write"
 import {DocumentService} from "./service"
 import {WriteCoordinator} from "./write-coordinator"
@@ -11,7 +11,7 @@ const [one, two] = [1, 2]
 
 let folder: string
 let service: DocumentService
-let notices: DocumentState[]
+let notices: SentDocumentState[]
 let beforeWrite: () => Promise<void>
 let operation = 0
 
@@ -175,7 +175,7 @@ describe("saving", () => {
     type(documentId, "x")
     expect(await service.save(documentId, one)).toMatchObject({
       status: "failed",
-      snapshot: {content: "x\uFFFD"},
+      snapshot: {resourceState: "present", revision: 1, persistedRevision: 0},
     })
     expect(await readFile(at("latin.txt"))).toEqual(Buffer.from([0xe9]))
     service.freeze(one, true)

@@ -1,7 +1,13 @@
 import {randomUUID} from "node:crypto"
 import {readFile, realpath} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
-import {type DocumentState, type EditRequest, isDocumentDirty, type SaveResult} from "../../packages/core"
+import {
+  type DocumentState,
+  type EditRequest,
+  isDocumentDirty,
+  type SaveResult,
+  type SentDocumentState,
+} from "../../packages/core"
 import {logEvent} from "../logging"
 import {ChunkedText} from "./chunked-text"
 import {applyEdit, staleEdit} from "./edits"
@@ -114,13 +120,17 @@ export class DocumentService {
   }
 
   /** Like `edit`; the answer has no text when the request's own batches produced the newest one. */
-  patch(request: EditRequest, windowId: number): Omit<DocumentState, "content"> & {content?: string} {
+  patch(request: EditRequest, windowId: number): SentDocumentState {
     const session = this.applyEdit(request, windowId)
     const isNewest = session.operations.get(request.operationId)?.revision === session.state.revision
     return isNewest ? {...session.state} : stateOf(session)
   }
 
-  async save(documentId: string, windowId: number, options: SaveOptions = {}): Promise<SaveResult> {
+  async save(
+    documentId: string,
+    windowId: number,
+    options: SaveOptions = {},
+  ): Promise<SaveResult<SentDocumentState>> {
     return this.saver.save(this.sessions.get(documentId, windowId, true), options)
   }
 
@@ -187,7 +197,7 @@ export class DocumentService {
     for (const session of this.sessions.writtenBy(windowId)) {
       if (session.state.frozen === isFrozen || (!isFrozen && this.mutating.has(session))) continue
       session.state.frozen = isFrozen
-      this.sessions.publish(session)
+      this.sessions.publishFacts(session)
     }
   }
 
@@ -426,12 +436,13 @@ export class DocumentService {
     const outcome = followDisk(session, text)
     if (outcome === "conflict" && resourceState === "conflict" && external?.equals(text)) return
     logEvent("info", `documents.external.${outcome}`)
-    if (outcome !== "unchanged" || resourceState !== "present") this.sessions.publish(session)
+    if (outcome === "adopted") this.sessions.publish(session)
+    else if (outcome === "conflict" || resourceState !== "present") this.sessions.publishFacts(session)
   }
 
   private markMissing(session: DocumentSession) {
     session.state.resourceState = "missing"
-    this.sessions.publish(session)
+    this.sessions.publishFacts(session)
   }
 
   private assertMutation(sessions: DocumentSession[]) {

@@ -1,9 +1,9 @@
 import {sep} from "node:path"
-import type {DocumentState} from "../../packages/core"
+import type {DocumentState, SentDocumentState} from "../../packages/core"
 import {type DocumentSession, keyOf, stateOf} from "./session"
 
 /** Delivers a document's new state to windows. */
-export type NotifyViewers = (state: DocumentState, windowIds: number[]) => void
+export type NotifyViewers = (state: SentDocumentState, windowIds: number[]) => void
 
 /** The open documents by their ids. */
 export class DocumentSessions {
@@ -45,6 +45,12 @@ export class DocumentSessions {
     const key = keyOf(path)
     const folder = key.endsWith(sep) ? key : key + sep
     return this.all().filter(session => session.key === key || session.key.startsWith(folder))
+  }
+
+  /** Tells the windows that facts about the document have changed, but not its text. */
+  publishFacts({state, viewers}: DocumentSession) {
+    state.stateVersion = (state.stateVersion ?? 0) + 1
+    if (viewers.size) this.notify({...state}, [...viewers])
   }
 
   /** Tells the windows of a change. `extra` goes with this notice only. */

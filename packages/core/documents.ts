@@ -68,9 +68,12 @@ export interface ContentRequest extends EditBase {
 
 export type EditRequest = PatchRequest | ContentRequest
 
-export type SaveResult = {
+/** A state on its way to a window, without the text when the window has it already. */
+export type SentDocumentState = Omit<DocumentState, "content"> & {content?: string}
+
+export type SaveResult<State = DocumentState> = {
   /** The document after the attempt. */
-  snapshot: DocumentState
+  snapshot: State
 } & (
   | {status: "saved"; revision: number}
   | {status: "unchanged"; revision: number}

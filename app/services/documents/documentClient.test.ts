@@ -119,6 +119,21 @@ describe("a failed request", () => {
     expect(await readFile(moved, "utf8")).toBe("one two three")
   })
 
+  it("comes with every notice as text, though the host leaves out what the window has", async () => {
+    const client = await open()
+    const texts: string[] = []
+    const stop = documentsApi.onChange(({content}) => texts.push(content))
+    insert(client, 3, " two")
+    page.interfere = loseAnswer
+    await expect(client.drain()).rejects.toThrow("Connection lost")
+    page.interfere = workAgain
+    const {snapshot} = await documentsApi.save(client.state.documentId)
+    expect(snapshot.content).toBe("one two")
+    await vi.waitFor(() => expect(texts.at(-1)).toBe("one two"))
+    expect(texts).not.toContain(undefined)
+    stop()
+  })
+
   it("doesn't hold the document when the answer never comes", async () => {
     vi.useFakeTimers({toFake: ["setTimeout", "clearTimeout"], shouldAdvanceTime: true})
     try {

@@ -1,4 +1,4 @@
-import type {ContentRequest, DocumentState, PatchRequest} from "../../../packages/core"
+import type {ContentRequest, DocumentState, PatchRequest, SentDocumentState} from "../../../packages/core"
 import * as documents from "../../../packages/core/channels/documents"
 import {
   ask,
@@ -22,9 +22,37 @@ const hostsWithoutPatches = new WeakSet<PageBridge>()
 
 const isMissingHandler = (error: unknown) => /^Nothing answers "|no handler/i.test(messageOf(error))
 
+/**
+ * The host leaves a text out that the window has already. This puts it back in, from what the host and the
+ * window's own edits told last.
+ */
+function createTextMemory(bridge: BridgeGetter) {
+  const known = new Map<string, DocumentState>()
+  const remember = <State extends DocumentState | null>(state: State): State => {
+    if (state) known.set(state.documentId, state)
+    return state
+  }
+  return {
+    remember,
+    forget: (documentId: string) => known.delete(documentId),
+    complete(sent: SentDocumentState): DocumentState | Promise<DocumentState> {
+      const {content} = sent
+      if (content !== undefined) return remember({...sent, content})
+      const last = known.get(sent.documentId)
+      if (last?.revision === sent.revision) return remember({...sent, content: last.content})
+      return ask(bridge(), documents.list).then(states => {
+        const state = states.find(({documentId}) => documentId === sent.documentId)
+        if (!state) throw new Error("Document session is closed")
+        return remember(state)
+      })
+    },
+  }
+}
+
 /** The client of the host's documents service, over the bridge of the window that it serves. */
 export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
   const {changed, prepare, prepared} = documents
+  const {remember, forget, complete} = createTextMemory(bridge)
 
   return {
     /** The current text of a document that this window has open, else the file's text. */
@@ -32,10 +60,10 @@ export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
 
     async open(path: string, options?: OpenOptions): Promise<DocumentState> {
       const sent = options?.createOnSave === true ? [{createOnSave: true}] : []
-      return ask(bridge(), documents.open, path, ...sent)
+      return remember(await ask(bridge(), documents.open, path, ...sent))
     },
 
-    edit: requester(documents.edit, bridge),
+    edit: async (request: ContentRequest) => remember(await ask(bridge(), documents.edit, request)),
 
     /** Sends change batches; `text` is what they produce here. */
     async patch(request: PatchRequest, text: string): Promise<DocumentState> {
@@ -54,27 +82,32 @@ export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
         hostsWithoutPatches.add(page)
         return asWholeText()
       }
-      const state: DocumentState = {
+      const state = remember({
         ...answer,
         content: answer.content ?? text,
         operationId: request.operationId,
-      }
+      })
       // The host tells every window but the one that sent the batches.
       emitSharedEvent(page, changed, state)
       return state
     },
 
     async save(documentId: string, force?: boolean, expectedDisk?: string, recreate?: boolean) {
-      return ask(bridge(), documents.save, documentId, force === true, expectedDisk, recreate === true)
+      const flags = [force === true, expectedDisk, recreate === true] as const
+      const result = await ask(bridge(), documents.save, documentId, ...flags)
+      return {...result, snapshot: await complete(result.snapshot)}
     },
     /** Freezes every document that this window writes. */
     freeze: requester(documents.freeze, bridge),
     saveAs: requester(documents.saveAs, bridge),
     list: requester(documents.list, bridge),
-    release: requester(documents.release, bridge),
+    async release(documentId: string, discard?: boolean, keepUnsaved?: boolean) {
+      await ask(bridge(), documents.release, documentId, discard, keepUnsaved)
+      forget(documentId)
+    },
     /** Answers null when the user declined. */
     async discard(documentId: string, options?: documents.DiscardOptions): Promise<DocumentState | null> {
-      return ask(bridge(), documents.discard, documentId, options)
+      return remember(await ask(bridge(), documents.discard, documentId, options))
     },
     versions: requester(documents.versions, bridge),
     /** Saves or discards unsaved documents as the user wishes; false when the user cancelled. */
@@ -89,7 +122,12 @@ export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
     takeOver: requester(documents.takeOver, bridge),
 
     onChange: (listener: (state: DocumentState) => void) =>
-      subscribeSharedChannel(bridge(), changed, (_event, state) => listener(state)),
+      subscribeSharedChannel(bridge(), changed, (_event, sent) => {
+        const state = complete(sent)
+        // Only a text that this window has never seen takes a request; the document may be closed by then.
+        if (state instanceof Promise) state.then(listener, () => {})
+        else listener(state)
+      }),
 
     /** Answers the host's preparation requests when the handler is done or has failed. */
     onPrepare(handler: (request: documents.PreparationRequest) => unknown) {

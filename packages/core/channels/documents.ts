@@ -1,6 +1,6 @@
 /** Opening, editing and saving documents, and preparing them before a window closes or a path changes. */
 import {notice, request} from "../channel"
-import type {ContentRequest, DocumentState, PatchRequest, SaveResult} from "../documents"
+import type {ContentRequest, DocumentState, PatchRequest, SaveResult, SentDocumentState} from "../documents"
 
 /** Why documents are prepared: their pending input reaches the host and editing pauses. */
 export type PreparationReason =
@@ -27,13 +27,11 @@ export const open = request<[path: string, options?: {createOnSave?: boolean}], 
 )
 export const edit = request<[edit: ContentRequest], DocumentState>("documents/edit")
 /** The answer has no text when the batches produced the newest revision. */
-export const patch = request<[edit: PatchRequest], Omit<DocumentState, "content"> & {content?: string}>(
-  "documents/patch",
-)
+export const patch = request<[edit: PatchRequest], SentDocumentState>("documents/patch")
 export const freeze = request<[], void>("documents/freeze")
 export const save = request<
   [documentId: string, force?: boolean, expectedDisk?: string, recreate?: boolean],
-  SaveResult
+  SaveResult<SentDocumentState>
 >("documents/save")
 export const saveAs = request<[documentId: string, path: string], DocumentState>("documents/saveAs")
 export const versions = request<[documentId: string], {disk: string; current: string}>("documents/versions")
@@ -56,6 +54,7 @@ export const prepared = request<[id: string, error?: string], void>("documents/p
 /** Stops the time limit of a preparation: the user is deciding. `show` brings the window up in any case. */
 export const awaitingDecision = request<[id: string, show?: boolean], void>("documents/awaitingDecision")
 
-export const changed = notice<[state: DocumentState]>("documents/changed")
+/** Without the text when only facts about the document have changed. */
+export const changed = notice<[state: SentDocumentState]>("documents/changed")
 export const prepare = notice<[request: PreparationRequest]>("documents/prepare")
 export const resume = notice<[]>("documents/resume")
