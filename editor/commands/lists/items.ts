@@ -67,8 +67,11 @@ export function adjacentListItem(
 
 /** Whether blank lines make two neighbouring items look like two lists. Only the visual mode shows such gaps. */
 export function isSplitByGap(state: EditorState, visual: boolean, above: SyntaxNode, below: SyntaxNode) {
-  const couldShow = visual && below.from - listContentEnd(above) >= shortestGap
-  return couldShow && listGapBetween(state, above, below) !== undefined
+  // Asked for every item of a list: most follow each other directly.
+  if (!visual || below.from - above.to === 1) return false
+  return (
+    below.from - listContentEnd(above) >= shortestGap && listGapBetween(state, above, below) !== undefined
+  )
 }
 
 /** What further lines of the block at a position begin with: quote markers, and blanks as wide as an item's marker. */
