@@ -29,6 +29,8 @@ export class Browser {
   #started?: Promise<void>
   #process?: ChildProcess
   #connection?: Connection
+  /** Programs that hand a window over to this browser and end. */
+  readonly #launchers = new Set<ChildProcess>()
   #isStopping = false
   readonly #exited = defer<void>()
 
@@ -82,10 +84,12 @@ export class Browser {
 
   /** Opens a window through the program itself: slower than a running window can, but it needs none. */
   openWindow() {
-    spawn(this.options.program, [...this.#sharedArguments(), this.#windowArgument], {stdio: "ignore"}).on(
-      "error",
-      error => console.error(error),
-    )
+    const launcher = spawn(this.options.program, [...this.#sharedArguments(), this.#windowArgument], {
+      stdio: "ignore",
+    })
+    this.#launchers.add(launcher)
+    launcher.on("error", error => console.error(error))
+    launcher.on("exit", () => this.#launchers.delete(launcher))
   }
 
   async stop() {
@@ -115,6 +119,8 @@ export class Browser {
 
   #end(reason: string) {
     this.#connection?.close()
+    // With nobody to hand its window to, a launcher would go on as a browser of its own.
+    for (const launcher of this.#launchers) launcher.kill()
     this.#exited.resolve()
     if (!this.#isStopping) this.lost.emit(reason)
     this.#isStopping = true

@@ -146,15 +146,18 @@ export class BrowserControl {
   /** The host keeps the user's texts, so it goes on and tries until there are windows again. */
   async #recover(reason: string) {
     const app = this.app()
+    // Without windows it ends by itself, which concerns nobody.
+    const hadWindows = this.windows.all().length > 0
     this.#browser = undefined
     this.#helper = undefined
     this.windows.detach()
-    app.browserLost.emit({reason})
+    if (hadWindows) app.browserLost.emit({reason})
     while (!this.#isStopping) {
       await sleep(pauses[Math.min(this.#losses++, pauses.length - 1)])
       try {
         await this.#run()
-        return app.browserRestarted.emit()
+        if (hadWindows) app.browserRestarted.emit()
+        return
       } catch (error) {
         console.error(error)
       }

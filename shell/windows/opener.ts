@@ -126,6 +126,11 @@ export class WindowOpener {
     }
   }
 
+  /** Resolves when the windows ordered so far are there. */
+  whenIdle() {
+    return this.#queue
+  }
+
   refuse({id, session}: OpenedTarget) {
     // Its opener may share its process, and would wait with it for ever.
     session.send("Runtime.runIfWaitingForDebugger").catch(() => {})

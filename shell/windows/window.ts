@@ -26,6 +26,7 @@ export interface WindowSurroundings {
   /** Where pages of this window reach the host. */
   bridgeAddress(window: ShellWindow): string
   workArea(bounds: Rectangle): Promise<Rectangle>
+  closeTarget(targetId: string): void
   onDestroyed(window: BrowserWindow): void
 }
 
@@ -169,7 +170,7 @@ export class BrowserWindow implements ShellWindow {
     const {x, y, width, height} = this.bounds
     if (bounds.left !== x || bounds.top !== y || bounds.width !== width || bounds.height !== height)
       await this.place.apply(browser, windowId)
-    if (this.isDestroyed) return this.#closeTarget(page.id)
+    if (this.isDestroyed) return this.#surroundings.closeTarget(page.id)
     this.#attached.resolve({page, windowId})
     this.#tellManager(window => window.setStates())
     if (this.isChild) page.askBeforeClosing()
@@ -408,7 +409,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   closeDeveloperTools() {
-    if (this.#developerTools) this.#closeTarget(this.#developerTools)
+    if (this.#developerTools) this.#surroundings.closeTarget(this.#developerTools)
     this.#developerTools = undefined
   }
 
@@ -424,16 +425,9 @@ export class BrowserWindow implements ShellWindow {
     this.#isLeaving = true
     this.#heartbeat.stop()
     this.closeDeveloperTools()
-    if (this.#target) this.#closeTarget(this.#target.id)
+    if (this.#target) this.#surroundings.closeTarget(this.#target.id)
     this.#attached.reject(new Error("The window is closed"))
     this.#surroundings.onDestroyed(this)
     this.#closed.emit()
-  }
-
-  #closeTarget(targetId: string) {
-    this.#surroundings
-      .browser()
-      .send("Target.closeTarget", {targetId})
-      .catch(() => {})
   }
 }

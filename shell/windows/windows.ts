@@ -101,6 +101,7 @@ export class BrowserWindows implements Windows {
       browser: () => this.#session(),
       bridgeAddress: this.options.bridgeAddress,
       workArea: this.options.workArea,
+      closeTarget: targetId => void this.#closeTarget(targetId),
       onDestroyed: closed => {
         this.#windows.delete(closed.id)
         // After the window's own listeners have heard of it.
@@ -109,6 +110,13 @@ export class BrowserWindows implements Windows {
     })
     this.#windows.set(window.id, window)
     return window
+  }
+
+  async #closeTarget(targetId: string) {
+    // The browser ends with its last window, so one that is on its way comes first.
+    const hasOthers = this.#everyWindow().some(({target}) => target && target.id !== targetId)
+    if (!hasOthers) await this.#opener?.whenIdle()
+    await this.#browser?.connection.browser.send("Target.closeTarget", {targetId}).catch(() => {})
   }
 
   #session(): Session {
