@@ -16,6 +16,12 @@ describe("the dialect", () => {
   it.each(dialect)("$name", ({markdown, html}) => expect(render(markdown)).toBe(html))
 })
 
+it("formats a long paragraph to its end", () => {
+  const sentence = "A [note], a *word*[^1] and **bold:**text with a < b. "
+  const html = render(sentence.repeat(500))
+  expect(html.match(/<strong>bold:<\/strong>text/g)).toHaveLength(500)
+})
+
 describe("switched off", () => {
   const off = (group: SyntaxGroup, ...items: string[]) => ({
     [group]: {items: Object.fromEntries(items.map(item => [item, false]))},

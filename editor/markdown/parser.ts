@@ -2,7 +2,7 @@ import {MarkdownReader} from "./reader"
 import {installRenderers} from "./rendering"
 import {isSafeAttribute, sanitizeHtml} from "./sanitize"
 import type {SyntaxOptions} from "./syntax-options"
-import type {LinkReference, MarkdownEnvironment} from "./tokenizer"
+import type {LinkReference} from "./tokenizer"
 
 /** Renders Markdown to safe HTML under a set of syntax options. Other options need another instance. */
 export class MarkdownParser extends MarkdownReader {
@@ -13,11 +13,8 @@ export class MarkdownParser extends MarkdownReader {
 
   /** The HTML of a whole document. */
   html(text: string): string {
-    const {tokens, environment} =
-      this.last?.text === text ? this.last : {tokens: undefined, environment: {} as MarkdownEnvironment}
-    return sanitizeHtml(
-      this.md.renderer.render(tokens ?? this.md.parse(text, environment), this.md.options, environment),
-    )
+    const {tokens, environment} = this.last?.text === text ? this.last : this.parseAfresh(text)
+    return sanitizeHtml(this.md.renderer.render(tokens, this.md.options, environment))
   }
 
   /**

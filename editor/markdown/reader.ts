@@ -27,11 +27,13 @@ export class MarkdownReader {
     this.md = createTokenizer(options)
   }
 
+  protected parseAfresh(text: string): ParsedText {
+    const environment: MarkdownEnvironment = {}
+    return {text, tokens: this.md.parse(text, environment), environment}
+  }
+
   protected read(text: string): ParsedText {
-    if (this.last?.text !== text) {
-      const environment: MarkdownEnvironment = {}
-      this.last = {text, tokens: this.md.parse(text, environment), environment}
-    }
+    if (this.last?.text !== text) this.last = this.parseAfresh(text)
     return this.last
   }
 

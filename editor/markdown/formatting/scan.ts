@@ -53,7 +53,7 @@ export function linkDestinationEnd(text: string, offset: number, end = text.leng
 }
 
 /** The offset after the link whose "[" stands at the offset, with its destination, or -1. */
-function linkEnd(text: string, offset: number, end: number): number {
+function linkEnd(text: string, offset: number, end: number, budget: ScanBudget): number {
   let depth = 0
   let at = offset
   while (at < end) {
@@ -63,11 +63,12 @@ function linkEnd(text: string, offset: number, end: number): number {
     else {
       at++
       if (character === "[") depth++
-      else if (character === "]" && --depth === 0)
-        return text[at] === "(" ? linkDestinationEnd(text, at, end) : -1
+      else if (character === "]" && --depth === 0) break
     }
   }
-  return -1
+  const after = depth === 0 && text[at] === "(" ? linkDestinationEnd(text, at, end) : -1
+  budget.characters -= (text[at] === "(" && after < 0 ? end : at) - offset
+  return after
 }
 
 type Body = Pick<FormattingMatch, "innerTo" | "html" | "link">
@@ -107,9 +108,8 @@ function scanBody(
         if (openElements.pop() !== tag.name) return
       } else if (!tag.selfClosing && openElements.push(tag.name) > maxOpenElements) return
     } else if (character === "[") {
-      const after = linkEnd(text, at, end)
-      if (after < 0) budget.characters -= end - at
-      else link = true
+      const after = linkEnd(text, at, end, budget)
+      if (after >= 0) link = true
       at = after < 0 ? at + 1 : after
     } else at++
   }

@@ -1,6 +1,5 @@
 import type {StateInline} from "markdown-it"
-import type {FormattingMarker} from "../formatting/delimiters"
-import {formattingMarkers} from "../formatting/delimiters"
+import {type FormattingMarker, formattingMarkers} from "../formatting/delimiters"
 import {FormattingRuns} from "../formatting/runs"
 
 /** Formats the runs between marks that the standard emphasis rules get wrong: see `FormattingRuns`. */
