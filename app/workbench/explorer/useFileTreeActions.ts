@@ -1,13 +1,14 @@
 import {reactive, toRef} from "vue"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {t} from "../../i18n"
-import {dialogApi, documentLifecycle, fsApi, shellApi} from "../../services"
+import {dialogApi, documentLifecycle, fsApi} from "../../services"
 import {type FileNode, useFileTreeStore, usePluginMarketStore, WorkspaceResult} from "../../stores"
 import {errorText} from "../elements/errorText"
 import {showMessage} from "../elements/feedback"
 import {copyWithUniqueName, createWithNumberedName, type FileItem, targetFolderFor} from "./fileOperations"
 import {baseName, withoutTrailingSeparators} from "./names"
 import {openFileByPath} from "./openFileByPath"
+import {copyPath, revealPath} from "./pathActions"
 
 type Target = FileNode | null | undefined
 
@@ -118,28 +119,10 @@ export function useFileTreeActions() {
     showMessage("success", t("ui.file_tree_move_complete"))
   }
 
-  async function copyPath(node: FileNode) {
-    try {
-      await navigator.clipboard.writeText(node.path)
-      showMessage("success", t("ui.file_tree_path_copied"))
-    } catch (error) {
-      console.error("copy path failed", error)
-      showMessage("error", t("ui.file_tree_copy_path_failed"))
-    }
-  }
-
-  async function reveal(node: Target) {
-    if (!node && !tree.treeManager) return showMessage("error", t("ui.file_tree_no_workspace"))
-    try {
-      if (node) await shellApi.showItemInFolder(node.path)
-      else {
-        const error = await shellApi.openPath(root())
-        if (error) throw new Error(error)
-      }
-    } catch (error) {
-      console.error("reveal failed", error)
-      showMessage("error", t("ui.file_tree_reveal_failed"))
-    }
+  function reveal(node: Target) {
+    if (node) return revealPath(node.path)
+    if (!tree.treeManager) return showMessage("error", t("ui.file_tree_no_workspace"))
+    return revealPath(root(), {opensFolder: true})
   }
 
   /** Reads the folder again; answers whether that went well. */
@@ -227,7 +210,7 @@ export function useFileTreeActions() {
     paste,
     moveByDrag,
     moveTo,
-    copyPath,
+    copyPath: (node: FileNode) => copyPath(node.path),
     reveal,
     refresh,
     cancelDraft,
