@@ -73,10 +73,29 @@ describe("marks", () => {
     ["hide inline HTML's tags", "|a <u>bc</u> &amp;", "a bc &amp;"],
     ["never show of lists and quotes", "> - on|e", "•one"],
     ["stay text without an address", "|a [b] and [c][d]", "a [b] and [c][d]"],
+    ["hide an address that goes on below", 'a|\n\n[b](c\n"d") e', "a\nb\n e"],
     ["hide an escape's backslash", "|a \\*b\\*", "a *b*"],
   ])("%s", async (_name, marked, expected) => {
     await open(marked)
     expect(await shown()).toBe(expected)
+  })
+
+  it("leave the line's breaks as they are without them", async () => {
+    await open("|a\n\n好的**重点**，看[链接](b)。好的[[笔记]]！好的`代码`，好的**重点**。")
+    for (const width of [300, 316, 332, 348, 364]) {
+      await page.setViewportSize({width, height: 800})
+      await settle()
+      const startsWithPunctuation = await page.evaluate(() => {
+        const {view} = visual
+        const text = view.state.doc.toString()
+        const margin = view.coordsAtPos(0)!.left
+        return [...text.matchAll(/[，。！]/g)].filter(
+          ({index}) => view.coordsAtPos(index, 1)!.left < margin + 8,
+        )
+      })
+      expect(startsWithPunctuation).toEqual([])
+    }
+    await page.setViewportSize({width: 1000, height: 800})
   })
 
   it("hide everywhere once the focus has left, and show again when it comes back", async () => {
@@ -156,6 +175,17 @@ it("lets the arrow keys walk from end to end and back, and changes nothing", asy
     expect(await walk(backward, -1)).toBe("arrived")
   }
   expect(await text()).toBe(`|${everything}`)
+})
+
+it("moves between code and text in the same column, and never onto a fence", async () => {
+  await open("some text\n\n```js\nlet |a = 1\n```\n\nother text")
+  await press("ArrowDown", "ArrowUp")
+  expect(await text()).toBe("some text\n\n```js\nlet |a = 1\n```\n\nother text")
+  await press("Home", "ArrowLeft")
+  expect(await text()).toBe("some text|\n\n```js\nlet a = 1\n```\n\nother text")
+  await open("```js\n|a\n```")
+  await press("ArrowLeft", "ArrowUp", "b")
+  expect(await text()).toBe("```js\nb|a\n```")
 })
 
 describe("a rule", () => {

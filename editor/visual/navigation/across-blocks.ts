@@ -27,6 +27,16 @@ function leaveEmptyParagraph(view: EditorView, backward: boolean, horizontal: bo
   return neighbour !== null && enterBlockWidget(view, neighbour, backward)
 }
 
+const isCode = ({name}: SyntaxNode) => name === "FencedCode" || name === "CodeBlock"
+
+/** On the line of a position, the place right above or below the caret. */
+function besideCaret(view: EditorView, position: number): number {
+  const caret = view.coordsAtPos(view.state.selection.main.head)
+  const line = view.coordsAtPos(position)
+  if (!caret || !line) return position
+  return view.posAtCoords({x: caret.left, y: (line.top + line.bottom) / 2}) ?? position
+}
+
 /**
  * Arrow keys at the edge of a block: into the widget, empty paragraph or code beside it. Answers false where the
  * key keeps its ordinary meaning.
@@ -54,8 +64,10 @@ export function navigateAcrossBlocks(
   const kept = keptLineStep(state, edge, backward)
   if (kept !== undefined) return selectAndFocus(view, kept)
   if (enterBlockWidget(view, neighbour, backward)) return true
-  const isCode = neighbour.name === "FencedCode" || neighbour.name === "CodeBlock"
-  return isCode && selectAndFocus(view, caretTargetIn(state, neighbour, backward))
+  // The lines of its fences stand between code and its neighbours, and don't show.
+  if (!isCode(block) && !isCode(neighbour)) return false
+  const entry = caretTargetIn(state, neighbour, backward)
+  return selectAndFocus(view, horizontal ? entry : besideCaret(view, entry))
 }
 
 /** Moves on from the widget at a position to the neighbouring block. */
