@@ -30,7 +30,7 @@ const answer = ${index} // the answer
 
 `
 
-const note = Array.from({length: 1600}, (_, index) => section(index)).join("")
+const note = Array.from({length: 1850}, (_, index) => section(index)).join("")
 
 const standard = new MarkdownIt({html: true, linkify: true, breaks: true})
   .use(mark)
