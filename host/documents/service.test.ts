@@ -68,7 +68,7 @@ describe("editing", () => {
     expect(content).toBe("\uFEFFalpha\r\n")
     const request = {operationId: "x", baseRevision: 0}
     expect(edit(documentId, [[{from: 1, to: 2, insert: "A"}]], request)).toMatchObject({revision: 1})
-    expect(notices.at(-1)).not.toHaveProperty("operationId")
+    expect(notices).toEqual([])
     expect(edit(documentId, [[{from: 1, to: 2, insert: "A"}]], request)).toMatchObject({revision: 1})
     expect(() => edit(documentId, [[{from: 1, to: 2, insert: "B"}]], request)).toThrow("Operation ID reused")
     expect(current(documentId).content).toBe("\uFEFFAlpha\r\n")

@@ -78,11 +78,14 @@ export class DocumentService {
       this.assertNotSealed(windowId)
       await this.coordinator.assertAvailable(target)
       const open = await this.findReusable(windowId, key, identity)
-      if (open) await this.reread(open)
+      const hasNewText = open && (await this.reread(open))
       const session = open ?? (await this.readSession(target, key, identity, createOnSave))
       this.assertNotSealed(windowId)
+      const isOpenHere = session.viewers.has(windowId)
       this.join(session, windowId)
-      this.sessions.publish(session)
+      // A window that opens the document now learns of it by the answer.
+      if (hasNewText || !isOpenHere) this.sessions.publish(session, {}, isOpenHere ? undefined : windowId)
+      else this.sessions.publishFacts(session)
       return stateOf(session)
     })
   }
@@ -363,19 +366,19 @@ export class DocumentService {
     }
   }
 
-  /** Brings an open document up to its file before it is opened again. */
+  /** Brings an open document up to its file before it is opened again. Answers whether its text has changed. */
   private async reread(session: DocumentSession) {
     const {state} = session
     const file = await examineFile(state.path)
     if (!file) {
       if (!state.pendingCreation) state.resourceState = "missing"
-      return
+      return false
     }
     const {text} = await readText(state.path, session.disk)
     session.identity = identityOf(file)
     delete state.pendingCreation
     delete state.discardedMissingRevision
-    followDisk(session, text)
+    return followDisk(session, text) === "adopted"
   }
 
   private join(session: DocumentSession, windowId: number) {
