@@ -21,12 +21,6 @@ import {withoutHashOnlyHeadings} from "./refused-lines"
 import {withDraftFenceParsing, withFrontMatterParsing} from "./typing-time"
 import {WikiTable} from "./wiki-table"
 
-const removable: [parser: string, item: SyntaxItem<"extended">][] = [
-  ["Table", "tables"],
-  ["TaskList", "tasks"],
-  ["Strikethrough", "strikethrough"],
-]
-
 /**
  * The editor's Markdown under a set of syntax options. Works without a view.
  * @param codeLanguages the languages of fenced code; without them it stays plain text
@@ -37,7 +31,10 @@ export function markdownLanguage(
 ): LanguageSupport {
   const enabled = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
   const extensions: MarkdownExtension = [
-    [WikiTable, TaskList, Strikethrough, Autolink],
+    enabled("tables") ? WikiTable : [],
+    enabled("tasks") ? TaskList : [],
+    enabled("strikethrough") ? Strikethrough : [],
+    Autolink,
     frontMatterSyntax,
     QzEmptyQuoteBoundary,
     options.html.enabled ? StandaloneHtmlImage : [],
@@ -48,13 +45,7 @@ export function markdownLanguage(
       formattingDelimiters(enabled("highlight"), enabled("strikethrough"), enabled("scripts")),
       options.html.enabled,
     ),
-    {
-      remove: [
-        "SetextHeading",
-        "IndentedCode",
-        ...removable.flatMap(([parser, item]) => (enabled(item) ? [] : parser)),
-      ],
-    },
+    {remove: ["SetextHeading", "IndentedCode"]},
   ]
   const support = markdown({
     extensions,
