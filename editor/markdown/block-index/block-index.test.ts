@@ -1,8 +1,9 @@
 import {EditorState, type Text} from "@codemirror/state"
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
 import {normalizeSyntaxOptions, type SyntaxOptions} from "../syntax-options"
-import {computeMarkdownIndex, MarkdownBlockIndex} from "."
+import {computeMarkdownIndex, MarkdownBlockIndex, type MarkdownIndex} from "."
 import {createIndexer, type IndexReply, type IndexRequest, type TextPart} from "./messages"
+import {packIndex, unpackIndex} from "./packing"
 
 const options = normalizeSyntaxOptions()
 const without = (...items: string[]): SyntaxOptions =>
@@ -64,6 +65,22 @@ describe("the index of a text", () => {
     expect(footnotes).toMatchObject([{label: "n", number: 1, content: "note"}])
     expect(Object.values(references)).toMatchObject([{href: "url"}])
   })
+})
+
+it("tells another thread only what has changed", () => {
+  const sections = ["# A\n\n", "text\n\n", "```js\nx\n```\n\n", "# A\n\n", "![i](j)\n\n", "## B\n\n"]
+  let before: MarkdownIndex | undefined
+  for (let step = 0; step < 60; step++) {
+    const text = Array.from({length: 12}, (_, place) => sections[(place * (step >> (place % 5))) % 6]).join(
+      "",
+    )
+    const index = computeMarkdownIndex(text, options)
+    const packed = packIndex(index, before)
+    const unpacked = unpackIndex(structuredClone(packed), before)
+    expect(unpacked).toEqual(index)
+    expect(packIndex(index, unpacked).numbers).toHaveLength(0)
+    before = unpacked
+  }
 })
 
 /** A worker in this thread, joined by copies of the messages as a real one is. */

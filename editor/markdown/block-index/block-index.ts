@@ -37,6 +37,8 @@ export class MarkdownBlockIndex {
   private failed = false
   /** The document that the worker holds, and what has changed from it to the latest one. */
   private workerDocument?: Text
+  /** The worker's last answer, current or not: the next one says only what differs from it. */
+  private workerIndex?: MarkdownIndex
   private latestDocument?: Text
   private pendingChanges?: ChangeSet
   private lastOptions?: {options: SyntaxOptions; key: string}
@@ -159,8 +161,9 @@ export class MarkdownBlockIndex {
     const answered = this.inFlight
     if (answered?.id !== id) return
     this.inFlight = undefined
-    if (result && isSame(answered, this.request)) {
-      this.store(answered, unpackIndex(result))
+    if (result) this.workerIndex = unpackIndex(result, this.workerIndex)
+    if (this.workerIndex && result && isSame(answered, this.request)) {
+      this.store(answered, this.workerIndex)
       // Taking over a large index and drawing by it are two tasks, so that a key can come between them.
       setTimeout(() => this.notify())
     } else if (error !== undefined) this.fail(new Error(error))
@@ -180,6 +183,6 @@ export class MarkdownBlockIndex {
 
   private stopWorker() {
     this.worker?.terminate()
-    this.worker = this.inFlight = undefined
+    this.worker = this.inFlight = this.workerIndex = undefined
   }
 }

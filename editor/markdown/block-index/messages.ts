@@ -2,6 +2,7 @@ import {ChangeSet, Text} from "@codemirror/state"
 import type {SyntaxOptions} from "../syntax-options"
 import {computeMarkdownIndex} from "./compute"
 import {type PackedIndex, packIndex} from "./packing"
+import type {MarkdownIndex} from "./records"
 
 /** Asks for the index of a text, or of the text of the message before with some changes. */
 export type IndexRequest = {id: number; options: SyntaxOptions} & (
@@ -27,6 +28,7 @@ export type IndexReply = {id: number} & (
 export function createIndexer(): (message: IndexRequest | TextPart) => IndexReply | undefined {
   let doc = Text.empty
   let parts = ""
+  let last: MarkdownIndex | undefined
   return message => {
     if ("part" in message) {
       parts += message.part
@@ -36,7 +38,10 @@ export function createIndexer(): (message: IndexRequest | TextPart) => IndexRepl
     try {
       doc = text === undefined ? ChangeSet.fromJSON(changes).apply(doc) : Text.of((parts + text).split("\n"))
       parts = ""
-      return {id, result: packIndex(computeMarkdownIndex(doc.toString(), options))}
+      const index = computeMarkdownIndex(doc.toString(), options)
+      const result = packIndex(index, last)
+      last = index
+      return {id, result}
     } catch (error) {
       return {id, error: error instanceof Error ? error.message : String(error)}
     }

@@ -1,4 +1,4 @@
-import type {IndexedBlock, IndexedBlockType, MarkdownIndex} from "./records"
+import {emptyIndex, type IndexedBlock, type IndexedBlockType, type MarkdownIndex} from "./records"
 
 const types: readonly IndexedBlockType[] = [
   "heading",
@@ -16,30 +16,61 @@ const types: readonly IndexedBlockType[] = [
 const fields = 7
 
 /**
- * An index on its way between threads. A long note has tens of thousands of blocks; taken over as objects they would
- * hold the page up.
+ * An index on its way between threads, as what has changed since the one before. A long note has tens of thousands of
+ * blocks; taking all of them over at every edit would hold the page up.
  */
 export interface PackedIndex extends Omit<MarkdownIndex, "blocks"> {
+  /** How many blocks stay at the start and at the end, and how far the latter have moved. */
+  first: number
+  last: number
+  shift: number
+  /** The blocks between them. */
   numbers: Int32Array<ArrayBuffer>
-  /** The blocks' texts, one after the other. */
   texts: string
 }
 
-export function packIndex({blocks, ...rest}: MarkdownIndex): PackedIndex {
-  const numbers = new Int32Array(blocks.length * fields)
+const isSame = (a: IndexedBlock, b: IndexedBlock, shift: number) =>
+  a.from + shift === b.from &&
+  a.to + shift === b.to &&
+  a.type === b.type &&
+  a.level === b.level &&
+  a.language === b.language &&
+  a.content === b.content &&
+  a.heading === b.heading
+
+export function packIndex({blocks, ...rest}: MarkdownIndex, before = emptyIndex): PackedIndex {
+  const old = before.blocks
+  const shortest = Math.min(old.length, blocks.length)
+  let first = 0
+  while (first < shortest && isSame(old[first]!, blocks[first]!, 0)) first++
+  const shift = shortest ? blocks.at(-1)!.from - old.at(-1)!.from : 0
+  let last = 0
+  while (last < shortest - first && isSame(old.at(-1 - last)!, blocks.at(-1 - last)!, shift)) last++
+
+  const changed = blocks.slice(first, blocks.length - last)
+  const numbers = new Int32Array(changed.length * fields)
   const texts: string[] = []
-  blocks.forEach(({from, to, type, level = 0, language, content, heading}, index) => {
+  changed.forEach(({from, to, type, level = 0, language, content, heading}, index) => {
     const lengths = [language, content, heading].map(text => {
       if (text !== undefined) texts.push(text)
       return text?.length ?? -1
     })
     numbers.set([from, to, types.indexOf(type), level, ...lengths], index * fields)
   })
-  return {...rest, numbers, texts: texts.join("")}
+  return {...rest, first, last, shift, numbers, texts: texts.join("")}
 }
 
-export function unpackIndex({numbers, texts, ...rest}: PackedIndex): MarkdownIndex {
-  const blocks: IndexedBlock[] = []
+const move = (
+  {from, to, type, tokens, level, language, content, heading}: IndexedBlock,
+  shift: number,
+): IndexedBlock => ({from: from + shift, to: to + shift, type, tokens, level, language, content, heading})
+
+export function unpackIndex(
+  {first, last, shift, numbers, texts, ...rest}: PackedIndex,
+  before = emptyIndex,
+): MarkdownIndex {
+  const old = before.blocks
+  const blocks = old.slice(0, first)
   const tokens: readonly never[] = []
   let read = 0
   const text = (length: number) => (length < 0 ? undefined : texts.slice(read, (read += length)))
@@ -54,5 +85,7 @@ export function unpackIndex({numbers, texts, ...rest}: PackedIndex): MarkdownInd
       content: text(numbers[at + 5]!),
       heading: text(numbers[at + 6]!),
     })
+  for (let index = old.length - last; index < old.length; index++)
+    blocks.push(shift ? move(old[index]!, shift) : old[index]!)
   return {...rest, blocks}
 }
