@@ -15,6 +15,7 @@ import type {XWindow} from "../x11/windowHints"
 import type {GuardReport} from "./guardReport"
 import {Heartbeat} from "./heartbeat"
 import type {PageTarget} from "./pageTarget"
+import type {Area} from "./transparency"
 import {WindowPlace, type WindowState} from "./windowPlace"
 
 /** What a window needs of its surroundings. */
@@ -27,6 +28,8 @@ export interface WindowSurroundings {
   bridgeAddress(window: ShellWindow): string
   workArea(bounds: Rectangle): Promise<Rectangle>
   closeTarget(targetId: string): void
+  /** Gives a window the form of what its page shows. */
+  cutOut(page: Session, cut: (areas: Area[]) => unknown): Promise<void>
   onDestroyed(window: BrowserWindow): void
 }
 
@@ -173,6 +176,8 @@ export class BrowserWindow implements ShellWindow {
     if (this.isDestroyed) return this.#surroundings.closeTarget(page.id)
     this.#attached.resolve({page, windowId})
     this.#tellManager(window => window.setStates())
+    if (this.options.transparent)
+      this.#tellManager(window => this.#surroundings.cutOut(session, areas => window.cut(areas)))
     if (this.isChild) page.askBeforeClosing()
     this.#heartbeat.start()
   }

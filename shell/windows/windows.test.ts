@@ -130,19 +130,48 @@ describe("the document lock", () => {
   })
 })
 
-it("tells the page where a chosen file lies, before the page's own handlers run", async () => {
-  const window = await test.openWindow()
-  const path = join(test.folder, "Notes 你好.md")
-  await writeFile(path, "text")
-  const page = test.shell.windows.get(window.id)!.target!
-  await window.evaluate(`
-    const input = document.body.appendChild(Object.assign(document.createElement("input"), {type: "file"}))
-    input.addEventListener("change", () => window.path = desktopBridge.getPathForFile(input.files[0]))`)
-  const {result} = await page.session.send("Runtime.evaluate", {
-    expression: "document.querySelector('input')",
+describe("a file from the desktop", () => {
+  const prepare = async () => {
+    const path = join(test.folder, "Notes 你好.md")
+    await writeFile(path, "text")
+    const window = await test.openWindow()
+    const {session} = test.shell.windows.get(window.id)!.target!
+    const drop = async () => {
+      const data = {items: [], files: [path], dragOperationsMask: 1}
+      for (const type of ["dragEnter", "dragOver", "drop"] as const)
+        await session.send("Input.dispatchDragEvent", {type, x: 50, y: 50, data})
+    }
+    return {path, window, session, drop}
+  }
+  const paths = "[...event.dataTransfer.files].map(desktopBridge.getPathForFile)"
+
+  it("has its path when the page handles the drop", async () => {
+    const {path, window, drop} = await prepare()
+    await window.evaluate(`
+      addEventListener("dragover", event => event.preventDefault())
+      addEventListener("drop", event => window.dropped = [event.clientX, ...${paths}], true)`)
+    await drop()
+    expect(await until(() => window.evaluate<unknown[] | undefined>("window.dropped"))).toEqual([50, path])
   })
-  await page.session.send("DOM.setFileInputFiles", {files: [path], objectId: result.objectId})
-  expect(await until(() => window.evaluate<string | undefined>("window.path"))).toBe(path)
+
+  it("has its path when a file input tells of it", async () => {
+    const {path, window, session} = await prepare()
+    await window.evaluate(`
+      const input = document.body.appendChild(Object.assign(document.createElement("input"), {type: "file"}))
+      input.addEventListener("change", () => window.path = desktopBridge.getPathForFile(input.files[0]))`)
+    const {result} = await session.send("Runtime.evaluate", {expression: "document.querySelector('input')"})
+    await session.send("DOM.setFileInputFiles", {files: [path], objectId: result.objectId})
+    expect(await until(() => window.evaluate<string | undefined>("window.path"))).toBe(path)
+  })
+
+  it("does not replace a page that has no use for it", async () => {
+    const {window, drop} = await prepare()
+    const before = await address(window)
+    await drop()
+    await sleep(300)
+    expect(await address(window)).toBe(before)
+    expect(test.shell.windows.all()).toContain(window)
+  })
 })
 
 it("lets a page open a window with the host's leave", async () => {

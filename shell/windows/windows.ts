@@ -6,6 +6,7 @@ import type {OpenRequest, PageGoneReason, Rectangle, ShellWindow, WindowOptions,
 import type {XWindowFinder} from "../x11/windowHints"
 import {type OpenedTarget, WindowOpener} from "./opener"
 import {type PageScripts, PageTarget} from "./pageTarget"
+import {cutOut} from "./transparency"
 import {BrowserWindow} from "./window"
 
 type Permission = Protocol.Browser.PermissionType
@@ -22,6 +23,9 @@ export interface WindowsOptions {
   scripts: PageScripts
   bridgeAddress(window: ShellWindow): string
   workArea(bounds: Rectangle): Promise<Rectangle>
+  /** Runs an expression in a page that nobody sees. */
+  evaluate<Value>(expression: string): Promise<Value>
+  scaleFactor(): Promise<number>
   /** Where there is an X server. */
   xWindows(): Promise<XWindowFinder | undefined>
 }
@@ -101,6 +105,8 @@ export class BrowserWindows implements Windows {
       browser: () => this.#session(),
       bridgeAddress: this.options.bridgeAddress,
       workArea: this.options.workArea,
+      cutOut: async (page, cut) =>
+        cutOut(page, expression => this.options.evaluate(expression), cut, await this.options.scaleFactor()),
       closeTarget: targetId => void this.#closeTarget(targetId),
       onDestroyed: closed => {
         this.#windows.delete(closed.id)

@@ -11,6 +11,12 @@ interface ScreenSaver {
   QueryInfo(window: number, answer: (error: Error | null, info: {idle: number}) => void): void
 }
 
+interface Shape {
+  Op: {Set: number}
+  Kind: {Bounding: number}
+  Rectangles(operation: number, kind: number, window: number, x: number, y: number, areas: number[][]): void
+}
+
 /** Events of the whole screen and of changed properties, as a window manager's clients see them. */
 const clientMessageMask = 0x180000
 
@@ -21,6 +27,7 @@ const ask = <Value>(call: (answer: (error: Error | null, value: Value) => void) 
 /** A connection to the X server, for what the browser cannot tell or do. Positions are in true pixels. */
 export class XDisplay {
   readonly events = new Emitter<[XEvent]>()
+  #shape?: Promise<Shape>
   readonly #atoms = new Map<string, Promise<number>>()
 
   private constructor(private readonly display: Display) {
@@ -95,6 +102,12 @@ export class XDisplay {
       this.client.QueryPointer(this.root, answer),
     )
     return {x, y}
+  }
+
+  /** The extension that gives windows other forms than rectangles. */
+  shape(): Promise<Shape> {
+    this.#shape ??= ask<Shape>(answer => this.client.require("shape", answer))
+    return this.#shape
   }
 
   /** Milliseconds since the last key or pointer input. */

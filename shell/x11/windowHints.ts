@@ -18,6 +18,8 @@ const [remove, add] = [0, 1]
 /** What `_MOTIF_WM_HINTS` lets the user do. */
 const [resize, move, close] = [2, 4, 32]
 
+type Area = [x: number, y: number, width: number, height: number]
+
 export interface Look {
   options: WindowOptions
   /** The window in front of which this one stays, as its dialog. */
@@ -30,6 +32,8 @@ export interface Look {
  */
 export class XWindow {
   minimumSize?: Size
+  /** What is left of a window that was cut out. */
+  #form?: Area[]
 
   constructor(
     private readonly x: XDisplay,
@@ -43,7 +47,8 @@ export class XWindow {
   async dress() {
     const {x, id} = this
     const {options, parent} = this.look
-    const {frame, focusable = true, visible = true} = options
+    const {frame, transparent, focusable = true, visible = true} = options
+    if (transparent) await this.cut([]) // nothing to see until its page has painted
     const isBare = frame === "none"
     // Flags: which of the next two fields count, what the user may do with the window and its decorations.
     // The type must be the property's own name.
@@ -74,6 +79,18 @@ export class XWindow {
     if (skipTaskbar || parent)
       await this.#setState(add, "_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER")
     if (parent) await this.#setState(add, "_NET_WM_STATE_MODAL")
+  }
+
+  /** Leaves of the window only these areas. */
+  async cut(areas: Area[]) {
+    this.#form = areas
+    const shape = await this.x.shape()
+    shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, this.id, 0, 0, areas)
+  }
+
+  /** The window manager has taken the window in, with a new and whole frame. */
+  async renewForm() {
+    if (this.#form) await this.cut(this.#form)
   }
 
   async #setState(action: number, ...states: string[]) {
@@ -130,9 +147,10 @@ export class XWindowFinder {
   /** @param className under which the browser's windows are known */
   static async start(x: XDisplay, className: string) {
     const finder = new XWindowFinder(x)
-    const [motifHints, normalHints] = await Promise.all([
+    const [motifHints, normalHints, managerState] = await Promise.all([
       x.atom("_MOTIF_WM_HINTS"),
       x.atom("WM_NORMAL_HINTS"),
+      x.atom("WM_STATE"),
     ])
     // Known beforehand, because a new window waits for nobody.
     await Promise.all(usedAtoms.map(name => x.atom(name)))
@@ -148,6 +166,8 @@ export class XWindowFinder {
         finder.#windows.delete(event.wid)
       } else if (event.name === "PropertyNotify" && event.atom === normalHints) {
         await finder.#windows.get(event.wid)?.keepMinimumSize()
+      } else if (event.name === "PropertyNotify" && event.atom === managerState) {
+        await finder.#windows.get(event.wid)?.renewForm()
       } else if (event.name === "PropertyNotify" && event.atom === motifHints && unknown.delete(event.wid)) {
         // The browser has just described the window; it shows it next.
         if (await isOurs(event.wid)) finder.#announce(event.wid)

@@ -1,3 +1,5 @@
+import {onUnused} from "./unusedEvents"
+
 /** What the browser would do with a key that no page handler used: open windows, search, print, zoom … */
 const commandKeys = new Set([
   ..."abcdefghijklmnopqrstuvwxyz0123456789+-=_",
@@ -24,15 +26,7 @@ function isBrowserCommand({key, ctrlKey, metaKey, altKey, shiftKey}: KeyboardEve
 /** Keeps the browser's own shortcuts from acting, and leaves the page every chance to use the key first. */
 export function keepBrowserKeysQuiet() {
   const refuse = (event: Event) => event.preventDefault()
-  addEventListener(
-    "keydown",
-    event => {
-      // Added anew during the dispatch, it runs after all other listeners.
-      removeEventListener("keydown", refuse)
-      if (isBrowserCommand(event)) addEventListener("keydown", refuse)
-    },
-    true,
-  )
+  onUnused("keydown", isBrowserCommand, refuse)
   // Listening to the wheel slows scrolling, so only while the key is down.
   const watchWheel = (event: KeyboardEvent) =>
     event.key === "Control" && addEventListener("wheel", refuse, {passive: false})

@@ -6,6 +6,7 @@
 import type {Shortcut} from "../../types"
 import type {GuardConfig, GuardReport} from "../../windows/guardReport"
 import {keepBrowserKeysQuiet} from "./browserKeys"
+import {onUnused} from "./unusedEvents"
 
 declare const shellConfig: GuardConfig
 /** Installed by the shell for this world only. */
@@ -69,7 +70,7 @@ function watchLinks() {
   const isOurs = (url: string) => isApplicationPage && url.startsWith(pages)
 
   const followLink = (event: MouseEvent) => {
-    if (event.defaultPrevented || event.button > 1) return
+    if (event.button > 1) return
     const link = event
       .composedPath()
       .find(node => node instanceof HTMLAnchorElement || node instanceof SVGAElement)
@@ -88,8 +89,8 @@ function watchLinks() {
     event.preventDefault()
     report({type: "link", url})
   }
-  addEventListener("click", followLink)
-  addEventListener("auxclick", followLink)
+  onUnused("click", () => true, followLink)
+  onUnused("auxclick", () => true, followLink)
 
   navigation.addEventListener("navigate", event => {
     if (event.destination.sameDocument || event.downloadRequest !== null) return
@@ -104,13 +105,15 @@ function watchLinks() {
 
 /** A file dropped where the page has no use for it would replace the page. */
 function refuseStrayFiles() {
-  for (const type of ["dragover", "drop"] as const) {
-    addEventListener(type, event => {
-      if (event.defaultPrevented || !event.dataTransfer?.types.includes("Files")) return
-      event.preventDefault()
-      event.dataTransfer.dropEffect = "none"
-    })
-  }
+  for (const type of ["dragover", "drop"] as const)
+    onUnused(
+      type,
+      event => event.dataTransfer?.types.includes("Files") === true,
+      event => {
+        event.preventDefault()
+        event.dataTransfer!.dropEffect = "none"
+      },
+    )
 }
 
 watchKeys()
