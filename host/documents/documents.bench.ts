@@ -62,6 +62,7 @@ for (const [language, line] of [
   revision = 0
   const text = line.repeat(Math.ceil((10 * 1024 ** 2) / Buffer.byteLength(line)))
   const {documentId} = await openDocument(`${language}.md`, text)
+  globalThis.gc?.()
   let slowest = 0
   for (let count = 0; count < 1000; count++) {
     const start = performance.now()

@@ -96,7 +96,7 @@ async function writeFlushed(
   path: string,
   text: ChunkedText,
   like?: FileStatus,
-  meanwhile?: () => Promise<void>,
+  meanwhile?: () => Promise<unknown>,
 ) {
   const file = await open(path, "wx", like ? Number(like.mode & 0o777n) : 0o666)
   try {
@@ -118,7 +118,8 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
   if (!before.isFile()) throw new Error("Not a regular document")
   const newText = textOf(text)
   const expectedText = expected === undefined ? undefined : textOf(expected)
-  await byTemporaryFile(document, newText, async listing => {
+  /** Answers whether there is anything to write. */
+  const check = async () => {
     const {text: oldText, isLossless} = await readText(document, expectedText)
     if (expectedText && !oldText.equals(expectedText))
       throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
@@ -128,16 +129,18 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
         "EENCODING",
         "The file is not UTF-8 text and stays as it is; save your edits under another name",
       )
-    const assertUnchanged = (isUnchanged: boolean) => {
-      if (isUnchanged) return
-      const message = "Document changed on disk; unsaved edits retained instead of overwriting it"
-      throw codedError("ECONFLICT", message)
-    }
+    return true
+  }
+  await byTemporaryFile(document, newText, async listing => {
+    const mayBeDone = !expectedText || expectedText.equals(newText)
+    if (mayBeDone && !(await check())) return false
     const temporary = await listing
-    await writeFlushed(temporary, newText, before, async () =>
-      assertUnchanged(await fileHolds(document, oldText)),
-    )
-    assertUnchanged(isSameVersion(await examine(document), before))
+    await writeFlushed(temporary, newText, before, check)
+    if (!isSameVersion(await examine(document), before))
+      throw codedError(
+        "ECONFLICT",
+        "Document changed on disk; unsaved edits retained instead of overwriting it",
+      )
     await rename(temporary, document)
     return true
   })
