@@ -43,7 +43,6 @@ export class QzEditor extends EditorSurface {
     this.failure = {error}
   }
   private readonly callbacks = new PendingWork(this.keepFailure)
-  private readonly tasks = new PendingWork(this.keepFailure)
   private readonly notices: ChangeNotices
   private outlineTimer?: ReturnType<typeof setTimeout>
 
@@ -153,12 +152,11 @@ export class QzEditor extends EditorSurface {
     this.setOnChange(onChange)
     this.setOnChangeSet(onChangeSet)
     this.binding.current = undefined
-    if (state) this.restoreState(state)
-    if (content !== undefined || !state) {
-      // The snapshot's text may differ from the file's, for example in its line breaks.
-      if (state) this.synchronizeContent(content!)
-      else this.setContent(content ?? "")
-    }
+    if (state) {
+      this.restoreState(state)
+      // The file may hold another text than the snapshot, if only in its line breaks.
+      if (content !== undefined) this.synchronizeContent(content)
+    } else this.setContent(content ?? "")
     this.binding.bind(documentId, revision)
   }
 
@@ -178,7 +176,6 @@ export class QzEditor extends EditorSurface {
     this.contentGeneration++
     this.revision++
     this.callbacks.startAnew()
-    this.tasks.startAnew()
   }
 
   /** Replaces the document by another text, without undo history and without a notice. */
@@ -193,7 +190,6 @@ export class QzEditor extends EditorSurface {
     this.notices.flush()
     this.startAnew()
     this.callbacks.forget()
-    this.tasks.forget()
     this.failure = undefined
     this.sourceRange = null
     this.composing = false
@@ -279,8 +275,7 @@ export class QzEditor extends EditorSurface {
     this.notices.flush()
     this.prepared = true
     this.reconfigure()
-    while (!this.tasks.isEmpty || !this.callbacks.isEmpty)
-      await Promise.all([this.tasks.settled(), this.callbacks.settled()])
+    while (!this.callbacks.isEmpty) await this.callbacks.settled()
     assertUnchanged()
     const {failure} = this
     if (failure) {
@@ -355,9 +350,9 @@ export class QzEditor extends EditorSurface {
 
   override destroy() {
     if (this.destroyed) return
-    this.startAnew()
     clearTimeout(this.outlineTimer)
     super.destroy()
+    this.startAnew()
     if (editorRegistry.lastFocused === this) editorRegistry.lastFocused = undefined
   }
 }

@@ -1,5 +1,5 @@
 import {closeCompletion} from "@codemirror/autocomplete"
-import {type EditorSelection, EditorState, type Transaction} from "@codemirror/state"
+import {EditorState, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import {fixUndoSelection} from "../commands/filters/undo-selection"
 import {createFormatCommand} from "../commands/format"
@@ -22,11 +22,12 @@ import {composition} from "./composition"
 import {EditorConfiguration} from "./configuration"
 import {editorExtensions} from "./extensions"
 import type {EditorHost, NestedEditor, SourceRange} from "./host"
+import {showIndexFailure} from "./index-failure"
 import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "./options"
 import type {EditorSnapshot} from "./snapshot"
+import {holdInPlace, isCaretVisible} from "./visibility"
 
 const defaultPlantumlServer = "https://www.plantuml.com/plantuml"
-const indexFailure = "块预览索引不可用，当前显示可编辑的 Markdown 源码。"
 
 /** Editors that exist inside another one. */
 export interface NestedRole {
@@ -125,7 +126,7 @@ export abstract class EditorSurface implements EditorHost {
   protected createState(text: RawText, snapshot?: EditorSnapshot): EditorState {
     return EditorState.create({
       doc: text.doc,
-      selection: snapshot?.state.selection as EditorSelection | undefined,
+      selection: snapshot?.state.selection,
       extensions: editorExtensions(
         {
           host: this,
@@ -245,26 +246,16 @@ export abstract class EditorSurface implements EditorHost {
     this.assertActive()
     // While the view is being made, its parts may ask already.
     if (!this.view || this.isComposing || this.dragging) return
-    const {main} = this.view.state.selection
-    const effects = [refreshVisualEffect.of()]
-    if (keepCaretVisible && this.isCaretVisible())
-      this.view.dispatch({effects: [...effects, EditorView.scrollIntoView(main.head)]})
-    else this.view.dispatch({effects})
-  }
-
-  private isCaretVisible() {
     const {view} = this
-    const {main} = view.state.selection
-    if (!view.hasFocus || !main.empty) return false
-    const caret = view.coordsAtPos(main.head)
-    const scroller = view.scrollDOM.getBoundingClientRect()
-    return caret !== null && caret.top >= scroller.top && caret.bottom <= scroller.bottom
+    const keepsCaret = keepCaretVisible && isCaretVisible(view)
+    const scroll = keepsCaret ? [EditorView.scrollIntoView(view.state.selection.main.head)] : []
+    view.dispatch({effects: [refreshVisualEffect.of(), ...scroll]})
   }
 
   visualDocument(state: EditorState): MarkdownIndex | undefined {
     this.blockIndex ??= new MarkdownBlockIndex(
       () => this.onIndexed(),
-      error => this.showIndexFailure(error),
+      error => showIndexFailure(this.view.dom, error),
     )
     const doc = frontMatterMaskedDocument(state, draftMaskedDocument(state))
     return this.blockIndex.get(doc, this.syntaxOptions)
@@ -279,18 +270,6 @@ export abstract class EditorSurface implements EditorHost {
     if (this.lastBlocks?.text !== text || this.lastBlocks.parser !== parser)
       this.lastBlocks = {text, parser, blocks: parser.blocks(text)}
     return this.lastBlocks.blocks
-  }
-
-  private showIndexFailure(error: Error) {
-    const {dom} = this.view
-    console.error("Markdown block preview unavailable", error)
-    dom.dispatchEvent(new CustomEvent("qz-editor-render-error", {detail: error}))
-    if (dom.querySelector(".qz-index-error")) return
-    const notice = dom.ownerDocument.createElement("div")
-    notice.className = "qz-index-error qz-render-error"
-    notice.role = "status"
-    notice.textContent = indexFailure
-    dom.prepend(notice)
   }
 
   getPlantumlServer() {
@@ -372,19 +351,12 @@ export abstract class EditorSurface implements EditorHost {
   }
 
   revealSource(from: number, to: number) {
-    const {state, scrollDOM} = this.view
-    const top = this.view.coordsAtPos(from)?.top
-    const scroller = scrollDOM.getBoundingClientRect()
-    const isOnScreen = top !== undefined && top >= scroller.top && top < scroller.bottom
-    const code = codeContextAt(state, from)
+    const code = codeContextAt(this.view.state, from)
     const isWhole = code?.fenced && code.node.from === from && code.node.to === to
     this.sourceRange = {from, to}
     this.view.dispatch({
       selection: {anchor: isWhole ? code.from : from},
-      effects: [
-        refreshVisualEffect.of(),
-        EditorView.scrollIntoView(from, isOnScreen ? {y: "start", yMargin: top - scroller.top} : {}),
-      ],
+      effects: [refreshVisualEffect.of(), holdInPlace(this.view, from)],
     })
     this.view.focus()
   }
