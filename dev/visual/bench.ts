@@ -7,7 +7,7 @@ import {defaultHighlightStyle, syntaxHighlighting} from "@codemirror/language"
 import {drawSelection, EditorView} from "@codemirror/view"
 import {createQzEditor} from "../../editor/api"
 
-const paragraphs = 20_000
+const paragraphs = Number(new URLSearchParams(location.search).get("n") ?? 20_000)
 const note = Array.from(
   {length: paragraphs},
   (_, index) => `Paragraph ${index} with **strong**, *soft* and \`plain\` words.`,

@@ -58,19 +58,19 @@ function itemText(item: SyntaxNode, line: Line): SyntaxNode | undefined {
   return child.from <= line.to && child.to >= line.from ? child : undefined
 }
 
-/** Reads a line; `top` is the syntax tree's top node. */
-export function readLine(state: EditorState, top: SyntaxNode, number: number): LineFacts {
-  const line = state.doc.line(number)
-  const prefixLength = quotePrefix(line.text).length
+/** The node that a line belongs to, though it may be blank. */
+function nodeOfLine(state: EditorState, top: SyntaxNode, line: Line, prefixLength: number): SyntaxNode {
   const blanks = /^[ \t]*/.exec(line.text.slice(prefixLength))![0].length
   const probe = Math.min(line.to, line.from + prefixLength + blanks + 1)
-  const continuedQuotedItem = quotedListContinuationLine(state, number)
-  const innermost =
-    continuedQuotedItem ??
-    listContinuationLine(state, number) ??
+  return (
+    listContinuationLine(state, line.number) ??
     unclosedFenceAtEnd(state, probe, top) ??
     top.resolve(probe, line.length && probe === line.to ? -1 : 1)
+  )
+}
 
+/** What stands around a line, read from its node outward. */
+function readAncestors(state: EditorState, innermost: SyntaxNode, line: number) {
   let inCode = false
   let item: SyntaxNode | undefined
   let itemIsQuoted = false
@@ -78,9 +78,8 @@ export function readLine(state: EditorState, top: SyntaxNode, number: number): L
   let textBlock: SyntaxNode | undefined
   let topBlock: SyntaxNode | undefined
   const quotes: EnclosingQuote[] = []
-  for (let node: SyntaxNode | null = innermost; node; node = node.parent) {
+  for (let node = innermost; node.parent; node = node.parent) {
     const {name} = node
-    if (!node.parent) break
     topBlock = node
     if (isRawBlock(name) && !isOneLineFence(state, node)) inCode = true
     if (isList(name)) listDepth++
@@ -91,34 +90,43 @@ export function readLine(state: EditorState, top: SyntaxNode, number: number): L
       quotes.push({
         node,
         listsBelow: listDepth,
-        starts: lineNumberAt(state, node.from) === number,
-        ends: lineNumberAt(state, node.to) === number,
+        starts: lineNumberAt(state, node.from) === line,
+        ends: lineNumberAt(state, node.to) === line,
       })
     else if (!textBlock && isTextBlock(state, node)) textBlock = node
   }
-  if (!textBlock && item) textBlock = itemText(item, line)
-  if (!textBlock && footnoteDefinition.test(line.text)) textBlock = topBlock
+  return {inCode, item, itemIsQuoted, listDepth, textBlock, topBlock, quotes}
+}
 
-  let alert: LineFacts["alert"]
+function findAlert(state: EditorState, quotes: readonly EnclosingQuote[]): LineFacts["alert"] {
   for (const quote of quotes) {
     const type = alertTypeOf(state, quote.node)
-    if (!type) continue
-    alert = {...quote, type}
-    break
+    if (type) return {...quote, type}
   }
+}
+
+/** Reads a line; `top` is the syntax tree's top node. */
+export function readLine(state: EditorState, top: SyntaxNode, number: number): LineFacts {
+  const line = state.doc.line(number)
+  const prefixLength = quotePrefix(line.text).length
+  const continuedItem = quotedListContinuationLine(state, number)
+  const innermost = continuedItem ?? nodeOfLine(state, top, line, prefixLength)
+  const {item, itemIsQuoted, topBlock, ...around} = readAncestors(state, innermost, number)
+  const textBlock =
+    around.textBlock ??
+    (item && itemText(item, line)) ??
+    (footnoteDefinition.test(line.text) ? topBlock : undefined)
   return {
+    ...around,
     line,
     prefixLength,
     run: blankRunAt(state, top, number),
-    inCode,
     item: itemIsQuoted ? undefined : item,
-    listDepth,
-    quotes,
     textBlock,
     topBlock: topBlock ?? innermost,
     hasTopBlock: topBlock !== undefined,
-    alert,
+    alert: findAlert(state, around.quotes),
     isHardBreakTail: isBlankQuoteLine(line.text) && isHardBreakTailLine(state, number),
-    continuesQuotedItem: continuedQuotedItem !== undefined,
+    continuesQuotedItem: continuedItem !== undefined,
   }
 }

@@ -11,8 +11,10 @@ import type {InlinePass} from "./pass"
 const tagNames =
   "u|sub|sup|span|font|b|strong|i|em|ins|s|del|strike|mark|code|kbd|samp|a|abbr|q|time|big|small|cite|dfn|var"
 
-/** Where an inline element may begin. */
-export const INLINE_HTML_TAG = new RegExp(`(?<!\\\\)<(?:${tagNames})\\b`, "gi")
+/** Pattern of what an inline element begins with. */
+export const inlineTagStart = `<(?:${tagNames})\\b`
+
+const unescapedTagStart = new RegExp(`(?<!\\\\)${inlineTagStart}`, "gi")
 
 const longestParagraph = 16384
 
@@ -41,7 +43,7 @@ export function multilineInlineHtmlRanges(pass: InlinePass): TextRange[] {
   for (const block of blocks.values()) {
     const text = pass.text(block)
     let resume = 0
-    for (const {index} of text.matchAll(INLINE_HTML_TAG)) {
+    for (const {index} of text.matchAll(unescapedTagStart)) {
       if (index < resume) continue
       const tag = readHtmlTag(text, index)
       if (!tag || !isTagAllowed(pass, tag.name)) continue
@@ -142,7 +144,7 @@ export function decorateMultilineElements(pass: InlinePass) {
 export function activateElements(pass: InlinePass) {
   for (const {text, from: start} of pass.lines) {
     if (!text.includes("<")) continue
-    for (const {index} of text.matchAll(INLINE_HTML_TAG)) {
+    for (const {index} of text.matchAll(unescapedTagStart)) {
       const from = start + index
       const end = findHtmlElementEnd(text, index)
       if (end < 0 || !pass.tests.caretAt(from, start + end) || pass.isClaimed(from)) continue

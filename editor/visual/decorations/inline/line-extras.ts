@@ -5,7 +5,7 @@ import {findHtmlElementEnd} from "../../../markdown/html-tags"
 import type {TextRange} from "../../structure"
 import {FootnoteBackrefWidget} from "../../widgets/footnote-backref"
 import {TextWidget} from "../../widgets/text"
-import {decorateElement, INLINE_HTML_TAG} from "./html-elements"
+import {decorateElement, inlineTagStart} from "./html-elements"
 import type {InlinePass, NamedRange} from "./pass"
 
 const completedTask = /^\s*(?:[-+*]|\d+[.)])\s+\[[xX]\]/
@@ -55,10 +55,7 @@ const isLiteral = (literals: readonly NamedRange[], {from, to}: TextRange, isEle
       !(isElement && node.name === "InlineCode" && node.from > from && node.to < to),
   )
 
-const footnoteOrElement = new RegExp(
-  `\\[\\^([^\\]\\n]+)\\]|${INLINE_HTML_TAG.source.replace("(?<!\\\\)", "")}`,
-  "gi",
-)
+const footnoteOrElement = new RegExp(`\\[\\^([^\\]\\n]+)\\]|${inlineTagStart}`, "gi")
 
 function decorateFootnotesAndElements(pass: InlinePass, line: Line) {
   const {text} = line

@@ -157,20 +157,19 @@ const rules: Readonly<Record<string, NodeRule>> = {
 
 /** Decorates the nodes of every visible range, each node once. */
 export function decorateNodes(pass: InlinePass) {
-  const visited = new Set<string>()
   const alerts = [...pass.layout.alerts.values()]
+  let doneUpTo = -1
   for (const range of pass.ranges) {
     const enter = ({name, from, to, node}: SyntaxNodeRef) => {
       const rule = rules[name]
       if (from === to) return
       if (pass.isCovered(from, to) || pass.isClaimed(from, to)) return false
-      if (!rule) return
-      const key = `${name} ${from} ${to}`
-      if (visited.has(key) && name !== "FencedCode") return
-      visited.add(key)
+      // Code is decorated line by line, and may have more of them in this range.
+      if (!rule || (from <= doneUpTo && rule !== code)) return
       if (alerts.some(alert => alert.from <= from && alert.to >= to)) return false
       return rule(pass, node, range)
     }
     pass.tree.iterate({...range, mode: markdownOnly, enter})
+    doneUpTo = range.to
   }
 }

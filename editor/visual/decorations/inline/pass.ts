@@ -47,7 +47,6 @@ export class InlinePass {
   /** Numbers of the code lines that are done. */
   readonly decoratedLines = new Set<number>()
   layout: LineLayout = {ranges: [], markers: new Map(), atomic: [], alerts: new Map()}
-  private readonly revealedNodes = new Map<string, boolean>()
 
   constructor(
     readonly host: EditorHost,
@@ -89,15 +88,9 @@ export class InlinePass {
     return this.isActive(from, to) || this.tests.inSource(from, to)
   }
 
+  /** Whether the marks of a node show. */
   isRevealed(node: SyntaxNode): boolean {
-    const {name, from, to} = node
-    const key = `${name} ${from} ${to}`
-    let revealed = this.revealedNodes.get(key)
-    if (revealed === undefined) {
-      revealed = INLINE_FORMAT_NODES.has(name) ? this.isActive(from, to) : this.hasCaretAtMark(node)
-      this.revealedNodes.set(key, revealed)
-    }
-    return revealed
+    return INLINE_FORMAT_NODES.has(node.name) ? this.isActive(node.from, node.to) : this.hasCaretAtMark(node)
   }
 
   private hasCaretAtMark(node: SyntaxNode) {
