@@ -40,9 +40,12 @@ async function openPages(count: number) {
   return pages
 }
 
-/** Waits until the window has loaded this many documents since the start. */
-const loaded = (count: number) =>
-  application.until(() => application.output.split("Renderer document loaded").length > count)
+/** A page after a crash. Connections from before it, or made too early, don't see the page. */
+const pageAfterCrash = (part: string) =>
+  application.until(async () => {
+    await application.connect()
+    return application.pages().find(page => page.url().includes(part))
+  })
 
 beforeEach(async () => {
   const home = await mkdtemp(join(tmpdir(), "folivant-home-"))
@@ -109,17 +112,14 @@ it("brings windows back with their text after a page or the whole browser has di
   await writing(first).fill("not saved yet")
   await has(first, "unsaved, present")
   await first.goto("chrome://crash").catch(() => {})
-  await loaded(2)
-  await application.connect()
-  const recovery = await application.page("data:")
+  const recovery = await pageAfterCrash("data:")
   await recovery.getByRole("link", {name: "Reload application"}).click()
   const [reloaded] = (await openPages(1)) as [Page]
   expect(await writing(reloaded).inputValue()).toBe("not saved yet")
 
   const browser = await application.context.browser()!.newBrowserCDPSession()
   await browser.send("Browser.crash").catch(() => {})
-  await loaded(4)
-  await application.connect()
+  await pageAfterCrash(address)
   const [restarted] = (await openPages(1)) as [Page]
   expect(await writing(restarted).inputValue()).toBe("not saved yet")
   await press(restarted, "Save")
