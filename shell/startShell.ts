@@ -37,7 +37,7 @@ export function startShell(options: ApplicationOptions) {
     readFileSync(join(options.resources, "shell", "inject", `${name}.js`), "utf8")
   const pages = `${pathToFileURL(options.resources).href}/`
 
-  const bridge = new PageBridge(window => windows.get(window.id)?.pageLeft.emit())
+  const bridge = new PageBridge(window => windows.get(window.id)?.emitters.pageLeft.emit())
   const {x11, xWindows} = connectOnce(options.name)
   const windows = new BrowserWindows({
     pages,

@@ -5,7 +5,7 @@ const patience = 10_000
 /** Notices when a page stops to answer, and when it answers again. */
 export class Heartbeat {
   #timer?: NodeJS.Timeout
-  #isResponsive = true
+  isResponsive = true
 
   /** @param ask resolves when the page answers; rejects when there is no page to ask */
   constructor(
@@ -31,15 +31,15 @@ export class Heartbeat {
       this.#tell(true)
       this.start()
     } catch {
-      this.#isResponsive = true // nothing to ask any more; whoever starts it again has a new page
+      this.isResponsive = true // nothing to ask any more; whoever starts it again has a new page
     } finally {
       clearTimeout(late)
     }
   }
 
   #tell(isResponsive: boolean) {
-    if (this.#isResponsive === isResponsive) return
-    this.#isResponsive = isResponsive
+    if (this.isResponsive === isResponsive) return
+    this.isResponsive = isResponsive
     this.onChange(isResponsive)
   }
 }

@@ -33,11 +33,11 @@ export class PageTarget {
   #loadedDocument = ""
   /** The shell itself ends the page's process. */
   isBeingEnded = false
-  #hasCrashed = false
+  hasCrashed = false
   #scripts: string[] = []
   #guardContext?: number
-  /** A document made by the host, as the one foreign address that may load. */
-  #ownDocument?: string
+  /** The shell has given it a document; before that it is an empty page that counts for nobody. */
+  #hasDocument = false
 
   constructor(
     readonly id: string,
@@ -46,13 +46,11 @@ export class PageTarget {
     private readonly scripts: PageScripts,
   ) {
     session.on("Inspector.targetCrashed", () => {
-      this.#hasCrashed = true
+      this.hasCrashed = true
     })
     session.on("Fetch.requestPaused", ({requestId, request, frameId}) => {
-      const isAllowed =
-        request.url.startsWith(pages) ||
-        request.url === this.#ownDocument ||
-        (frameId !== id && /^data:application\/pdf[;,]/i.test(request.url))
+      // Documents in "data:" addresses, such as PDF files in frames, can reach nothing of ours.
+      const isAllowed = request.url.startsWith(pages) || request.url.startsWith("data:")
       if (isAllowed) return this.#tell("Fetch.continueRequest", {requestId})
       this.#tell("Fetch.failRequest", {requestId, errorReason: "Aborted"})
       if (frameId === id) this.refused.emit(request.url)
@@ -70,8 +68,7 @@ export class PageTarget {
       this.#tell("Runtime.releaseObjectGroup", {objectGroup: "console"}),
     )
     session.on("Page.lifecycleEvent", ({name, frameId, loaderId}) => {
-      // The blank page before the first navigation counts for nobody.
-      if (name !== "load" || frameId !== id || !this.#ownDocument) return
+      if (name !== "load" || frameId !== id || !this.#hasDocument) return
       this.#loadedDocument = loaderId
       this.loaded.emit()
     })
@@ -82,17 +79,17 @@ export class PageTarget {
    * hanging page can neither take settings nor be left.
    */
   async revive() {
-    if (!this.#ownDocument) return // nothing has run in it yet
-    if (!this.#hasCrashed && !(await this.#answers())) {
+    if (!this.#hasDocument) return // nothing has run in it yet
+    if (!this.hasCrashed && !(await this.#answers())) {
       const crash = new Promise<void>(resolve => this.session.on("Inspector.targetCrashed", () => resolve()))
       this.isBeingEnded = true
       this.#tell("Page.crash")
       await crash
     }
-    if (!this.#hasCrashed) return
-    this.#ownDocument = undefined
+    if (!this.hasCrashed) return
+    this.#hasDocument = false
     await this.session.send("Page.navigate", {url: "about:blank"})
-    this.#hasCrashed = false
+    this.hasCrashed = false
     this.isBeingEnded = false
   }
 
@@ -137,7 +134,7 @@ export class PageTarget {
 
   /** Resolves when the document is there; what it answers resolves when it has loaded. */
   async navigate(url: string): Promise<{load: Promise<void>}> {
-    this.#ownDocument = url
+    this.#hasDocument = true
     const {errorText, loaderId} = await this.session.send("Page.navigate", {url})
     if (errorText) throw new Error(`The page could not be loaded: ${errorText}`)
     return {load: this.#untilLoaded(loaderId)}
@@ -146,11 +143,15 @@ export class PageTarget {
   #untilLoaded(loaderId?: string) {
     return new Promise<void>(resolve => {
       if (!loaderId || this.#loadedDocument === loaderId) return resolve()
-      const remove = this.loaded.event(() => {
-        if (this.#loadedDocument !== loaderId) return
-        remove()
+      const finish = () => {
+        for (const stop of stops) stop()
         resolve()
-      })
+      }
+      // A page that dies meanwhile has its own event.
+      const stops = [
+        this.loaded.event(() => this.#loadedDocument === loaderId && finish()),
+        this.session.on("Inspector.targetCrashed", finish),
+      ]
     })
   }
 

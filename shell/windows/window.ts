@@ -1,10 +1,9 @@
 import type {Session} from "../browser/connection"
 import {defer} from "../deferred"
-import {Emitter, mayGoOn} from "../events"
+import {mayGoOn} from "../events"
 import type {
   OpenRequest,
   PageGoneReason,
-  Preventable,
   Rectangle,
   ShellWindow,
   Shortcut,
@@ -16,6 +15,7 @@ import type {GuardReport} from "./guardReport"
 import {Heartbeat} from "./heartbeat"
 import type {PageTarget} from "./pageTarget"
 import type {Area} from "./transparency"
+import {WindowEvents} from "./windowEvents"
 import {WindowPlace, type WindowState} from "./windowPlace"
 
 /** What a window needs of its surroundings. */
@@ -43,7 +43,7 @@ type Shown = {page: string; parameters: Record<string, string>} | {html: string}
 
 const isExternal = (url: string) => /^(https?|mailto|tel):/i.test(url)
 
-export class BrowserWindow implements ShellWindow {
+export class BrowserWindow extends WindowEvents implements ShellWindow {
   isDestroyed = false
   isFocused = false
   isVisible: boolean
@@ -64,44 +64,12 @@ export class BrowserWindow implements ShellWindow {
   #decideOpenWindow: (request: OpenRequest) => WindowOptions | undefined = () => undefined
   #developerTools?: string
   #holders = 0
-
-  readonly #closeRequested = new Emitter<[Preventable]>()
-  readonly #closed = new Emitter()
-  readonly #shownAgain = new Emitter()
-  readonly #focused = new Emitter()
-  readonly #blurred = new Emitter()
-  readonly #unresponsive = new Emitter()
-  readonly #responsive = new Emitter()
-  readonly #pageGone = new Emitter<[{reason: PageGoneReason; exitCode: number}]>()
-  readonly #pageLoaded = new Emitter()
-  readonly #link = new Emitter<[url: string]>()
-  readonly #externalLink = new Emitter<[url: string]>()
-  readonly pageLeft = new Emitter()
-  readonly childOpened = new Emitter<[child: ShellWindow, request: OpenRequest]>()
-
-  readonly onCloseRequested = this.#closeRequested.event
-  readonly onClosed = this.#closed.event
-  readonly onShown = this.#shownAgain.event
-  readonly onFocused = this.#focused.event
-  readonly onBlurred = this.#blurred.event
-  readonly onUnresponsive = this.#unresponsive.event
-  readonly onResponsive = this.#responsive.event
-  readonly onPageGone = this.#pageGone.event
-  readonly onPageLoaded = this.#pageLoaded.event
-  readonly onPageLeft = this.pageLeft.event
-  readonly onLink = this.#link.event
-  readonly onExternalLink = this.#externalLink.event
-  readonly onChildWindow = this.childOpened.event
-  readonly onMinimised
-  readonly onMaximised
-  readonly onRestored
-  readonly onFullScreenChanged
-  readonly onMoved
-  readonly onResized
+  /** The window comes back without the keyboard. */
+  #staysInactive = false
 
   readonly #heartbeat = new Heartbeat(
     async () => (await this.#attached.promise).page.session.send("Runtime.evaluate", {expression: "0"}),
-    isResponsive => (isResponsive ? this.#responsive : this.#unresponsive).emit(),
+    isResponsive => (isResponsive ? this.emitters.responsive : this.emitters.unresponsive).emit(),
   )
 
   constructor(
@@ -110,16 +78,11 @@ export class BrowserWindow implements ShellWindow {
     readonly isInternal: boolean,
     surroundings: WindowSurroundings,
   ) {
+    super()
     this.#surroundings = surroundings
     this.#parameters = options.parameters ?? {}
     this.isVisible = options.visible ?? true
-    this.place = new WindowPlace(options.bounds, options.minimumSize ?? {width: 0, height: 0})
-    this.onMinimised = this.place.minimised.event
-    this.onMaximised = this.place.maximised.event
-    this.onRestored = this.place.restored.event
-    this.onFullScreenChanged = this.place.fullScreenChanged.event
-    this.onMoved = this.place.moved.event
-    this.onResized = this.place.resized.event
+    this.place = new WindowPlace(options.bounds, options.minimumSize ?? {width: 0, height: 0}, this.emitters)
   }
 
   get bounds() {
@@ -149,6 +112,11 @@ export class BrowserWindow implements ShellWindow {
     return this.#target
   }
 
+  /** The page, while it can be expected to do something for the shell. */
+  get answeringTarget() {
+    return this.#target && !this.#target.hasCrashed && this.#heartbeat.isResponsive ? this.#target : undefined
+  }
+
   // -------------------------------------------------------------------------------- the browser's side
 
   /** The browser has opened this window, for the first time or again. */
@@ -159,7 +127,7 @@ export class BrowserWindow implements ShellWindow {
     if (this.isChild) page.setDocumentSettings(this.#documentSettings()).catch(() => {})
     page.reports.event(report => this.#hear(report))
     page.refused.event(url => this.#follow(url))
-    page.loaded.event(() => this.#pageLoaded.emit())
+    page.loaded.event(() => this.emitters.pageLoaded.emit())
     session.on("Page.javascriptDialogOpening", ({type}) => {
       if (type !== "beforeunload") return
       session.send("Page.handleJavaScriptDialog", {accept: this.#isLeaving}).catch(() => {})
@@ -198,7 +166,7 @@ export class BrowserWindow implements ShellWindow {
   pageEnded(reason: PageGoneReason, exitCode: number) {
     this.#heartbeat.stop()
     if (this.#target?.isBeingEnded) return
-    this.#pageGone.emit({reason, exitCode})
+    this.emitters.pageGone.emit({reason, exitCode})
   }
 
   decideOnChild(request: OpenRequest) {
@@ -210,14 +178,20 @@ export class BrowserWindow implements ShellWindow {
   #hear(report: GuardReport) {
     if (report.type === "link") return this.#follow(report.url)
     if (report.type === "shortcut") return this.#shortcuts[report.index]?.run({isRepeat: report.isRepeat})
-    this.#do(({windowId}) => this.place.refresh(this.#surroundings.browser(), windowId))
+    this.#tell(async ({windowId}) => {
+      const wasMinimised = this.isMinimised
+      await this.place.refresh(this.#surroundings.browser(), windowId)
+      // Some window managers give such a window the keyboard before its page can take it.
+      if (wasMinimised && !this.isMinimised && !this.#staysInactive) this.focus()
+      this.#staysInactive = false
+    })
     this.#setFocused(report.isFocused)
   }
 
   /** A link that leads out of our pages. */
   #follow(url: string) {
-    if (this.content === "html") this.#link.emit(url)
-    else if (isExternal(url)) this.#externalLink.emit(url)
+    if (this.content === "html") this.emitters.link.emit(url)
+    else if (isExternal(url)) this.emitters.externalLink.emit(url)
   }
 
   followExternal(url: unknown) {
@@ -227,7 +201,7 @@ export class BrowserWindow implements ShellWindow {
   #setFocused(isFocused: boolean) {
     if (this.isFocused === isFocused) return
     this.isFocused = isFocused
-    ;(isFocused ? this.#focused : this.#blurred).emit()
+    ;(isFocused ? this.emitters.focused : this.emitters.blurred).emit()
   }
 
   /** Runs a command when the window is there and the commands before it are done. */
@@ -263,9 +237,9 @@ export class BrowserWindow implements ShellWindow {
     const {load} = await this.#do(async ({page}) => {
       this.#shown = shown
       this.#isLeaving = true
-      await page.revive()
-      await page.setDocumentSettings(this.#documentSettings())
       try {
+        await page.revive()
+        await page.setDocumentSettings(this.#documentSettings())
         return await page.navigate(url)
       } finally {
         this.#isLeaving = this.isDestroyed
@@ -349,11 +323,14 @@ export class BrowserWindow implements ShellWindow {
   }
 
   showInactive() {
-    if (this.isMinimised) this.restore()
+    if (this.isMinimised) {
+      this.#staysInactive = true
+      this.restore()
+    }
     if (this.isVisible) return
     this.isVisible = true
     this.#tellManager(window => window.show())
-    this.#shownAgain.emit()
+    this.emitters.shown.emit()
   }
 
   focus() {
@@ -421,7 +398,7 @@ export class BrowserWindow implements ShellWindow {
   // -------------------------------------------------------------------------------- closing
 
   close() {
-    if (!this.isDestroyed && mayGoOn(this.#closeRequested)) this.destroy()
+    if (!this.isDestroyed && mayGoOn(this.emitters.closeRequested)) this.destroy()
   }
 
   destroy() {
@@ -433,6 +410,6 @@ export class BrowserWindow implements ShellWindow {
     if (this.#target) this.#surroundings.closeTarget(this.#target.id)
     this.#attached.reject(new Error("The window is closed"))
     this.#surroundings.onDestroyed(this)
-    this.#closed.emit()
+    this.emitters.closed.emit()
   }
 }

@@ -1,22 +1,17 @@
 import type {Session} from "../browser/connection"
-import {Emitter} from "../events"
 import type {Rectangle, Size} from "../types"
+import type {WindowEvents} from "./windowEvents"
 
 export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen"
 
 /** Where a window lies and in which state; the last known values are there at once. */
 export class WindowPlace {
   state: WindowState = "normal"
-  readonly minimised = new Emitter()
-  readonly maximised = new Emitter()
-  readonly restored = new Emitter()
-  readonly fullScreenChanged = new Emitter<[on: boolean]>()
-  readonly moved = new Emitter()
-  readonly resized = new Emitter()
 
   constructor(
     public bounds: Rectangle,
     public minimumSize: Size,
+    private readonly emitters: WindowEvents["emitters"],
   ) {}
 
   /** Takes the new bounds and answers them; the window follows with `apply`. */
@@ -50,17 +45,17 @@ export class WindowPlace {
     this.state = windowState
     if (windowState !== "minimized") {
       this.bounds = {x, y, width, height}
-      if (old.x !== x || old.y !== y) this.moved.emit()
-      if (old.width !== width || old.height !== height) this.resized.emit()
+      if (old.x !== x || old.y !== y) this.emitters.moved.emit()
+      if (old.width !== width || old.height !== height) this.emitters.resized.emit()
     }
     if (oldState !== windowState) this.#tellState(oldState, windowState)
   }
 
   #tellState(from: WindowState, to: WindowState) {
-    if (from === "fullscreen") this.fullScreenChanged.emit(false)
-    if (from === "minimized" || (from === "maximized" && to === "normal")) this.restored.emit()
-    if (to === "minimized") this.minimised.emit()
-    if (to === "maximized") this.maximised.emit()
-    if (to === "fullscreen") this.fullScreenChanged.emit(true)
+    if (from === "fullscreen") this.emitters.fullScreenChanged.emit(false)
+    if (from === "minimized" || (from === "maximized" && to === "normal")) this.emitters.restored.emit()
+    if (to === "minimized") this.emitters.minimised.emit()
+    if (to === "maximized") this.emitters.maximised.emit()
+    if (to === "fullscreen") this.emitters.fullScreenChanged.emit(true)
   }
 }

@@ -72,7 +72,10 @@ export class BrowserWindows implements Windows {
     if (first) this.#dress(first)
     await browser.start(first?.bounds)
     this.#browser = browser
-    const opener = new WindowOpener(browser, () => this.#everyWindow().find(window => window.target)?.target)
+    const opener = new WindowOpener(
+      browser,
+      () => this.#everyWindow().find(window => window.answeringTarget)?.answeringTarget,
+    )
     this.#opener = opener
     const {browser: session} = browser.connection
     session.on("Target.detachedFromTarget", ({sessionId}) => this.#reopen(sessionId))
@@ -160,7 +163,7 @@ export class BrowserWindows implements Windows {
     this.#dress(child)
     return target => {
       this.#attachWindow(child, target).catch(error => console.error(error))
-      opener.childOpened.emit(child, request)
+      opener.emitters.childWindow.emit(child, request)
     }
   }
 

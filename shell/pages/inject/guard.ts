@@ -92,6 +92,8 @@ function watchLinks() {
   onUnused("click", () => true, followLink)
   onUnused("auxclick", () => true, followLink)
 
+  // What frames may load is decided when they load it.
+  if (window !== window.top) return
   navigation.addEventListener("navigate", event => {
     if (event.destination.sameDocument || event.downloadRequest !== null) return
     if (event.navigationType === "reload" || isOurs(event.destination.url)) {
