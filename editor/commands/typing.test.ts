@@ -97,6 +97,23 @@ describe("in the real browser", () => {
     expect(skipped, "every key is a step of its own").toEqual([])
   })
 
+  it("renumbers a long list in one step", async () => {
+    const list = (from: number, to: number) =>
+      Array.from({length: to - from + 1}, (_, index) => `${from + index}. item`).join("\n")
+    const before = `1. item|\n${list(2, 1500)}`
+    await show(before)
+    await press("Enter")
+    const after = `1. item\n2. |\n${list(3, 1501)}`
+    await page.waitForFunction(after => window.markedText() === after, after)
+    await undo()
+    expect(await text()).toBe(before)
+    await page.keyboard.press("Control+y")
+    expect((await text()).replace("|", "")).toBe(after.replace("|", ""))
+    expect((await press("Enter", "Control+z", "Control+z")).at(-1)!.replace("|", "")).toBe(
+      before.replace("|", ""),
+    )
+  })
+
   it("takes input methods' text where marks are hidden", async () => {
     const compose = async (marked: string, result = "你好") => {
       await show(marked)

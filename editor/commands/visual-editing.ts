@@ -5,6 +5,7 @@ import {autoCloseFencesPlugin} from "./fences/auto-close"
 import {autoCloseFence} from "./fences/closing"
 import {inputFilters} from "./filters"
 import {finishFenceComposition} from "./filters/empty-fence"
+import {followUpChanges} from "./follow-up"
 import {visualKeymap} from "./keys/visual-keymap"
 import {draftFence} from "./shared"
 
@@ -20,6 +21,7 @@ function closeDraftFence(host: EditorHost, view: EditorView) {
  * Installed in every mode: its rules read the host's mode at every key.
  */
 export const visualEditingExtension = (host: EditorHost) => [
+  followUpChanges,
   inputFilters(host),
   autoCloseFencesPlugin(host),
   EditorView.domEventHandlers({

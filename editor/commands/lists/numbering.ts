@@ -1,4 +1,4 @@
-import type {ChangeSpec, EditorState} from "@codemirror/state"
+import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {adjacentSibling, isBlankQuoteLine, lastContentChild, quotePrefix} from "../shared"
 import {isListItem} from "../tree"
@@ -25,12 +25,18 @@ export function nextNumberIn(state: EditorState, parent: SyntaxNode, delimiter: 
   return number?.delimiter === delimiter ? number.value + 1 : 1
 }
 
+interface TextChange {
+  from: number
+  to?: number
+  insert?: string
+}
+
 /**
  * Gathers how list items move and get new numbers, as one set of changes: a line can be shifted both because
  * its item moves and because the item's number gains or loses a digit.
  */
 export class ListChanges {
-  private readonly numbers: ChangeSpec[] = []
+  private readonly numbers: TextChange[] = []
   private readonly shifts = new Map<number, number>()
 
   /**
@@ -97,7 +103,8 @@ export class ListChanges {
     return /^[ \t]*/.exec(text.slice(this.quoteLength(text)))![0].length
   }
 
-  get changes(): ChangeSpec[] {
+  /** In the order of their places. */
+  get changes(): TextChange[] {
     const changes = [...this.numbers]
     for (const [number, columns] of this.shifts) {
       const {from, text} = this.state.doc.line(number)
@@ -109,6 +116,6 @@ export class ListChanges {
       } else if (columns < 0)
         changes.push({from: start, to: start + Math.min(-columns, this.indentation(number))})
     }
-    return changes
+    return changes.sort((a, b) => a.from - b.from)
   }
 }
