@@ -163,7 +163,7 @@ describe("indexing in the background", () => {
     state = EditorState.create({doc: `# Title\n\n${"text\n\n".repeat(400_000)}# End`})
     get()
     await vi.advanceTimersByTimeAsync(500)
-    expect(LocalWorker.requests).toHaveLength(3)
+    expect(LocalWorker.requests.length).toBeGreaterThan(3)
     expect(get()?.blocks.map(({heading}) => heading)).toEqual(["Title", "End"])
   })
 

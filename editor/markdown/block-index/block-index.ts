@@ -6,7 +6,7 @@ import {unpackIndex} from "./packing"
 import {emptyIndex, type MarkdownIndex} from "./records"
 
 const pause = 80
-const partLength = 1_000_000
+const partLength = 400_000
 
 const post = (worker: Worker, message: IndexRequest | TextPart) => worker.postMessage(message)
 
