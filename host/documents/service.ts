@@ -8,8 +8,8 @@ import {
   type SaveResult,
   type SentDocumentState,
 } from "../../packages/core"
-import {logEvent} from "../logging"
 import {ChunkedText} from "./chunked-text"
+import {DocumentFiles} from "./document-files"
 import {applyEdit, staleEdit} from "./edits"
 import {errorCode} from "./errors"
 import {DocumentSaver, type ReplaceText, type SaveOptions} from "./saver"
@@ -21,7 +21,6 @@ import {
   identityOf,
   isDraft,
   keyOf,
-  ownPath,
   realPath,
   stateOf,
   withSlashes,
@@ -43,10 +42,9 @@ export interface ReleaseOptions {
 export class DocumentService {
   private readonly sessions: DocumentSessions
   private readonly saver: DocumentSaver
+  private readonly files: DocumentFiles
   /** Windows that are about to go: they can neither open nor edit. */
   private readonly sealedOwners = new Set<number>()
-  /** Documents whose file is being deleted or moved. */
-  private readonly mutating = new Set<DocumentSession>()
 
   constructor(
     private readonly coordinator: WriteCoordinator,
@@ -55,6 +53,7 @@ export class DocumentService {
   ) {
     this.sessions = new DocumentSessions(notify)
     this.saver = new DocumentSaver(this.sessions, coordinator, write)
+    this.files = new DocumentFiles(this.sessions, coordinator, id => this.sealedOwners.has(id))
   }
 
   // ------------------------------------------------------------------------------------ opening, reading
@@ -198,7 +197,7 @@ export class DocumentService {
   freeze(windowId: number, isFrozen: boolean) {
     if (!isFrozen && this.sealedOwners.has(windowId)) return
     for (const session of this.sessions.writtenBy(windowId)) {
-      if (session.state.frozen === isFrozen || (!isFrozen && this.mutating.has(session))) continue
+      if (session.state.frozen === isFrozen || (!isFrozen && this.files.isChanging(session))) continue
       session.state.frozen = isFrozen
       this.sessions.publishFacts(session)
     }
@@ -243,72 +242,12 @@ export class DocumentService {
 
   // ------------------------------------------------------------------------------------ files
 
-  /** Whether an open document, or a folder that holds one, is at the path, under whatever name. */
-  async managed(path: string): Promise<boolean> {
-    try {
-      const target = await realPath(path)
-      if (this.sessions.within(target).length) return true
-      const file = await examineFile(target)
-      if (!file) return false
-      const identity = identityOf(file)
-      const sessions = this.sessions.all()
-      if (sessions.some(session => session.identity === identity)) return true
-      const files = await Promise.all(sessions.map(({state}) => examineFile(state.path)))
-      return files.some(other => other && identityOf(other) === identity)
-    } catch {
-      return false
-    }
-  }
-
-  /** Another program may have changed something at the path or in the folder there. */
-  async refresh(path: string) {
-    const sessions = this.sessions.within(await realpath(path).catch(() => ownPath(path)))
-    if (sessions.length) logEvent("info", "documents.external.seen", {count: sessions.length})
-    for (const session of sessions) {
-      try {
-        await this.coordinator.write(session.key, () => this.follow(session))
-      } catch (error) {
-        if (errorCode(error) !== "EDELETED" && errorCode(error) !== "ENOENT") throw error
-        this.markMissing(session)
-      }
-    }
-  }
-
-  /** Deletes a file or folder; the documents there become missing. Refused while one has unsaved edits. */
-  async deleteResource<Result>(path: string, operation: () => Promise<Result>): Promise<Result> {
-    const target = await ownPath(path)
-    const sessions = this.sessions.within(target)
-    return this.mutate(sessions, async () => {
-      const result = await this.coordinator.remove(target, () => {
-        this.assertMutation(sessions)
-        return operation()
-      })
-      for (const session of sessions) this.markMissing(session)
-      return result
-    })
-  }
-
-  /** Moves a file or folder; the documents there follow. Refused while one has unsaved edits. */
-  async relocate<Result>(from: string, to: string, operation: () => Promise<Result>): Promise<Result> {
-    const source = await ownPath(from)
-    const sessions = this.sessions.within(source)
-    return this.mutate(sessions, () =>
-      this.coordinator.exclusive([source, to], async () => {
-        this.assertMutation(sessions)
-        const result = await operation()
-        const target = await realPath(to)
-        for (const session of sessions) {
-          const {state} = session
-          const previousPath = state.path
-          state.path = withSlashes(target + previousPath.slice(source.length))
-          session.key = keyOf(state.path)
-          state.pathEpoch++
-          this.sessions.publish(session, {previousPath})
-        }
-        return result
-      }),
-    )
-  }
+  readonly managed: DocumentFiles["managed"] = path => this.files.managed(path)
+  readonly refresh: DocumentFiles["refresh"] = path => this.files.refresh(path)
+  readonly deleteResource: DocumentFiles["deleteResource"] = (path, operation) =>
+    this.files.deleteResource(path, operation)
+  readonly relocate: DocumentFiles["relocate"] = (from, to, operation) =>
+    this.files.relocate(from, to, operation)
 
   // ------------------------------------------------------------------------------------ inside
 
@@ -408,7 +347,7 @@ export class DocumentService {
   private applyEdit(request: EditRequest, windowId: number) {
     const session = this.sessions.get(request.documentId, windowId, true)
     const {state} = session
-    const isClosed = state.frozen || this.sealedOwners.has(windowId) || this.mutating.has(session)
+    const isClosed = state.frozen || this.sealedOwners.has(windowId) || this.files.isChanging(session)
     if (isClosed || request.pathEpoch !== state.pathEpoch || request.leaseEpoch !== state.leaseEpoch)
       throw staleEdit()
     if (applyEdit(session, request)) {
@@ -417,53 +356,5 @@ export class DocumentService {
       this.sessions.publish(session, {operationId}, "batches" in request ? windowId : undefined)
     }
     return session
-  }
-
-  private async follow(session: DocumentSession) {
-    const {state} = session
-    let text: ChunkedText
-    try {
-      text = (await readText(state.path, session.disk)).text
-    } catch (error) {
-      if (errorCode(error) === "ENOENT" && !state.pendingCreation) this.markMissing(session)
-      return
-    }
-    if (state.pendingCreation) {
-      const file = await examineFile(state.path)
-      if (file) session.identity = identityOf(file)
-      delete state.pendingCreation
-    }
-    delete state.discardedMissingRevision
-    const {resourceState} = state
-    const {external} = session
-    const outcome = followDisk(session, text)
-    if (outcome === "conflict" && resourceState === "conflict" && external?.equals(text)) return
-    logEvent("info", `documents.external.${outcome}`)
-    if (outcome === "adopted") this.sessions.publish(session)
-    else if (outcome === "conflict" || resourceState !== "present") this.sessions.publishFacts(session)
-  }
-
-  private markMissing(session: DocumentSession) {
-    session.state.resourceState = "missing"
-    this.sessions.publishFacts(session)
-  }
-
-  private assertMutation(sessions: DocumentSession[]) {
-    const isBusy = (session: DocumentSession) =>
-      hasUnsavedEdits(session) ||
-      (session.state.writerId !== null && this.sealedOwners.has(session.state.writerId))
-    if (sessions.some(isBusy))
-      throw new Error("Prepare and save document before changing its path or deleting it")
-  }
-
-  /** Keeps edits out of the documents while their files are deleted or moved. */
-  private async mutate<Result>(sessions: DocumentSession[], operation: () => Promise<Result>) {
-    this.assertMutation(sessions)
-    for (const session of sessions) this.mutating.add(session)
-    try {
-      return await operation()
-    } finally {
-      for (const session of sessions) this.mutating.delete(session)
-    }
   }
 }

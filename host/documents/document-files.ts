@@ -1,0 +1,149 @@
+import {realpath} from "node:fs/promises"
+import {logEvent} from "../logging"
+import type {ChunkedText} from "./chunked-text"
+import {errorCode} from "./errors"
+import {
+  type DocumentSession,
+  examineFile,
+  followDisk,
+  hasUnsavedEdits,
+  identityOf,
+  keyOf,
+  ownPath,
+  realPath,
+  withSlashes,
+} from "./session"
+import type {DocumentSessions} from "./sessions"
+import {readText} from "./text-file"
+import type {WriteCoordinator} from "./write-coordinator"
+
+/** Keeps open documents and their files together when files change, move or disappear. */
+export class DocumentFiles {
+  /** Documents whose file is being deleted or moved. */
+  private readonly mutating = new Set<DocumentSession>()
+
+  constructor(
+    private readonly sessions: DocumentSessions,
+    private readonly coordinator: WriteCoordinator,
+    private readonly isSealed: (windowId: number) => boolean,
+  ) {}
+
+  /** Whether the document's file is being deleted or moved: it takes no edits then. */
+  isChanging(session: DocumentSession) {
+    return this.mutating.has(session)
+  }
+
+  /** Whether an open document, or a folder that holds one, is at the path, under whatever name. */
+  async managed(path: string): Promise<boolean> {
+    try {
+      const target = await realPath(path)
+      if (this.sessions.within(target).length) return true
+      const file = await examineFile(target)
+      if (!file) return false
+      const identity = identityOf(file)
+      const sessions = this.sessions.all()
+      if (sessions.some(session => session.identity === identity)) return true
+      const files = await Promise.all(sessions.map(({state}) => examineFile(state.path)))
+      return files.some(other => other && identityOf(other) === identity)
+    } catch {
+      return false
+    }
+  }
+
+  /** Another program may have changed something at the path or in the folder there. */
+  async refresh(path: string) {
+    const sessions = this.sessions.within(await realpath(path).catch(() => ownPath(path)))
+    if (sessions.length) logEvent("info", "documents.external.seen", {count: sessions.length})
+    for (const session of sessions) {
+      try {
+        await this.coordinator.write(session.key, () => this.follow(session))
+      } catch (error) {
+        if (errorCode(error) !== "EDELETED" && errorCode(error) !== "ENOENT") throw error
+        this.markMissing(session)
+      }
+    }
+  }
+
+  /** Deletes a file or folder; the documents there become missing. Refused while one has unsaved edits. */
+  async deleteResource<Result>(path: string, operation: () => Promise<Result>): Promise<Result> {
+    const target = await ownPath(path)
+    const sessions = this.sessions.within(target)
+    return this.mutate(sessions, async () => {
+      const result = await this.coordinator.remove(target, () => {
+        this.assertMutation(sessions)
+        return operation()
+      })
+      for (const session of sessions) this.markMissing(session)
+      return result
+    })
+  }
+
+  /** Moves a file or folder; the documents there follow. Refused while one has unsaved edits. */
+  async relocate<Result>(from: string, to: string, operation: () => Promise<Result>): Promise<Result> {
+    const source = await ownPath(from)
+    const sessions = this.sessions.within(source)
+    return this.mutate(sessions, () =>
+      this.coordinator.exclusive([source, to], async () => {
+        this.assertMutation(sessions)
+        const result = await operation()
+        const target = await realPath(to)
+        for (const session of sessions) {
+          const {state} = session
+          const previousPath = state.path
+          state.path = withSlashes(target + previousPath.slice(source.length))
+          session.key = keyOf(state.path)
+          state.pathEpoch++
+          this.sessions.publish(session, {previousPath})
+        }
+        return result
+      }),
+    )
+  }
+
+  private async follow(session: DocumentSession) {
+    const {state} = session
+    let text: ChunkedText
+    try {
+      text = (await readText(state.path, session.disk)).text
+    } catch (error) {
+      if (errorCode(error) === "ENOENT" && !state.pendingCreation) this.markMissing(session)
+      return
+    }
+    if (state.pendingCreation) {
+      const file = await examineFile(state.path)
+      if (file) session.identity = identityOf(file)
+      delete state.pendingCreation
+    }
+    delete state.discardedMissingRevision
+    const {resourceState} = state
+    const {external} = session
+    const outcome = followDisk(session, text)
+    if (outcome === "conflict" && resourceState === "conflict" && external?.equals(text)) return
+    logEvent("info", `documents.external.${outcome}`)
+    if (outcome === "adopted") this.sessions.publish(session)
+    else if (outcome === "conflict" || resourceState !== "present") this.sessions.publishFacts(session)
+  }
+
+  private markMissing(session: DocumentSession) {
+    session.state.resourceState = "missing"
+    this.sessions.publishFacts(session)
+  }
+
+  private assertMutation(sessions: DocumentSession[]) {
+    const isBusy = (session: DocumentSession) =>
+      hasUnsavedEdits(session) || (session.state.writerId !== null && this.isSealed(session.state.writerId))
+    if (sessions.some(isBusy))
+      throw new Error("Prepare and save document before changing its path or deleting it")
+  }
+
+  /** Keeps edits out of the documents while their files are deleted or moved. */
+  private async mutate<Result>(sessions: DocumentSession[], operation: () => Promise<Result>) {
+    this.assertMutation(sessions)
+    for (const session of sessions) this.mutating.add(session)
+    try {
+      return await operation()
+    } finally {
+      for (const session of sessions) this.mutating.delete(session)
+    }
+  }
+}
