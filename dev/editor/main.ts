@@ -1,6 +1,13 @@
 import {syntaxTree} from "@codemirror/language"
 import type {SyntaxNode} from "@lezer/common"
-import {createQzEditor, type DocumentBinding, type EditorSnapshot} from "../../editor/api"
+import {
+  createQzEditor,
+  type DocumentBinding,
+  type EditorSnapshot,
+  jumpToQzEditorOutline,
+  moveQzEditorCursorToEnd,
+  subscribeQzEditorOutline,
+} from "../../editor/api"
 import {caretRect} from "../../editor/commands/shared/caret-rect"
 import {scrollRectIntoView} from "../../editor/commands/shared/scroll-into-view"
 import {applyDocumentChanges} from "../../packages/core/documents"
@@ -85,6 +92,9 @@ find("#swap").onclick = () => {
 const tools = {
   editor,
   copy: () => copies[current]!,
+  subscribeQzEditorOutline,
+  jumpToQzEditorOutline,
+  moveQzEditorCursorToEnd,
   caretRect,
   scrollRectIntoView,
   openText(text: string) {

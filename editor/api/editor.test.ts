@@ -334,3 +334,24 @@ it("finds carets at soft line wraps and scrolls them into view through all boxes
     empty: expect.closeTo(20, -1),
   })
 })
+
+it("tells the window of the visible document's headings and goes to them", async () => {
+  await setText("# One\n\ntext\n\n## Two\n\nend")
+  const headings = await page.evaluate(async () => {
+    const {editor, subscribeQzEditorOutline, jumpToQzEditorOutline} = window
+    const heard: string[] = []
+    const stop = subscribeQzEditorOutline(({children}) => heard.push(children.map(({text}) => text).join()))
+    editor.focus()
+    editor.view.dispatch({changes: {from: 5, insert: " more"}})
+    await new Promise(resolve => setTimeout(resolve, 400))
+    stop()
+    editor.view.dispatch({changes: {from: 0, insert: "# Zero\n\n"}})
+    await new Promise(resolve => setTimeout(resolve, 400))
+    jumpToQzEditorOutline(editor.getOutline().children[1]!.children[0]!.id)
+    return {heard: heard.at(-1), line: editor.view.state.doc.lineAt(editor.getSelectionRange().head).text}
+  })
+  expect(headings).toEqual({heard: "One more", line: "## Two"})
+  await page.evaluate(() => window.moveQzEditorCursorToEnd())
+  await page.keyboard.type("last")
+  expect((await texts())[0]).toMatch(/end\n*last$/)
+})
