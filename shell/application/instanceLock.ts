@@ -1,5 +1,5 @@
-import {createHash} from "node:crypto"
-import {closeSync, mkdirSync, openSync, rmSync} from "node:fs"
+import {createHash, randomBytes} from "node:crypto"
+import {closeSync, mkdirSync, openSync, renameSync, rmSync, statSync} from "node:fs"
 import {connect, createServer, type Server, type Socket} from "node:net"
 import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
@@ -10,9 +10,11 @@ export interface Start {
 }
 
 /** The longest socket path that every system takes. */
-const longestPath = 100
+const longestPath = 92
 /** How long a running instance may take to answer, in milliseconds. */
 const patience = 10_000
+/** After this time, in milliseconds, no other start can still think that nobody has taken over. */
+const settling = 300
 const received = "received"
 
 /** Where the instance that uses a folder listens. */
@@ -46,6 +48,49 @@ async function handOver(path: string, start: Start): Promise<boolean> {
   return receipt === received
 }
 
+/** Hears the starts that later instances hand over. */
+async function listen(path: string, onStart: (start: Start) => void): Promise<Server> {
+  const server = createServer({allowHalfOpen: true}, socket => {
+    let text = ""
+    socket.setEncoding("utf8")
+    socket.on("data", data => (text += data))
+    socket.on("error", () => {})
+    socket.on("end", () => {
+      socket.end(received)
+      onStart(JSON.parse(text))
+    })
+  })
+  server.listen(path)
+  await until(server, "listening")
+  server.unref()
+  return server
+}
+
+/**
+ * Puts our socket in the place of one that a crash has left. Several starts may do so at once: the last one
+ * wins, which each finds out a little later.
+ */
+async function takeOver(path: string, onStart: (start: Start) => void): Promise<(() => void) | undefined> {
+  const waiting: Start[] = []
+  let hear = (start: Start): void => void waiting.push(start)
+  const own = `${path}.${randomBytes(3).toString("hex")}`
+  const server = await listen(own, start => hear(start))
+  const {ino} = statSync(own)
+  renameSync(own, path)
+  await sleep(settling)
+  if (statSync(path, {throwIfNoEntry: false})?.ino !== ino) {
+    server.close()
+    for (const start of waiting) await handOver(path, start)
+    return undefined
+  }
+  hear = onStart
+  for (const start of waiting) onStart(start)
+  return () => {
+    server.close()
+    rmSync(path, {force: true}) // the server knows it by its first name only
+  }
+}
+
 /**
  * Makes this process the only one that uses a folder. Where another instance runs, it receives the start.
  * @returns the function that gives the lock back, or undefined when another instance has it
@@ -58,32 +103,21 @@ export async function lockInstance(
   mkdirSync(folder, {recursive: true})
   const {path, release} = socketPath(folder)
   for (;;) {
-    const server = createServer({allowHalfOpen: true}, socket => {
-      let text = ""
-      socket.setEncoding("utf8")
-      socket.on("data", data => (text += data))
-      socket.on("error", () => {})
-      socket.on("end", () => {
-        socket.end(received)
-        onSecondStart(JSON.parse(text))
-      })
-    })
+    let unlock: (() => void) | undefined
     try {
-      server.listen(path)
-      await until(server, "listening")
-      server.unref()
-      return () => {
-        server.close()
-        release()
-      }
+      const server = await listen(path, onSecondStart)
+      unlock = () => server.close()
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error
+      if (await handOver(path, start)) break
+      // On Windows the system itself removes what a crash leaves.
+      if (process.platform !== "win32") unlock = await takeOver(path, onSecondStart)
     }
-    if (await handOver(path, start)) break
-    // Its instance crashed. Two starts at once must not both take its place: each looks again first.
-    await sleep(20 + Math.random() * 80)
-    if (await handOver(path, start)) break
-    rmSync(path, {force: true})
+    if (!unlock) continue
+    return () => {
+      unlock()
+      release()
+    }
   }
   release()
   return undefined
