@@ -165,6 +165,8 @@ class WorkspaceFolds {
     return find(entry => pathKey(entry.path) === key)
   }
 
+  hasFolds = (id: string, path: string) => Boolean(this.byPath.get(pathKey(path)) ?? this.folds.files[id])
+
   foldingFor(id: string, path: string): BlockFolding {
     const key = pathKey(path)
     return {
@@ -259,10 +261,33 @@ export class BlockFolds {
     return this.current!.loaded
   }
 
-  /** The folds of a file, or undefined without a workspace. */
-  async foldingFor(path: string, sessionId?: string): Promise<BlockFolding | undefined> {
-    const state = await this.ensureWorkspaceState()
-    return state?.foldingFor(await state.resolveFileId(path, sessionId), path)
+  /**
+   * The folds of a file. They are there a moment later: a note never waits for them.
+   * @param onLoaded called when something is folded
+   */
+  foldingFor(path: string, sessionId: string, onLoaded: () => void): BlockFolding {
+    let folds: BlockFolding | undefined
+    let hasAny = false
+    const load = async () => {
+      const state = await this.ensureWorkspaceState()
+      if (!state) return undefined
+      const id = await state.resolveFileId(path, sessionId)
+      hasAny = state.hasFolds(id, path)
+      folds = state.foldingFor(id, path)
+      return folds
+    }
+    const loaded = load().catch(error => {
+      console.error("Could not read block folds", error)
+      return undefined
+    })
+    loaded.then(() => hasAny && onLoaded())
+    return {
+      isCollapsed: block => folds?.isCollapsed(block) ?? false,
+      setCollapsed(block, collapsed) {
+        if (folds) folds.setCollapsed(block, collapsed)
+        else loaded.then(late => late?.setCollapsed(block, collapsed))
+      },
+    }
   }
 
   async flush() {

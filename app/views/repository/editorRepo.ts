@@ -91,10 +91,8 @@ export class QzEditorRepo {
       this.makeCurrent(live, path, documentId)
       return live.editor
     }
-    const blockFolding = await this.folds.foldingFor(path, documentId)
-    if (!isCurrent()) return undefined
     this.makeRoom()
-    const created = this.createEditor(document, blockFolding)
+    const created = this.createEditor(document)
     this.liveEditors.set(documentId, created)
     const hasSelection = this.restoreViewState(created.editor, document.text, path, documentId)
     this.makeCurrent(created, path, documentId)
@@ -118,10 +116,7 @@ export class QzEditorRepo {
     editor.setReadOnly(useEditorPreferencesStore().editingMode !== "wysiwyg")
   }
 
-  private createEditor(
-    {element, path, text, documentId, onChangeSet}: OpenDocument,
-    blockFolding: Awaited<ReturnType<BlockFolds["foldingFor"]>>,
-  ): LiveEditor {
+  private createEditor({element, path, text, documentId, onChangeSet}: OpenDocument): LiveEditor {
     const host = window.document.createElement("div")
     host.className = "qz-editor-host"
     host.id = `qz-editor-${documentId.replace(/[^\w-]/g, "_")}`
@@ -138,7 +133,9 @@ export class QzEditorRepo {
       theme,
       readOnly: useEditorPreferencesStore().editingMode !== "wysiwyg",
       onChangeSet,
-      blockFolding,
+      blockFolding: this.folds.foldingFor(path, documentId, () => {
+        if (this.liveEditors.get(documentId)?.editor === editor) editor.refreshVisual()
+      }),
     })
     const saved = this.savedStates.get(documentId)
     if (saved?.state.text.raw === text) editor.restoreState(saved)
