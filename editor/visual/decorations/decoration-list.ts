@@ -54,8 +54,9 @@ export class DecorationList {
     if (from < to) this.ranges.push(Decoration.mark(spec).range(from, to))
   }
 
-  line(from: number, attributes: Record<string, string>) {
-    this.ranges.push(Decoration.line({attributes}).range(from))
+  /** Gives the line of a position classes and attributes. */
+  line(position: number, attributes: Record<string, string>) {
+    this.ranges.push(Decoration.line({attributes}).range(this.doc.lineAt(position).from))
   }
 
   /** Puts a widget before (side -1) or behind (side 1) a position. Echoes never stop the caret. */

@@ -21,6 +21,18 @@ const longestParagraph = 16384
 export const isTagAllowed = ({host}: InlinePass, name: string) =>
   isInlineHtmlTagAllowed(host.syntaxOptions, name)
 
+const mostUnclosed = 20
+
+/** Tells where elements of a text end, until too many of them don't: each of those costs a look at all of the text. */
+export function elementEnds(text: string) {
+  let unclosed = 0
+  return (from: number) => {
+    const end = unclosed < mostUnclosed ? findHtmlElementEnd(text, from) : -1
+    if (end < 0) unclosed++
+    return end
+  }
+}
+
 /** The paragraph or heading of several lines that a line lies in. */
 function multilineText(state: EditorState, start: SyntaxNode): SyntaxNode | undefined {
   for (let node: SyntaxNode | null = start; node; node = node.parent) {
@@ -42,12 +54,13 @@ export function multilineInlineHtmlRanges(pass: InlinePass): TextRange[] {
   const found: TextRange[] = []
   for (const block of blocks.values()) {
     const text = pass.text(block)
+    const elementEnd = elementEnds(text)
     let resume = 0
     for (const {index} of text.matchAll(unescapedTagStart)) {
       if (index < resume) continue
       const tag = readHtmlTag(text, index)
       if (!tag || !isTagAllowed(pass, tag.name)) continue
-      const end = findHtmlElementEnd(text, index)
+      const end = elementEnd(index)
       if (end < 0 || !text.slice(index, end).includes("\n") || pass.isInsideCode(block.from + index)) continue
       found.push({from: block.from + index, to: block.from + end})
       resume = end
@@ -144,9 +157,10 @@ export function decorateMultilineElements(pass: InlinePass) {
 export function activateElements(pass: InlinePass) {
   for (const {text, from: start} of pass.lines) {
     if (!text.includes("<")) continue
+    const elementEnd = elementEnds(text)
     for (const {index} of text.matchAll(unescapedTagStart)) {
       const from = start + index
-      const end = findHtmlElementEnd(text, index)
+      const end = elementEnd(index)
       if (end < 0 || !pass.tests.caretAt(from, start + end) || pass.isClaimed(from)) continue
       const tag = readHtmlTag(text, index)
       if (tag && isTagAllowed(pass, tag.name) && !pass.isInsideCode(from))

@@ -1,5 +1,5 @@
 import {ensureSyntaxTree, syntaxTree} from "@codemirror/language"
-import type {EditorSelection, EditorState, Line, Range} from "@codemirror/state"
+import type {EditorSelection, EditorState, Range} from "@codemirror/state"
 import type {Decoration, DecorationSet, EditorView} from "@codemirror/view"
 import type {EditorHost} from "../../../api/host"
 import {isFrontMatterPending} from "../../../commands/shared"
@@ -12,7 +12,7 @@ import {activateElements, decorateMultilineElements} from "./html-elements"
 import {decorateLineExtras} from "./line-extras"
 import {decorateInlineMath} from "./math"
 import {decorateNodes} from "./nodes"
-import {INLINE_FORMAT_NODES, InlinePass, markdownOnly} from "./pass"
+import {INLINE_FORMAT_NODES, InlinePass, markdownOnly, type VisibleLine} from "./pass"
 import {sourceBlocks} from "./source-blocks"
 import {expandVisibleRanges} from "./visible-ranges"
 import {decorateWikiLinks} from "./wiki-links"
@@ -54,12 +54,15 @@ function activateNodes({tree, ranges, tests, active}: InlinePass) {
     })
 }
 
-function linesIn({doc}: EditorState, ranges: readonly TextRange[]): Line[] {
-  const lines: Line[] = []
-  for (const {from, to} of ranges)
-    for (let position = from; position <= to; ) {
+function linesIn({doc}: EditorState, ranges: readonly TextRange[]): VisibleLine[] {
+  const lines: VisibleLine[] = []
+  for (const range of ranges)
+    for (let position = range.from; position <= range.to; ) {
       const line = doc.lineAt(position)
-      if (lines.at(-1)?.number !== line.number) lines.push(line)
+      const from = Math.max(line.from, range.from)
+      const to = Math.min(line.to, range.to)
+      const text = line.text.slice(from - line.from, to - line.from)
+      lines.push({number: line.number, from, to, text})
       position = line.to + 1
     }
   return lines
@@ -76,17 +79,12 @@ function decorateAlertHeads({layout, list, tests}: InlinePass) {
 
 function layOutLines(pass: InlinePass) {
   const {state, tree, tests, list, lines} = pass
-  pass.layout = layoutLineDecorations(
-    state,
-    tree.topNode,
-    lines.map(line => line.number),
-    {
-      hasCaretIn: tests.endOn,
-      isCovered: (from, to) => pass.isCovered(from, to),
-      isRevealed: tests.inSource,
-      tasksEnabled: pass.enabled("tasks"),
-    },
-  )
+  pass.layout = layoutLineDecorations(state, tree.topNode, new Set(lines.map(line => line.number)), {
+    hasCaretIn: tests.endOn,
+    isCovered: (from, to) => pass.isCovered(from, to),
+    isRevealed: tests.inSource,
+    tasksEnabled: pass.enabled("tasks"),
+  })
   list.ranges.push(...pass.layout.ranges)
   decorateAlertHeads(pass)
 }

@@ -1,16 +1,14 @@
 // What a line shows that no single syntax node tells.
-import type {Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {findHtmlElementEnd} from "../../../markdown/html-tags"
 import type {TextRange} from "../../structure"
 import {FootnoteBackrefWidget} from "../../widgets/footnote-backref"
 import {TextWidget} from "../../widgets/text"
-import {decorateElement, inlineTagStart} from "./html-elements"
-import type {InlinePass, NamedRange} from "./pass"
+import {decorateElement, elementEnds, inlineTagStart} from "./html-elements"
+import type {InlinePass, NamedRange, VisibleLine} from "./pass"
 
 const completedTask = /^\s*(?:[-+*]|\d+[.)])\s+\[[xX]\]/
 
-function decorateCompletedTask({state, tree, list}: InlinePass, line: Line) {
+function decorateCompletedTask({state, tree, list}: InlinePass, line: VisibleLine) {
   for (let node: SyntaxNode | null = tree.resolve(line.to, -1); node; node = node.parent) {
     if (node.name === "FencedCode" || node.name === "CodeBlock") return
     if (node.name !== "ListItem") continue
@@ -23,7 +21,7 @@ function decorateCompletedTask({state, tree, list}: InlinePass, line: Line) {
 
 const footnoteDefinition = /^ {0,3}\[\^([^\]\n]+)\]:/
 
-function decorateFootnoteDefinition({document, list}: InlinePass, line: Line) {
+function decorateFootnoteDefinition({document, list}: InlinePass, line: VisibleLine) {
   const definition = footnoteDefinition.exec(line.text)
   const footnote = definition && document?.footnotes.find(({from}) => from === line.from)
   if (!footnote) return
@@ -57,16 +55,17 @@ const isLiteral = (literals: readonly NamedRange[], {from, to}: TextRange, isEle
 
 const footnoteOrElement = new RegExp(`\\[\\^([^\\]\\n]+)\\]|${inlineTagStart}`, "gi")
 
-function decorateFootnotesAndElements(pass: InlinePass, line: Line) {
+function decorateFootnotesAndElements(pass: InlinePass, line: VisibleLine) {
   const {text} = line
   if (!text.includes("<") && !text.includes("[^")) return
   const literals = pass.literalsOn(line).filter(node => node.name !== "HTMLTag")
+  const elementEnd = elementEnds(text)
   let resume = 0
   for (const {0: match, 1: label, index} of text.matchAll(footnoteOrElement)) {
     const from = line.from + index
     if (index < resume || pass.isClaimed(from)) continue
     const isElement = label === undefined
-    const end = isElement ? findHtmlElementEnd(text, index) : index + match.length
+    const end = isElement ? elementEnd(index) : index + match.length
     if (end < 0) continue
     const range = {from, to: line.from + end}
     if (isElement && pass.multilineElements.some(element => element.from <= from && element.to >= range.to))

@@ -31,8 +31,8 @@ const format =
     return true
   }
 
-const heading: NodeRule = ({state, list}, {name, from}) => {
-  list.line(state.doc.lineAt(from).from, {class: `qz-heading qz-heading-${headingLevel(name)}`})
+const heading: NodeRule = ({list}, {name, from}) => {
+  list.line(from, {class: `qz-heading qz-heading-${headingLevel(name)}`})
   return true
 }
 

@@ -1,4 +1,4 @@
-import type {EditorState, Line} from "@codemirror/state"
+import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {IterMode, type SyntaxNode, type Tree} from "@lezer/common"
 import type {EditorHost} from "../../../api/host"
@@ -26,6 +26,12 @@ export const INLINE_FORMAT_NODES: ReadonlySet<string> = new Set([
   "Image",
   "Autolink",
 ])
+
+/** A line of the document, or of a very long one the part that is visible. */
+export interface VisibleLine extends TextRange {
+  number: number
+  text: string
+}
 
 export interface NamedRange extends TextRange {
   name: string
@@ -57,7 +63,7 @@ export class InlinePass {
     readonly list: DecorationList,
     /** The widened visible ranges, and their lines. */
     readonly ranges: readonly TextRange[],
-    readonly lines: readonly Line[],
+    readonly lines: readonly VisibleLine[],
   ) {
     this.document = host.currentVisualDocument()
     this.cache = renderCacheOf(host, this.document)
@@ -100,7 +106,7 @@ export class InlinePass {
   }
 
   /** The outermost nodes of a line whose text isn't searched for further syntax. */
-  literalsOn(line: Line): NamedRange[] {
+  literalsOn(line: TextRange): NamedRange[] {
     const found: NamedRange[] = []
     this.tree.iterate({
       from: line.from,

@@ -1,6 +1,6 @@
-import type {Line} from "@codemirror/state"
 import type {Tree} from "@lezer/common"
 import type {DecorationList} from "../decoration-list"
+import type {VisibleLine} from "./pass"
 
 /** Blocks that show as plain source, line by line, where no widget stands for them. */
 const lineClasses: Readonly<Record<string, string>> = {
@@ -9,9 +9,9 @@ const lineClasses: Readonly<Record<string, string>> = {
 }
 
 /** Gives the lines of such blocks their class, and answers the lines that are left to decorate. */
-export function sourceBlocks(tree: Tree, list: DecorationList, lines: readonly Line[]): Line[] {
-  const others: Line[] = []
-  const sources: Line[] = []
+export function sourceBlocks(tree: Tree, list: DecorationList, lines: readonly VisibleLine[]): VisibleLine[] {
+  const others: VisibleLine[] = []
+  const sources: VisibleLine[] = []
   for (const line of lines) {
     const block = tree.topNode.childAfter(line.from)
     const className = block && block.from <= line.to ? lineClasses[block.name] : undefined
