@@ -2,7 +2,14 @@ import {reactive, toRef} from "vue"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {t} from "../../i18n"
 import {dialogApi, documentLifecycle, fsApi} from "../../services"
-import {type FileNode, useFileTreeStore, usePluginMarketStore, WorkspaceResult} from "../../stores"
+import {
+  type FileNode,
+  textFingerprint,
+  useDocumentViewStateStore,
+  useFileTreeStore,
+  usePluginMarketStore,
+  WorkspaceResult,
+} from "../../stores"
 import {errorText} from "../elements/errorText"
 import {showMessage} from "../elements/feedback"
 import {copyWithUniqueName, createWithNumberedName, type FileItem, targetFolderFor} from "./fileOperations"
@@ -165,12 +172,30 @@ export function useFileTreeActions() {
     }
   }
 
+  const initialContent = (path: string) =>
+    market.getCreateFileInitialContent(/\.[^./]*$/.exec(path)?.[0].toLowerCase() ?? "")
+
   async function createFile(path: string): Promise<FileResult> {
     const result = await fsApi.create(path)
-    if (!result.success) return result
-    const extension = /\.[^./]*$/.exec(path)?.[0].toLowerCase() ?? ""
-    const content = market.getCreateFileInitialContent(extension)
-    return content ? fsApi.writeFile(path, content) : result
+    const content = initialContent(path)
+    return result.success && content ? fsApi.writeFile(path, content) : result
+  }
+
+  /** Opens a note that was just made, with the caret in it. */
+  async function openNewNote(path: string) {
+    const content = initialContent(path)
+    useDocumentViewStateStore().set(path, {
+      contentDigest: textFingerprint(content),
+      hasSelection: true,
+      selection: {anchor: content.length, head: content.length},
+      scroll: {},
+      updatedAt: Date.now(),
+    })
+    try {
+      await openFileByPath(path)
+    } catch (error) {
+      console.error("Could not open newly created file", error)
+    }
   }
 
   async function submitNew(node: FileNode, name: string) {
@@ -185,12 +210,7 @@ export function useFileTreeActions() {
       console.error("draft submit failed", created.result.message, created.result.code)
       return fail(created.result, t("ui.file_tree_create_failed"))
     }
-    if (isDirectory || !/\.(md|markdown)$/i.test(created.name)) return
-    try {
-      await openFileByPath(`${folder}/${created.name}`)
-    } catch (error) {
-      console.error("Could not open newly created file", error)
-    }
+    if (!isDirectory && /\.(md|markdown)$/i.test(created.name)) await openNewNote(`${folder}/${created.name}`)
   }
 
   async function submitDraft(node: FileNode, typed: string) {

@@ -1,0 +1,17 @@
+/** Something to choose in a menu. */
+export interface MenuEntry {
+  key: string
+  label: string
+  /** SVG markup, drawn in its own colours. */
+  icon?: string
+  title?: string
+  /** The keys that do the same. */
+  shortcut?: string
+  /** The one in force. */
+  isChecked?: boolean
+  isDisabled?: boolean
+  isStruck?: boolean
+  children?: MenuEntry[]
+}
+
+export type MenuItem = MenuEntry | "divider"
