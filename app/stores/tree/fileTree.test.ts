@@ -182,3 +182,25 @@ describe("the sorted tree", () => {
     expect(FileTreeManager.fromJson(tree.toJson()).toJson()).toBe(tree.toJson())
   })
 })
+
+it("takes tabs along when their folder or file moves, opened at the host or not", async () => {
+  const tree = await open()
+  for (const name of ["a.md", "sub/b.md", "sub/deep/c.md"])
+    await tree.updateOpenedFiles(tree.treeManager!.findNode(join(folder, name))!)
+  tree.togglePinned(join(folder, "sub/b.md"))
+  expect(await tree.moveNode(join(folder, "sub"), join(folder, "moved"))).toMatchObject({success: true})
+  const tabs = () => tree.opendFiles.map(({path, name}) => [path.slice(folder.length + 1), name])
+  expect(tabs()).toEqual([
+    ["a.md", "a.md"],
+    ["moved/b.md", "b.md"],
+    ["moved/deep/c.md", "c.md"],
+  ])
+  expect(tree.pinnedPaths).toEqual([join(folder, "moved/b.md")])
+  expect(tree.activeFile?.path).toBe(join(folder, "moved/deep/c.md"))
+
+  // After "save as" the old file keeps its place in the tree.
+  await cp(join(folder, "a.md"), join(folder, "copy.md"))
+  tree.followMove(join(folder, "a.md"), join(folder, "copy.md"), true)
+  expect(tabs()[0]).toEqual(["copy.md", "copy.md"])
+  expect(shown()).toContain("a.md")
+})

@@ -1,5 +1,6 @@
 import {defineStore} from "pinia"
 import {watch} from "vue"
+import type {FileResult} from "../../../packages/core/channels/files"
 import {documentLifecycle, fsApi} from "../../services"
 import type {JsonStateFile} from "../files"
 import {isPathWithin, tabPathKey, toForwardSlashes} from "../paths"
@@ -64,7 +65,27 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     },
   )
 
-  // ------------------------------------------------------------------------------ deleting
+  // ------------------------------------------------------------------------------ moving, deleting
+
+  /**
+   * A file or folder has another path: its node and every tab at or under it follow.
+   * @param isCopy the old file is still there, as after "save as"
+   */
+  function followMove(from: string, to: string, isCopy = false) {
+    const moved = opendFiles.value
+      .filter(tab => isPathWithin(tab.path, from))
+      .map(tab => ({tab, oldPath: tab.path, path: to + tab.path.slice(from.length)}))
+    if (!isCopy) treeManager.value?.renameNode(from, to)
+    for (const {tab, oldPath, path} of moved) tabs.relocateTab(tab, oldPath, path, isCopy)
+  }
+
+  /** Moves a file or folder on disk, after the documents there are settled. */
+  const moveNode = (from: string, to: string): Promise<FileResult> =>
+    documentLifecycle.run("rename", async () => {
+      const result = await fsApi.move(from, to)
+      if (result.success) followMove(from, to)
+      return result
+    }, [from])
 
   async function deleteTreeNode(node: FileNode) {
     assertFileNode(node)
@@ -183,11 +204,13 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     return WorkspaceResult.SUCCESS
   }
 
-  const {findTab: _, closeOpenedFile: __, temporaryKeys: ___, ...publicTabs} = tabs
+  const {findTab: _, closeOpenedFile: __, temporaryKeys: ___, relocateTab: ____, ...publicTabs} = tabs
   return {
     ...tree,
     ...publicTabs,
     forceRemoveOpenedFile: closeOpenedFile,
+    followMove,
+    moveNode,
     deleteNode,
     saveState,
     loadState,

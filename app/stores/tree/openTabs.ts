@@ -1,9 +1,9 @@
 import {type Ref, ref} from "vue"
 import {documentLifecycle} from "../../services"
-import {parentFolder, tabPathKey} from "../paths"
+import {baseName, parentFolder, tabPathKey} from "../paths"
 import {useRecentOpenStore} from "../settings/recentOpen"
 import {useExtensionTabsStore} from "../workspace/extensionTabs"
-import {assertFileNode, type FileNode} from "./fileNode"
+import {assertFileNode, FileNode} from "./fileNode"
 
 /** "drop": the file was dropped onto the window. */
 export type ActivationSource = "tab" | "drop"
@@ -142,10 +142,21 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
   }
 
   const isTemporary = (path: string) => temporaryKeys.value.has(tabPathKey(path))
-  function relocateTemporaryPath(from: string, to: string) {
+  /** @param isCopy the tab's node stands for a file that keeps its place: the tab gets a node of its own */
+  function relocateTab(tab: FileNode, from: string, to: string, isCopy: boolean) {
     const [oldKey, newKey] = [tabPathKey(from), tabPathKey(to)]
     if (temporaryKeys.value.delete(oldKey)) temporaryKeys.value.add(newKey)
     extensionTabs.renameDocumentTab(oldKey, newKey)
+    pinnedPaths.value = pinnedPaths.value.map(path => (path === from ? to : path))
+    if (selectedPath.value === from) selectedPath.value = to
+    if (!isCopy) {
+      tab.path = to
+      tab.name = baseName(to)
+      return
+    }
+    const isShown = activeFile.value === tab
+    opendFiles.value.splice(opendFiles.value.indexOf(tab), 1, FileNode.file(to))
+    if (isShown) activeFile.value = findTab(to)!
   }
 
   function isPathDeleted(path: string): boolean {
@@ -181,7 +192,7 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
     isPinned,
     togglePinned,
     isTemporary,
-    relocateTemporaryPath,
+    relocateTab,
     isPathDeleted,
     discardDeletedPath,
     restorePath,

@@ -1,7 +1,7 @@
 import {reactive, toRef} from "vue"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {t} from "../../i18n"
-import {dialogApi, documentLifecycle, fsApi} from "../../services"
+import {dialogApi, fsApi} from "../../services"
 import {
   type FileNode,
   textFingerprint,
@@ -39,7 +39,7 @@ export function useFileTreeActions() {
   /** Moves inside the document lifecycle, so that open documents under the path are settled first. */
   async function move(source: string, destination: string): Promise<FileResult | undefined> {
     try {
-      return await documentLifecycle.run("rename", () => fsApi.move(source, destination), [source])
+      return await tree.moveNode(source, destination)
     } catch {
       return undefined // the user kept the documents open; the lifecycle has told what there is to tell
     }
@@ -59,11 +59,14 @@ export function useFileTreeActions() {
       showMessage("error", t("ui.file_tree_rename_unavailable"))
   }
 
-  async function remove(node: FileNode) {
+  /** Answers whether the file or folder is gone. */
+  async function remove(node: FileNode): Promise<boolean> {
     try {
       await tree.deleteNode(node)
+      return true
     } catch (error) {
       showMessage("error", errorText(error) || t("ui.file_tree_delete_failed"))
+      return false
     }
   }
 

@@ -3,7 +3,6 @@ import {t} from "../../i18n"
 import {documentsApi, fsApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
 import {showNotice} from "../elements/feedback"
-import {baseName} from "../explorer/names"
 
 type WindowState = DocumentState & {writable?: boolean; previousPath?: string}
 
@@ -41,18 +40,7 @@ export function followDocumentStates(): void {
 
   /** A document got another path. After "save as" the old file is still there and keeps its place in the tree. */
   async function followRename(from: string, to: string) {
-    tree.relocateTemporaryPath(from, to)
-    const isGone = !(await fsApi.exists(from).catch(() => false))
-    if (isGone) tree.treeManager?.renameNode(from, to)
-    for (const file of tree.opendFiles) {
-      const moved =
-        file.path === from ? to : file.path.startsWith(`${from}/`) ? to + file.path.slice(from.length) : ""
-      if (!moved) continue
-      tree.pinnedPaths = tree.pinnedPaths.map(path => (path === file.path ? moved : path))
-      if (tree.selectedPath === file.path) tree.selectedPath = moved
-      file.path = moved
-      file.name = baseName(moved) || file.name
-    }
+    tree.followMove(from, to, await fsApi.exists(from).catch(() => false))
   }
 
   documentsApi.onChange((state: WindowState) => {
