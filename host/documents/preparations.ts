@@ -51,6 +51,10 @@ export class Preparations {
     return isFirst
   }
 
+  isRunning({id}: ShellWindow) {
+    return this.running.has(id)
+  }
+
   request(window: ShellWindow, reason: PreparationReason, finalizesWindow = finalReasons.has(reason)) {
     const {id} = window
     const running = this.running.get(id)

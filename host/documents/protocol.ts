@@ -79,9 +79,14 @@ export class DocumentProtocol {
     try {
       isResolved = await this.unsaved.resolve({id: window.id, window}, {autoSave, paths})
     } finally {
-      if (!isResolved || reason === "detach" || reason === "mode") this.resumeDocuments(window)
+      if (!isResolved || reason === "detach" || reason === "mode") this.endOperation(window)
     }
     return isResolved
+  }
+
+  /** Lets the window edit again after an operation of its own, unless it is being prepared for another one. */
+  endOperation(window: ShellWindow) {
+    if (!this.preparations.isRunning(window)) this.resumeDocuments(window)
   }
 
   /** Ends the window's preparations and lets it edit again. */

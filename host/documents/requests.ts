@@ -72,6 +72,7 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
     protocol.resolveUnsavedDocuments(sender, reason, autoSave, paths),
   )
   ipc.handle(documents.cancel, sender => protocol.resumeDocuments(sender))
+  ipc.handle(documents.endOperation, sender => protocol.endOperation(sender))
   ipc.handle(documents.takeOver, (sender, documentId) => takeOver(sender, documentId))
   ipc.handle(documents.prepared, (sender, id, error) => {
     if (!protocol.preparations.answer(sender, id, error)) protocol.resumeDocuments(sender)

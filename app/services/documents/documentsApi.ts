@@ -119,6 +119,7 @@ export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
       return ask(bridge(), documents.resolve, reason, autoSave, paths)
     },
     cancel: requester(documents.cancel, bridge),
+    endOperation: requester(documents.endOperation, bridge),
     takeOver: requester(documents.takeOver, bridge),
 
     onChange: (listener: (state: DocumentState) => void) =>

@@ -49,6 +49,12 @@ async function answerPreparation(
   }
 
   try {
+    if (lifecycle.busy) {
+      // At its end the window's own operation lets everybody edit again. A question that it asks is withdrawn:
+      // closing asks about every document.
+      if (isClosing) onAwaiting?.(false)
+      await lifecycle.idle()
+    }
     await prepare()
     // Until the window closes or the host resumes it.
     onAwaiting?.(true)

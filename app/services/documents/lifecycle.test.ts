@@ -142,6 +142,16 @@ describe("closing the window", () => {
     expect(host.desktop.boxes).toEqual([])
   })
 
+  it("lets an operation of the window's own come to its end, and is not called off by it", async () => {
+    await openWithEdit()
+    const operation = lifecycle.run("mode", () => new Promise(resolve => setTimeout(resolve, 50)))
+    initializeDocumentLifecycle(() => true, undefined, undefined, undefined, undefined, record)
+    close()
+    await operation
+    await vi.waitFor(() => expect(page.window.isDestroyed).toBe(true))
+    expect(await readFile(path, "utf8")).toBe("one two")
+  })
+
   it("asks what to do about a view that hangs", async () => {
     await openWithEdit()
     lifecycle.register(adapter(never))

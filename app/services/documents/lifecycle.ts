@@ -33,6 +33,7 @@ export class DocumentLifecycle {
   resolveUnsaved?: ResolveUnsaved
 
   private pending: Promise<unknown> = Promise.resolve()
+  private operations = 0
   private preparing?: Promise<void>
   /** Moves on with every preparation and resumption: a view that finishes late knows it by that. */
   private generation = 0
@@ -46,6 +47,10 @@ export class DocumentLifecycle {
 
   get active() {
     return this.adapters.size > 0
+  }
+  /** Whether an operation runs or waits. */
+  get busy() {
+    return this.operations > 0
   }
 
   register(adapter: DocumentAdapter): () => void {
@@ -120,12 +125,22 @@ export class DocumentLifecycle {
     {reportErrors = true}: RunOptions = {},
   ): Promise<Result> {
     const generation = this.operationGeneration
-    const result = this.pending.then(() => {
-      if (this.operationGeneration !== generation) throw new Error("Document operation cancelled")
-      return this.attempt(reason, operation, paths, reportErrors, true)
-    })
+    this.operations++
+    const result = this.pending
+      .then(() => {
+        if (this.operationGeneration !== generation) throw new Error("Document operation cancelled")
+        return this.attempt(reason, operation, paths, reportErrors, true)
+      })
+      .finally(() => {
+        this.operations--
+      })
     this.pending = result.catch(() => {})
     return result
+  }
+
+  /** Settles when no operation runs or waits any more. */
+  async idle() {
+    while (this.busy) await this.pending
   }
 
   private async attempt<Result>(
@@ -149,7 +164,8 @@ export class DocumentLifecycle {
       if (started || !isFirst || decision === "cancel") throw error
     } finally {
       // The operation's own outcome counts.
-      await this.resume().catch(error => console.error("Resuming the documents failed", error))
+      await this.api.endOperation().catch(error => console.error("Resuming the documents failed", error))
+      this.resumeAdapters()
     }
     return this.attempt(reason, operation, paths, reportErrors, false)
   }

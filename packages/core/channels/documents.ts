@@ -49,6 +49,8 @@ export const resolve = request<[reason: PreparationReason, autoSave: boolean, pa
 )
 /** Ends this window's preparations as cancelled by the user and lets it edit again. */
 export const cancel = request<[], void>("documents/cancel")
+/** Lets this window edit again after an operation of its own. A preparation that runs meanwhile goes on. */
+export const endOperation = request<[], void>("documents/endOperation")
 export const takeOver = request<[documentId: string], DocumentState>("documents/takeOver")
 export const prepared = request<[id: string, error?: string], void>("documents/prepared")
 /** Stops the time limit of a preparation: the user is deciding. `show` brings the window up in any case. */
