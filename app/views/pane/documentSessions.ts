@@ -6,9 +6,9 @@ import {errorText} from "../../workbench/elements/errorText"
 /** Documents kept open at the host after their tab was left, so that coming back costs nothing. */
 const MAX_RETAINED_SESSIONS = 6
 
-/** A failed save with the document that it belongs to. */
-export class SaveError extends Error {
-  override readonly name = "SaveError"
+/** A failure with the document that it belongs to. */
+export class DocumentError extends Error {
+  override readonly name = "DocumentError"
 
   constructor(
     readonly path: string,
@@ -121,20 +121,27 @@ export class DocumentSessionCache {
     try {
       await this.client(path).save(false, recreate)
     } catch (error) {
-      throw new SaveError(path, error)
+      throw new DocumentError(path, error)
     }
   }
 
-  /** Saves every document with unsaved edits. */
-  flushAll = () => this.forEach(this.unsaved(), client => client.save())
+  /** Saves every document with unsaved edits, but for those that wait for the user's decision. */
+  flushAll = () => this.forEach(this.savable(), client => client.save())
+
+  /** Paths of the documents with unsaved edits that can be saved without asking. */
+  savable = () =>
+    this.unsaved().filter(path => {
+      const {conflicted, state} = this.client(path)
+      return !conflicted && state.resourceState === "present"
+    })
 
   private async forEach(paths: string[], work: (client: DocumentClient) => Promise<void>) {
-    let failure: SaveError | undefined
+    let failure: DocumentError | undefined
     for (const path of paths) {
       try {
         await work(this.client(path))
       } catch (error) {
-        failure ??= new SaveError(path, error)
+        failure ??= new DocumentError(path, error)
       }
     }
     if (failure) throw failure
@@ -145,7 +152,8 @@ export class DocumentSessionCache {
     const client = this.client(path)
     await client.drain().catch(() => {})
     const result = await this.documents.save(client.state.documentId, true, expectedDisk)
-    if (result.status !== "saved" && result.status !== "unchanged") throw new SaveError(path, result.message)
+    if (result.status !== "saved" && result.status !== "unchanged")
+      throw new DocumentError(path, result.message)
   }
 
   discardChanges = (path: string, options?: DiscardOptions) => this.client(path).discard(options)

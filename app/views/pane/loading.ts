@@ -4,9 +4,11 @@ import {t} from "../../i18n"
 import {DocumentLoadError, DocumentLoadGuard, runTimedPhase} from "../../services"
 import {samePath, setCurrentDocumentText, useEditorPreferencesStore, useFileTreeStore} from "../../stores"
 import {bilingual} from "../../workbench/elements/bilingual"
+import {errorText} from "../../workbench/elements/errorText"
 import {showMessage} from "../../workbench/elements/feedback"
 import {editorRepo} from "../repository"
 import {documentKindOf} from "./documentKind"
+import {DocumentError} from "./documentSessions"
 import {createLargeDocumentTest} from "./largeDocument"
 import type {PaneContext} from "./paneContext"
 import type {Saving} from "./saving"
@@ -50,7 +52,8 @@ export function createLoading(
     const load = async () => {
       if (!isCurrent()) return
       if (left && !state.failedPaths.has(left)) {
-        if (savesLeft) await saveLeft()
+        // What could not be saved stays in its session; the next document opens all the same.
+        if (savesLeft) await saveLeft().catch(error => void pane.report(error))
         await editorRepo.saveEditorState(left, view)
       }
       if (!isCurrent()) return
@@ -87,13 +90,18 @@ export function createLoading(
   function fail(path: string, error: unknown, options: LoadOptions) {
     state.isLoading = false
     if (error instanceof DOMException && error.name === "AbortError") return
-    state.failedPaths.add(path)
+    // The tab of a failed document closes without a question, which one with unsaved edits must not.
+    if (!sessions.unsaved().includes(path)) state.failedPaths.add(path)
     if (error instanceof DocumentLoadError) {
       const key = error.kind === "timeout" ? "ui.document_load_timeout" : "ui.document_load_blocked"
       state.loadError = t(key, {seconds: error.seconds})
       return
     }
-    pane.report(error, () => loadActiveDocument(path, {force: true, previousPath: options.previousPath}))
+    // The editor still shows the document before.
+    state.loadError = errorText(error)
+    pane.report(new DocumentError(path, error), () =>
+      loadActiveDocument(path, {force: true, previousPath: options.previousPath}),
+    )
   }
 
   async function openGuarded(path: string, ignoreLock: boolean, isCurrent: () => boolean) {

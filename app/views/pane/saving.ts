@@ -1,19 +1,8 @@
-import {
-  DocumentLoadError,
-  documentLifecycle,
-  type PreparationReason,
-  registerSearchPreparation,
-} from "../../services"
+import {documentLifecycle, type PreparationReason, registerSearchPreparation} from "../../services"
 import {samePath, useEditorPreferencesStore} from "../../stores"
-import {errorText} from "../../workbench/elements/errorText"
 import {editorRepo} from "../repository"
 import type {PaneContext} from "./paneContext"
 import type {SourceEditor} from "./sourceEditor"
-
-/** Failures of a load after which documents can be prepared all the same. */
-const isHarmlessLoadFailure = (error: unknown) =>
-  error instanceof DocumentLoadError ||
-  /^Snapshot belongs to a (different document|stale)/.test(errorText(error))
 
 /** Hands edits to the host and saves them: after a pause, on request, and before other operations. */
 export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoad: () => Promise<unknown>) {
@@ -70,12 +59,10 @@ export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoa
 
   async function prepare(reason: PreparationReason) {
     try {
+      // A document that could not be loaded must not hold up the others.
       const isLoaded = await pendingLoad().then(
         () => true,
-        error => {
-          if (isHarmlessLoadFailure(error)) return false
-          throw error
-        },
+        () => false,
       )
       if (isLoaded && state.sessionPath) for (const editor of editors()) await editor.prepare()
       state.isPreparing = true
@@ -93,6 +80,8 @@ export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoa
   function resume() {
     for (const editor of editors()) editor.resume()
     state.isPreparing = false
+    // The preparation stopped it, and perhaps nobody types again.
+    if (sessions.savable().length) restartAutosave()
   }
 
   const stops = [

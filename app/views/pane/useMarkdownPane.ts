@@ -5,7 +5,7 @@ import {samePath, setCurrentDocumentText, useFileTreeStore, useThemeStore} from 
 import {editorRepo} from "../repository"
 import {createConflicts} from "./conflicts"
 import {documentKindOf} from "./documentKind"
-import {DocumentSessionCache, SaveError} from "./documentSessions"
+import {DocumentError, DocumentSessionCache} from "./documentSessions"
 import {createEditingModes} from "./editingModes"
 import {createLoading} from "./loading"
 import type {PaneContext} from "./paneContext"
@@ -44,9 +44,8 @@ export function useMarkdownPane(
   /** A conflict opens the comparison; anything else is told, for the document that it belongs to. */
   async function reportDocumentFailure(error: unknown, retry?: () => unknown) {
     console.error("Markdown document operation failed; unsaved sessions retained", error)
-    const path = error instanceof SaveError ? error.path : state.sessionPath
+    const path = error instanceof DocumentError ? error.path : state.sessionPath
     if (path === state.sessionPath && showsConflict(path)) return
-    state.isLoading = false
     const decision = await documentLifecycle.reportError(error, {
       reason: "mode",
       paths: path ? [path] : undefined,
