@@ -92,6 +92,18 @@ export function nodeBuild(entries, outDir) {
   }
 }
 
+/**
+ * Scripts of several hundred kilobytes, read side by side, are there in half the time that one large script
+ * takes. What only a later import needs stays out of them, unless it is small.
+ */
+const part = (name, test) => ({
+  name,
+  test,
+  maxSize: 700_000,
+  entriesAware: true,
+  entriesAwareMergeThreshold: 300_000,
+})
+
 /** Build settings for pages, given as paths of HTML files below the project's root. */
 export async function pageBuild(pages, outDir, {minify = true} = {}) {
   const {default: vue} = await import("@vitejs/plugin-vue")
@@ -117,7 +129,14 @@ export async function pageBuild(pages, outDir, {minify = true} = {}) {
       modulePreload: {polyfill: false},
       chunkSizeWarningLimit: 100_000,
       reportCompressedSize: false,
-      rolldownOptions: {checks, input: pages.map(page => join(root, page))},
+      rolldownOptions: {
+        checks,
+        input: pages.map(page => join(root, page)),
+        output: {
+          codeSplitting: {groups: [part("library", /node_modules/), part("own", /./)]},
+          strictExecutionOrder: true,
+        },
+      },
     },
   }
 }

@@ -25,6 +25,8 @@ export interface ApplicationSettings {
 export class RunningApplication {
   /** Everything that the host has printed. */
   output = ""
+  /** When its process was started. */
+  readonly startedAt = Date.now()
 
   constructor(
     readonly process: ChildProcess,

@@ -8,6 +8,11 @@ export function report(name: string, ratio: number, limit: number, note = "") {
   console.log(`${mark} ${name}: ${ratio.toFixed(2)} × (at most ${limit})${note && `  ${note}`}`)
 }
 
+/** What work answers that knows its own time, in milliseconds, better than whoever waits for it. */
+export class Took {
+  constructor(readonly time: number) {}
+}
+
 export interface Comparison {
   name: string
   /** The product's work. */
@@ -30,8 +35,9 @@ export async function compare({name, ours, bare, after, limit, rounds = 15}: Com
     ] as const) {
       globalThis.gc?.()
       const start = performance.now()
-      await work()
-      if (round >= 0) times[side].push(performance.now() - start)
+      const answer = await work()
+      const time = answer instanceof Took ? answer.time : performance.now() - start
+      if (round >= 0) times[side].push(time)
       await after?.()
     }
   }
