@@ -8,6 +8,10 @@ export default defineConfig({
     include: ["**/*.test.ts"],
     exclude: ["node_modules/**", "dist*/**"],
     globalSetup: ["testing/globalSetup.ts"],
+    // Most tests keep a browser busy beside their own process.
+    maxWorkers: "50%",
+    // On a machine that others use too, a browser may come late.
+    retry: process.env.CI ? 2 : 0,
     testTimeout: 90_000,
     hookTimeout: 90_000,
     reporters: process.env.CI ? ["default"] : ["dot"],

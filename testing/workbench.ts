@@ -47,6 +47,7 @@ export class Workbench {
   async open(name: string) {
     await this.page.click(`.file-tree-row[data-file-path$="/${name}"]`)
     await this.page.waitForSelector(`.tab.active[data-tab-path$="/${name}"]`)
+    await this.page.waitForSelector(`.qz-editor-host[data-qz-document-path$="/${name}"] >> visible=true`)
     await this.page.waitForSelector(".editor-area:not([inert])")
   }
 
