@@ -8,6 +8,7 @@ import {
   stripThemePrefix,
   type ThemeDescriptor,
 } from "../../plugins/themes/builtinThemes"
+import {lastLook} from "../../plugins/themes/lastLook"
 import type {JsonStateFile} from "../files"
 import {WorkspaceResult} from "../results"
 
@@ -23,8 +24,8 @@ export const resolveTheme = (id: string): ThemeDescriptor => findBuiltinTheme(id
 
 /** The user's theme. A choice that cannot be shown is kept, and the default theme is shown meanwhile. */
 export const useThemeStore = defineStore("theme-setting", () => {
-  const preferredTheme = ref(DEFAULT_THEME.id)
-  const curTheme = ref(DEFAULT_THEME.id)
+  const preferredTheme = ref(lastLook().theme ?? DEFAULT_THEME.id)
+  const curTheme = ref(preferredTheme.value)
   const compatibilityIssue = ref<ThemeIssue | null>(null)
   const previewedId = ref<string | null>(null)
 

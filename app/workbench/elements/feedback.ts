@@ -7,6 +7,8 @@ let kit: Feedback | undefined
 const feedback = () =>
   (kit ??= createDiscreteApi(["message", "notification"], {
     configProviderProps: useControlKit(),
+    // Below the tabs; the latest ones are enough.
+    messageProviderProps: {containerStyle: {top: "48px"}, max: 2},
     notificationProviderProps: {placement: "bottom-right", max: 4},
   }))
 

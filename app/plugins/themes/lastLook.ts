@@ -1,0 +1,18 @@
+const KEY = "last-look"
+
+/** How a window looks until it has read its settings: as the last one did. The page itself reads it, too. */
+export interface LastLook {
+  theme: string
+  colors: {ground: string; ink: string; accent: string}
+  lang: string
+}
+
+export function lastLook(): Partial<LastLook> {
+  try {
+    return JSON.parse(localStorage.getItem(KEY) ?? "{}")
+  } catch {
+    return {}
+  }
+}
+
+export const rememberLook = (look: LastLook) => localStorage.setItem(KEY, JSON.stringify(look))
