@@ -39,13 +39,26 @@ export function applyEdit(session: DocumentSession, request: EditRequest): boole
     if (earlier.input !== input) throw new Error("Operation ID reused with different content")
     return false
   }
-  if (request.baseRevision !== state.revision) throw staleEdit()
-  const text = textAfter(session.text, request)
-  if (!text.equals(session.text)) {
+  const isCurrent = request.baseRevision === state.revision
+  const base = isCurrent ? session : session.replaced.find(({revision}) => revision === request.baseRevision)
+  if (!base) throw staleEdit()
+  const text = textAfter(base.text, request)
+  const isChanged = !text.equals(base.text)
+  if (isChanged) {
+    if (!isCurrent) {
+      // Its window had not seen the file's new text yet: as if the edit had come first, the two are in conflict.
+      session.external = session.disk
+      session.disk = base.text
+      state.resourceState = "conflict"
+    }
     session.text = text
+    session.replaced = []
     state.revision++
   }
-  operations.set(request.operationId, {input, revision: state.revision})
+  operations.set(request.operationId, {
+    input,
+    revision: isCurrent || isChanged ? state.revision : request.baseRevision,
+  })
   if (operations.size > longestHistory) operations.delete(operations.keys().next().value!)
   return true
 }

@@ -150,6 +150,7 @@ export class DocumentService {
     const {state} = this.sessions.get(documentId, windowId, true)
     session.disk = session.text = session.external ?? session.disk
     session.external = undefined
+    session.replaced = []
     state.persistedRevision = ++state.revision
     if (state.resourceState === "missing") state.discardedMissingRevision = state.revision
     else {
@@ -296,6 +297,7 @@ export class DocumentService {
       },
       text,
       disk: text,
+      replaced: [],
       key,
       identity: file ? identityOf(file) : identity,
       viewers: new Set(),

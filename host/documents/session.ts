@@ -14,6 +14,8 @@ export interface DocumentSession {
   disk: ChunkedText
   /** Another text that was found on disk while edits were unsaved, or where the file had been missing. */
   external?: ChunkedText
+  /** Texts that gave way to the file's newer one since the last edit; an edit of one may still be on its way. */
+  replaced: {revision: number; text: ChunkedText}[]
   /** Names the path in comparisons. */
   key: string
   /** Names the file, whatever path leads to it. */
@@ -26,6 +28,9 @@ export interface DocumentSession {
   /** Saves that wait or run. */
   saves: Set<Promise<unknown>>
 }
+
+/** Some programs write a file in several steps, each of which is seen. */
+const mostReplaced = 8
 
 /** A copy, as windows get it. The text is put together only when somebody reads it. */
 export const stateOf = ({state, text}: DocumentSession, extra?: Partial<DocumentState>): DocumentState => ({
@@ -87,6 +92,10 @@ export function followDisk(
     state.resourceState = "conflict"
     return "conflict"
   }
+  session.replaced = [
+    ...session.replaced.slice(1 - mostReplaced),
+    {revision: state.revision, text: session.text},
+  ]
   session.disk = session.text = text
   session.external = undefined
   state.persistedRevision = ++state.revision

@@ -169,31 +169,40 @@ describe("a change from elsewhere", () => {
     expect(await onDisk()).toBe("typed outside")
   })
 
-  it("keeps the draft of a user who was typing on the old text", async () => {
-    const client = await open()
-    await changeOutside("outside")
-    await vi.waitFor(() => expect(client.needsBinding).toBe(true))
-    expect(() => client.edit("one and mine")).toThrow("The visible document changed externally")
-    expect(client.conflicted).toBe(true)
-    await expect(client.save()).rejects.toThrow("The visible document changed externally")
-    expect(client.text).toBe("one and mine")
+  /** Both texts are there for the user to choose. */
+  async function expectConflict(client: DocumentClient, current: string) {
+    await client.drain()
+    expect(client.state.resourceState).toBe("conflict")
+    const {documentId} = client.state
+    expect(host.documentService.versions(documentId, page.window.id)).toEqual({disk: "outside", current})
+    await expect(client.save()).rejects.toThrow()
     expect(await onDisk()).toBe("outside")
+    await client.save(true)
+    expect(await onDisk()).toBe(current)
+  }
 
-    expect(await client.discard({skipConfirm: true})).toBe(true)
-    expect(client.text).toBe("outside")
-    expect(client.conflicted).toBe(false)
+  it("is set beside what the user types on the old text, before the window shows the new one", async () => {
+    const client = await open()
+    await changeOutside("halfway")
+    await changeOutside("outside")
+    await vi.waitFor(() => expect(client.text).toBe("outside"))
+    client.edit("one")
+    expect(client.dirty).toBe(false)
+    insert(client, 3, " two")
+    insert(client, 7, " three")
+    await expectConflict(client, "one two three")
   })
 
-  it("that meets pending input starts a conflict, and neither text is lost", async () => {
+  it("is set beside input that is on its way", async () => {
     const client = await open()
     page.interfere = refuse
     insert(client, 3, " two")
     await client.drain().catch(() => {})
     page.interfere = workAgain
     await changeOutside("outside")
-    await vi.waitFor(() => expect(client.conflicted).toBe(true))
+    await new Promise(resolve => setTimeout(resolve, 20))
     expect(client.text).toBe("one two")
-    expect(await onDisk()).toBe("outside")
+    await expectConflict(client, "one two")
   })
 
   it("on disk beside unsaved edits is told when saving", async () => {

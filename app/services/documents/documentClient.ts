@@ -37,6 +37,14 @@ const conflicts = {
   staleProjection: "The document projection is stale; edits retained for explicit recovery",
 }
 
+/** Whether the host has taken over a text that another program wrote. */
+const isFromFile = (notice: DocumentState, {pathEpoch, leaseEpoch}: DocumentState) =>
+  notice.operationId === undefined &&
+  notice.resourceState === "present" &&
+  notice.revision === notice.persistedRevision &&
+  notice.pathEpoch === pathEpoch &&
+  notice.leaseEpoch === leaseEpoch
+
 /**
  * A window's client of one document that the host holds. It keeps the window's text, sends edits one request
  * at a time, follows changes made elsewhere, and stops writing as soon as the two have parted: the draft
@@ -69,6 +77,8 @@ export class DocumentClient {
   private batches?: ChangeBatch[] = []
   /** The last request that failed or lost its answer. Repeated under its operation id, it is applied once. */
   private failed?: SentEdit
+  /** What the window shows while the host has taken over a newer text from the file. */
+  private outdated?: {state: DocumentState; text: string}
   private stop?: () => void
 
   constructor(readonly api: DocumentClientApi) {}
@@ -126,8 +136,15 @@ export class DocumentClient {
   private receive(notice: DocumentState) {
     if (!follows(notice, this.state)) return
     const isOwnText = this.settleOwnEdit(notice)
-    if (notice.revision > this.state.revision && this.hasUnconfirmedEdits && !isOwnText)
-      this.enterConflict(conflicts.pendingInput)
+    const isNewText = notice.revision > this.state.revision && !isOwnText
+    if (isNewText && isFromFile(notice, this.state)) {
+      // The edits on their way belong to the text before: the host sets them beside the file's.
+      if (this.hasUnconfirmedEdits && !this.conflict) return
+      this.outdated ??= {state: this.state, text: this.text}
+    } else if (isNewText) {
+      this.outdated = undefined
+      if (this.hasUnconfirmedEdits) this.enterConflict(conflicts.pendingInput)
+    }
     this.state = notice
     if (isOwnText) this.projectionRevision = notice.revision
     if (!this.hasUnconfirmedEdits) this.text = notice.content
@@ -159,6 +176,7 @@ export class DocumentClient {
     this.renderedText = text
     if (revision !== this.state.revision || this.conflict) return false
     this.projectionRevision = revision
+    this.outdated = undefined
     return true
   }
 
@@ -173,8 +191,9 @@ export class DocumentClient {
   }
 
   edit(text: string) {
-    if (text === this.text) return
+    if (text === this.text || text === this.shownText) return
     this.checkWritable()
+    this.returnToShownText()
     this.batches = undefined
     this.acceptLocal(text)
   }
@@ -182,8 +201,9 @@ export class DocumentClient {
   /** Takes change batches against `text`; invalid ones throw and change nothing. */
   editChanges(batches: ChangeBatch[]) {
     this.checkWritable()
-    const text = applyDocumentChanges(this.text, batches)
-    if (text === this.text) return
+    const text = applyDocumentChanges(this.shownText, batches)
+    if (text === this.shownText) return
+    this.returnToShownText()
     this.batches?.push(...batches)
     this.acceptLocal(text)
   }
@@ -191,6 +211,19 @@ export class DocumentClient {
   private checkWritable() {
     if (this.state.writable === false) throw new Error("Document is read-only in this window")
     if (this.state.frozen) throw new Error("Document is preparing to close")
+  }
+
+  /** What the user sees and edits. */
+  private get shownText() {
+    return this.outdated?.text ?? this.text
+  }
+
+  /** An edit of a text that the file has replaced: the host sets both side by side, as a conflict. */
+  private returnToShownText() {
+    if (!this.outdated) return
+    this.state = this.outdated.state
+    this.text = this.outdated.text
+    this.outdated = undefined
   }
 
   private acceptLocal(text: string) {
@@ -354,6 +387,7 @@ export class DocumentClient {
     this.error = undefined
     this.conflict = false
     this.renderedText = undefined
+    this.outdated = undefined
     this.projectionRevision = state.revision
     this.onChange?.(state)
     return true
