@@ -1,4 +1,4 @@
-import type {ChangeBatch, DocumentState} from "../../../packages/core"
+import type {DocumentState} from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {DocumentClient, type DocumentsApi} from "../../services"
 import {errorText} from "../../workbench/elements/errorText"
@@ -95,15 +95,15 @@ export class DocumentSessionCache {
     return client
   }
 
+  /** A document's session, whatever path the document has by now. */
+  find = (documentId: string) =>
+    [...this.sessions.values()].find(({state}) => state.documentId === documentId)
   has = (path: string) => this.sessions.has(path)
   text = (path: string) => this.sessions.get(path)?.text
   state = (path: string) => this.sessions.get(path)?.state
   failure = (path: string) => this.client(path).failure
   conflicted = (path: string) => this.client(path).conflicted
 
-  edit = (path: string, text: string) => this.client(path).edit(text)
-  editChanges = (path: string, changes: ChangeBatch[]) => this.client(path).editChanges(changes)
-  capture = (path: string, text: string) => this.client(path).capture(text)
   rendered = (path: string, text: string, revision?: number) => this.client(path).setRendered(text, revision)
   refreshRendered = (path: string, text: string) => this.client(path).refreshRendered(text)
 

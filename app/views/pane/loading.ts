@@ -46,7 +46,6 @@ export function createLoading(
         ? options.previousPath
         : editorRepo.getCurEditorPath()
     const view = left ? editorRepo.captureViewState(left) : undefined
-    editorRepo.invalidateOpen()
     state.isLoading = true
 
     const load = async () => {
@@ -107,7 +106,6 @@ export function createLoading(
   async function openGuarded(path: string, ignoreLock: boolean, isCurrent: () => boolean) {
     const ownGuard = new DocumentLoadGuard(path, preferences.documentLoadTimeoutSeconds)
     guard = ownGuard
-    ownGuard.signal.addEventListener("abort", () => isCurrent() && editorRepo.invalidateOpen())
     await ownGuard.run(() => openMarkdownDocument(path, isCurrent, ownGuard), ignoreLock)
   }
 
@@ -145,40 +143,33 @@ export function createLoading(
       if (!isCurrent()) return
       source.mount()
     }
-    if (!isLarge) await showVisualEditor(path, text, document.documentId, document.revision, isCurrent)
-  }
-
-  async function showVisualEditor(
-    path: string,
-    text: string,
-    documentId: string,
-    revision: number,
-    isCurrent: () => boolean,
-  ) {
-    const element = pane.container.value
-    if (!element) return
-    const onChangeSet = (changes: ChangeBatch[]) => takeChanges(path, changes)
-    const editor = await editorRepo.open({element, path, text, documentId, onChangeSet})
-    if (!editor || !isCurrent()) return
-    editor.setReadOnly(state.isReadOnly || state.mode !== "wysiwyg")
-    const shown = await editor.getContent()
-    if (!isCurrent() || sessions.rendered(path, shown, revision)) return
+    if (!isLarge) showVisualEditor(path, text, document.documentId)
+    // From now on edits are edits of this text. The document may have moved on before it was shown.
+    if (sessions.rendered(path, text, document.revision)) return
     if (sessions.conflicted(path)) throw sessions.failure(path)
     loadActiveDocument(path, {force: true})
   }
 
+  function showVisualEditor(path: string, text: string, documentId: string) {
+    const element = pane.container.value
+    if (!element) return
+    const onChangeSet = (changes: ChangeBatch[]) => takeChanges(documentId, changes)
+    const editor = editorRepo.open({element, path, text, documentId, onChangeSet})
+    editor.setReadOnly(state.isReadOnly || state.mode !== "wysiwyg")
+  }
+
   /** What the user typed in the visual editor. */
-  function takeChanges(path: string, changes: ChangeBatch[]) {
-    if (pane.isUnmounted || state.mode !== "wysiwyg" || !samePath(editorRepo.getCurEditorPath() ?? "", path))
-      return
-    const current = sessions.has(path) ? path : state.sessionPath
+  function takeChanges(documentId: string, changes: ChangeBatch[]) {
+    const document = sessions.find(documentId)
+    const isShown = state.mode === "wysiwyg" && editorRepo.getCurDocumentId() === documentId
+    if (pane.isUnmounted || !isShown || !document) return
     try {
-      sessions.editChanges(current, changes)
+      document.editChanges(changes)
     } catch (error) {
       pane.report(error)
       throw error
     }
-    if (state.sessionPath === current) state.text = sessions.text(current)!
+    if (sessions.state(state.sessionPath)?.documentId === documentId) state.text = document.text
     saving().restartAutosave()
   }
 
@@ -188,7 +179,6 @@ export function createLoading(
     pendingLoad: () => pending,
     dispose() {
       guard?.cancel()
-      editorRepo.invalidateOpen()
     },
   }
 }

@@ -26,11 +26,13 @@ export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoa
 
   /** The editor that the user types in, with the document that it shows. */
   function visibleEditor() {
-    const path = state.mode === "wysiwyg" ? editorRepo.getCurEditorPath() : state.sessionPath
-    const editor = state.mode === "wysiwyg" ? editorRepo.getCurEditor() : source.current()
-    return path && editor && sessions.has(path) && sessions.state(path)?.writable !== false
-      ? {path, editor}
-      : undefined
+    const isVisual = state.mode === "wysiwyg"
+    const editor = isVisual ? editorRepo.getCurEditor() : source.current()
+    const documentId = isVisual
+      ? editorRepo.getCurDocumentId()
+      : sessions.state(state.sessionPath)?.documentId
+    const document = documentId === undefined ? undefined : sessions.find(documentId)
+    return document && editor && document.state.writable !== false ? {document, editor} : undefined
   }
 
   /** Makes sure that everything typed is in its document's session, and the session's edits at the host. */
@@ -39,7 +41,7 @@ export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoa
     if (visible) {
       await visible.editor.whenDocumentSettled()
       const text = await visible.editor.getContent()
-      if (visibleEditor()?.editor === visible.editor) sessions.capture(visible.path, text)
+      if (visibleEditor()?.editor === visible.editor) visible.document.capture(text)
     }
     await sessions.drain()
   }

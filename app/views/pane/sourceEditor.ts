@@ -22,7 +22,8 @@ export function createSourceEditor(pane: PaneContext, onEdited: () => void) {
   function mount() {
     const element = pane.sourceHost.value
     const path = state.sessionPath
-    if (!element || !path || editor) return
+    const document = path && sessions.find(sessions.state(path)?.documentId ?? "")
+    if (!element || !document || editor) return
     const created = createQzEditor({
       ...markdownFileOptions({
         ...editorPreferenceSnapshot(),
@@ -32,19 +33,19 @@ export function createSourceEditor(pane: PaneContext, onEdited: () => void) {
       }),
       element,
       mode: "source",
-      documentId: sessions.state(path)?.documentId ?? path,
+      documentId: document.state.documentId,
       content: state.text,
       readOnly: state.isReadOnly,
       theme: useThemeStore().editorTheme,
       onChangeSet(changes) {
-        if (editor !== created || pane.isUnmounted || state.sessionPath !== path) return
+        if (editor !== created || pane.isUnmounted) return
         try {
-          sessions.editChanges(path, changes)
+          document.editChanges(changes)
         } catch (error) {
           pane.report(error)
           throw error
         }
-        state.text = sessions.text(path)!
+        state.text = document.text
         onEdited()
       },
     })

@@ -1,6 +1,6 @@
 import type {StateEffect} from "@codemirror/state"
 import {type ChangeSetCallback, createQzEditor, type EditorSnapshot, type QzEditor} from "../../../editor/api"
-import {appEvents, documentLifecycle, runTimedPhase} from "../../services"
+import {appEvents, documentLifecycle} from "../../services"
 import {
   type DocumentViewState,
   type EditingMode,
@@ -49,8 +49,6 @@ export interface OpenDocument {
 
 /** The window's live visual editors, one a document, and how each document was last seen. */
 export class QzEditorRepo {
-  /** Moves on with every open: one that finishes late gives up. */
-  private openGeneration = 0
   /** Least recently opened first. */
   private readonly liveEditors = new Map<string, LiveEditor>()
   /** Left by editors that had to make room. */
@@ -63,31 +61,16 @@ export class QzEditorRepo {
 
   getCurEditor = () => this.current?.editor
   getCurEditorPath = () => this.current?.path
+  getCurDocumentId = () => this.current?.documentId
 
-  /** Every open that is under way gives up. */
-  invalidateOpen() {
-    this.openGeneration++
-  }
-
-  /** Shows a document in its editor. Answers undefined when another open overtook this one. */
-  open(document: OpenDocument): Promise<QzEditor | undefined> {
-    const generation = ++this.openGeneration
-    return runTimedPhase("editor.open", () =>
-      this.openDocument(document, () => generation === this.openGeneration),
-    )
-  }
-
-  private async openDocument(
-    document: OpenDocument,
-    isCurrent: () => boolean,
-  ): Promise<QzEditor | undefined> {
+  /** Shows a document in its editor, all in one turn: edits before it belong to the earlier text, later ones to this. */
+  open(document: OpenDocument): QzEditor {
     const {path, documentId} = document
     const live = this.liveEditors.get(documentId)
     if (live) {
       this.liveEditors.delete(documentId)
       this.liveEditors.set(documentId, live)
-      await this.showLive(live, document)
-      if (!isCurrent()) return undefined
+      this.showLive(live, document)
       this.makeCurrent(live, path, documentId)
       return live.editor
     }
@@ -100,11 +83,10 @@ export class QzEditorRepo {
     return created.editor
   }
 
-  private async showLive(live: LiveEditor, {element, path, text, onChangeSet}: OpenDocument) {
+  private showLive(live: LiveEditor, {element, path, text, onChangeSet}: OpenDocument) {
     const {editor, host} = live
-    editor.setOnChangeSet(undefined)
     // Also when only line breaks differ: the next changes are counted in the file's own text.
-    if ((await editor.getContent()) !== text) editor.synchronizeContent(text)
+    editor.synchronizeContent(text)
     editor.setOnChangeSet(onChangeSet)
     host.dataset.qzDocumentPath = path
     if (host.parentElement !== element) element.append(host)
