@@ -58,7 +58,9 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
 
   /** Shows a file; the document shown before hands over its edits first. */
   async function updateActiveFile(node: FileNode, source: ActivationSource = "tab") {
-    if (!documentLifecycle.active || isActive(node.path)) return activateOpenedFile(node, source)
+    const {active, busy} = documentLifecycle
+    // While others wait, this one does too: the last one asked for stays in front.
+    if (!active || (isActive(node.path) && !busy)) return activateOpenedFile(node, source)
     try {
       await documentLifecycle.run("detach", () => activateOpenedFile(node, source))
     } catch (error) {
