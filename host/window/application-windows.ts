@@ -3,6 +3,7 @@ import * as channels from "../../packages/core/channels/window"
 import type {OpenRequest, Shell, ShellWindow, WindowOptions} from "../../shell"
 import type {Ipc} from "../ipc"
 import {logErrorEvent, logEvent} from "../logging"
+import {windowBackground} from "./background"
 import {openExternal} from "./external"
 import {HiddenWindows} from "./hidden-windows"
 import {expandInto, fullWindowSize, placeWindow, smallestSize, startupDisplay} from "./place"
@@ -81,7 +82,7 @@ export class ApplicationWindows {
       title: shell.app.isPackaged ? "Folivant" : "Folivant-dev",
       bounds: placeWindow(workArea, size, point),
       minimumSize,
-      background: "#ffffff",
+      background: await windowBackground(shell.app.folders.userData),
       parameters: {...parameters},
     })
     this.parameters.set(window, parameters)

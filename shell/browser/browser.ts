@@ -8,6 +8,12 @@ import {Connection} from "./connection"
 import {endOrphan} from "./orphan"
 import {writePreferences} from "./preferences"
 
+/** The window that comes with the browser's own start. */
+export interface FirstWindow extends Rectangle {
+  /** Its colour until its page has painted, as "#rrggbb". */
+  background?: string
+}
+
 export interface BrowserOptions {
   program: string
   profile: string
@@ -47,12 +53,12 @@ export class Browser {
    * Starts the program; its connection takes commands at once. Later calls wait for the first.
    * @param firstWindow where the first window appears; it opens in the same step, which is faster
    */
-  start(firstWindow?: Rectangle): Promise<void> {
+  start(firstWindow?: FirstWindow): Promise<void> {
     this.#started ??= this.#launch(firstWindow)
     return this.#started
   }
 
-  async #launch(firstWindow?: Rectangle) {
+  async #launch(firstWindow?: FirstWindow) {
     const {program, profile, locale} = this.options
     this.opensWindow = firstWindow !== undefined && !this.isHeadless
     mkdirSync(profile, {recursive: true})
@@ -62,7 +68,7 @@ export class Browser {
       program,
       [
         "--remote-debugging-pipe",
-        this.opensWindow ? this.#windowArgument : "--no-startup-window",
+        this.opensWindow ? this.#windowArgument(firstWindow?.background) : "--no-startup-window",
         ...browserArguments,
         ...this.#sharedArguments(),
       ],
@@ -77,14 +83,14 @@ export class Browser {
     this.#connection = new Connection(child.stdio[3] as Writable, child.stdio[4] as Readable)
   }
 
-  get #windowArgument() {
-    // The page takes its title from behind the "#".
-    return `--app=${this.options.blankPage}#${encodeURIComponent(this.options.name)}`
+  #windowArgument(background = "") {
+    const {blankPage, name} = this.options
+    return `--app=${blankPage}?${encodeURIComponent(background)}#${encodeURIComponent(name)}`
   }
 
   /** Opens a window through the program itself: slower than a running window can, but it needs none. */
   openWindow() {
-    const launcher = spawn(this.options.program, [...this.#sharedArguments(), this.#windowArgument], {
+    const launcher = spawn(this.options.program, [...this.#sharedArguments(), this.#windowArgument()], {
       stdio: "ignore",
     })
     this.#launchers.add(launcher)

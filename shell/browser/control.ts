@@ -4,9 +4,9 @@ import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import type {ShellApplication} from "../application/application"
 import type {PageBridge} from "../bridge/bridge"
-import type {Display, Rectangle} from "../types"
+import type {Display} from "../types"
 import type {BrowserWindows} from "../windows/windows"
-import {Browser, type BrowserOptions} from "./browser"
+import {Browser, type BrowserOptions, type FirstWindow} from "./browser"
 import {findBrowser, missingBrowser} from "./findBrowser.mjs"
 import {HelperPage} from "./helperPage"
 import {ProcessMeter} from "./processes"
@@ -69,7 +69,7 @@ export class BrowserControl {
    */
   startEarly() {
     if (this.isHeadless || !this.#hasDisplay || !findBrowser()) return
-    const place = this.#readFirstPlace()
+    const place = this.#readFirstWindow()
     if (!place) return
     this.#early = this.#createBrowser()
     this.#early.start(place).catch(() => {}) // `start` will say so
@@ -117,13 +117,13 @@ export class BrowserControl {
     return new Browser({...this.programOptions(), profile: this.#profile, extraArguments: this.#arguments()})
   }
 
-  get #firstPlaceFile() {
+  get #firstWindowFile() {
     return join(this.#profile, "first-window.json")
   }
 
-  #readFirstPlace(): Rectangle | undefined {
+  #readFirstWindow(): FirstWindow | undefined {
     try {
-      return JSON.parse(readFileSync(this.#firstPlaceFile, "utf8"))
+      return JSON.parse(readFileSync(this.#firstWindowFile, "utf8"))
     } catch {
       return undefined // the first start
     }
@@ -133,9 +133,13 @@ export class BrowserControl {
     const browser = this.#early ?? this.#createBrowser()
     this.#early = undefined
     this.#browser = browser
-    const firstWindow = this.windows.all()[0]?.bounds
+    const [first] = this.windows.all()
+    const firstWindow: FirstWindow | undefined = first && {
+      ...first.bounds,
+      background: first.options.background,
+    }
     await this.windows.attach(browser)
-    if (firstWindow) await writeFile(this.#firstPlaceFile, JSON.stringify(firstWindow))
+    if (firstWindow) await writeFile(this.#firstWindowFile, JSON.stringify(firstWindow))
     const startedAt = Date.now()
     browser.lost.event(reason => {
       if (Date.now() - startedAt > longLife) this.#losses = 0

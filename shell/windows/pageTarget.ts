@@ -115,6 +115,16 @@ export class PageTarget {
     this.#tell("Runtime.addBinding", {name: "shellReport", executionContextName: guardWorld})
   }
 
+  /** @param color shown where a document paints none, as "#rrggbb" */
+  setBackground(color: string) {
+    const [r, g, b] = [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16)) as [
+      number,
+      number,
+      number,
+    ]
+    this.#tell("Emulation.setDefaultBackgroundColorOverride", {color: {r, g, b}})
+  }
+
   /** For the documents that load from now on. */
   async setDocumentSettings({bridge, ...guard}: DocumentSettings) {
     const old = this.#scripts.splice(0)

@@ -124,6 +124,7 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
     this.#target = page
     const {session} = page
     page.prepare()
+    if (this.options.background) page.setBackground(this.options.background)
     if (this.isChild) page.setDocumentSettings(this.#documentSettings()).catch(() => {})
     page.reports.event(report => this.#hear(report))
     page.refused.event(url => this.#follow(url))
