@@ -311,7 +311,7 @@ export class FilePicker {
             <button @click=${() => this.makeFolder()}>${texts.create}</button>
           </div>`
     if (!this.entries.length && this.listing) {
-      const isEmpty = !this.listing.entries.length
+      const isEmpty = this.listing.entries.every(({name}) => name.startsWith("."))
       return html`${newFolder}<p class="hint">${isEmpty ? texts.empty : texts.noMatch}</p>`
     }
     return html`

@@ -16,7 +16,7 @@ const english = {
   create: "Create",
   hiddenFiles: "Hidden files",
   empty: "This folder is empty",
-  noMatch: "No file here fits",
+  noMatch: "No file of this kind here",
   unreadable: "This folder cannot be shown",
   replace: "Replace",
   taken: (name: string) => `“${name}” exists already`,
