@@ -4,14 +4,11 @@ import {mkdtemp, rm} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {outputFolder} from "../scripts/build.mjs"
-import {BareBrowser} from "../testing/bareBrowser"
+import {BareBrowser, windowFlags} from "../testing/bareBrowser"
 import {compare} from "../testing/bench"
 
-/** Both show real windows where there is a display. */
-const mode = process.env.DISPLAY ? [] : ["--headless"]
-
 const folder = await mkdtemp(join(tmpdir(), "startup-"))
-const bare = await BareBrowser.prepare(mode)
+const bare = await BareBrowser.prepare()
 let application: ChildProcess | undefined
 
 async function startApplication() {
@@ -19,7 +16,7 @@ async function startApplication() {
     env: {
       ...process.env,
       ...{HOME: folder, XDG_CONFIG_HOME: folder, APPDATA: folder},
-      FOLIVANT_BROWSER_ARGUMENTS: mode.join(" "),
+      FOLIVANT_BROWSER_ARGUMENTS: windowFlags.join(" "),
       // Both show an empty page: how long the workbench itself takes is another question.
       FOLIVANT_APP_PAGE: "../shell/blank.html",
     },

@@ -7,6 +7,10 @@ import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {findBrowser} from "../shell/browser/findBrowser.mjs"
 
+/** Start-ups are measured with real windows where there is a display. */
+export const showsWindows = Boolean(process.env.DISPLAY)
+export const windowFlags = showsWindows ? [] : ["--headless"]
+
 const asRoot = process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []
 
 /** The installed browser with an empty page, for measuring what our own start adds to it. */
@@ -19,14 +23,10 @@ export class BareBrowser {
   private onReady = () => {}
   private process?: ChildProcess
 
-  private constructor(
-    private readonly folder: string,
-    private readonly flags: readonly string[],
-  ) {}
+  private constructor(private readonly folder: string) {}
 
-  /** @param flags of the browser, such as "--headless" */
-  static async prepare(flags: readonly string[] = []) {
-    const browser = new BareBrowser(await mkdtemp(join(tmpdir(), "bare-browser-")), flags)
+  static async prepare() {
+    const browser = new BareBrowser(await mkdtemp(join(tmpdir(), "bare-browser-")))
     browser.server.listen(0, "127.0.0.1")
     await once(browser.server, "listening")
     return browser
@@ -39,7 +39,7 @@ export class BareBrowser {
       this.onReady = resolve
     })
     const profile = `--user-data-dir=${join(this.folder, "profile")}`
-    const args = [profile, "--no-first-run", ...asRoot, ...this.flags, `--app=${address}`]
+    const args = [profile, "--no-first-run", ...asRoot, ...windowFlags, `--app=${address}`]
     this.process = spawn(findBrowser()!, args, {stdio: "ignore"})
     await ready
   }

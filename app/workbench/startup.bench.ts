@@ -1,7 +1,7 @@
 import {readFile} from "node:fs/promises"
 import {join} from "node:path"
 import {spawnApplication} from "../../testing/application"
-import {BareBrowser} from "../../testing/bareBrowser"
+import {BareBrowser, showsWindows} from "../../testing/bareBrowser"
 import {compare, Took} from "../../testing/bench"
 import {startWorkbench} from "../../testing/workbench"
 
@@ -10,7 +10,7 @@ const files = Object.fromEntries(
   Array.from({length: 1000}, (_, index) => [`folder ${index % 40}/note ${index}.md`, note]),
 )
 
-const bare = await BareBrowser.prepare(["--headless"])
+const bare = await BareBrowser.prepare()
 const workbench = await startWorkbench({files: {...files, "today.md": note}})
 await workbench.open("today.md")
 await workbench.quit()
@@ -26,7 +26,7 @@ await compare({
   name: "from the process to a note ready for typing, in a workspace of 1,000 files, against the bare browser",
   async ours() {
     const before = (await shownNotes()).length
-    const application = await spawnApplication({home: workbench.home})
+    const application = await spawnApplication({home: workbench.home, isHeaded: showsWindows})
     const shown = await application.until(async () => (await shownNotes())[before])
     await application.stop()
     return new Took(shown - application.startedAt)

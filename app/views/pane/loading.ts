@@ -106,7 +106,8 @@ export function createLoading(
   async function openGuarded(path: string, ignoreLock: boolean, isCurrent: () => boolean) {
     const ownGuard = new DocumentLoadGuard(path, preferences.documentLoadTimeoutSeconds)
     guard = ownGuard
-    await ownGuard.run(() => openMarkdownDocument(path, isCurrent, ownGuard), ignoreLock)
+    const open = () => openMarkdownDocument(path, isCurrent, ownGuard)
+    await runTimedPhase("editor.open", () => ownGuard.run(open, ignoreLock))
   }
 
   async function openMarkdownDocument(path: string, isCurrent: () => boolean, guarded: DocumentLoadGuard) {
