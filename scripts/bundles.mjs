@@ -126,7 +126,8 @@ export async function pageBuild(pages, outDir, {minify = true} = {}) {
     build: {
       outDir,
       emptyOutDir: true,
-      target: "chrome120",
+      // The first that knows light-dark(): what stands in for it below needs colour schemes fixed at build time.
+      target: "chrome123",
       minify,
       sourcemap: !minify,
       modulePreload: {polyfill: false},
@@ -162,7 +163,7 @@ const injectedBuild = (name, outDir) => ({
   build: {
     outDir,
     emptyOutDir: false,
-    target: "chrome120",
+    target: "chrome123",
     reportCompressedSize: false,
     chunkSizeWarningLimit: 1000,
     rolldownOptions: {
