@@ -131,10 +131,9 @@ export class DocumentSaver {
     try {
       const mustCreate = isNew || (recreate && !(await examineFile(state.path)))
       if (resourceState === "missing" && !mustCreate) {
-        session.external = (await readText(state.path)).text
-        this.setResource(session, "conflict")
-        const message = "A new file already exists at the original path; compare it before overwriting"
-        return refused(session, "conflict", message)
+        const {text: found} = await readText(state.path, session.disk)
+        // The file may also be back as it was.
+        if (!found.equals(session.disk)) return this.refuseOther(session, found)
       }
       if (!mustCreate && resourceState === "present" && state.persistedRevision === revision)
         return saved(session, "unchanged", revision)
@@ -151,6 +150,14 @@ export class DocumentSaver {
     } catch (error) {
       return this.fail(session, error)
     }
+  }
+
+  /** Another file has taken the place of the document's missing one. */
+  private refuseOther(session: DocumentSession, found: ChunkedText): Result {
+    session.external = found
+    this.setResource(session, "conflict")
+    const message = "A new file already exists at the original path; compare it before overwriting"
+    return refused(session, "conflict", message)
   }
 
   private async confirm(session: DocumentSession, text: ChunkedText, revision: number): Promise<Result> {

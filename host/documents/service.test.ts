@@ -231,6 +231,17 @@ describe("other programs", () => {
     expect(await onDisk("a.md")).toBe("my beta")
   })
 
+  it("goes on with a missing file that is back as it was", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    type(documentId, "new ")
+    await rename(at("a.md"), at("away"))
+    await service.refresh(at("a.md"))
+    expect(current(documentId).resourceState).toBe("missing")
+    await rename(at("away"), at("a.md"))
+    expect(await service.save(documentId, one, {recreate: true})).toMatchObject({status: "saved"})
+    expect(await onDisk("a.md")).toBe("new \uFEFFalpha\r\n")
+  })
+
   it("keeps the text of a file that disappears, and can make the file again", async () => {
     const {documentId} = await service.open(at("a.md"), one)
     await rm(at("a.md"))

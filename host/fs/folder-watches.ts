@@ -125,7 +125,11 @@ export class FolderWatches {
     }
     this.entries.set(folder, entry)
     entry.subscription.then(
-      () => logEvent("info", "fs.watch.armed", {message: basename(folder), stage: backend}),
+      () => {
+        logEvent("info", "fs.watch.armed", {message: basename(folder), stage: backend})
+        // Documents that are open already may have missed changes.
+        void this.refresh(folder)
+      },
       () => this.entries.get(folder) === entry && this.entries.delete(folder),
     )
     return entry

@@ -147,6 +147,16 @@ describe("changes on disk", () => {
   })
 })
 
+it("comes back by itself when the workspace folder was away for a while", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  const tree = await open()
+  await rename(folder, `${folder} away`)
+  await vi.waitFor(() => expect(tree.loadError).toContain("ENOENT"), {timeout: 5000})
+  await rename(`${folder} away`, folder)
+  await appears("a.md")
+  expect(tree.loadError).toBe(null)
+})
+
 describe("the sorted tree", () => {
   const file = (path: string) => FileNode.file(path)
   const manager = () => {

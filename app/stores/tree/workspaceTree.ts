@@ -1,7 +1,7 @@
 import {onScopeDispose, reactive, ref, shallowRef} from "vue"
 import {notifyPlugin} from "../../../packages/plugin-core"
 import {t} from "../../i18n"
-import {messageOf} from "../../services"
+import {fsApi, messageOf} from "../../services"
 import {isPathWithin, parentFolder} from "../paths"
 import {usePluginMarketStore} from "../pluginMarket"
 import {WorkspaceResult} from "../results"
@@ -9,6 +9,9 @@ import {collectOpenFolders, pruneUnsupportedFiles, restoreOpenFolders} from "./f
 import {FileTreeManager} from "./fileTreeManager"
 import {FileTreeWatcher, type FileTreeWatcherOptions} from "./fileTreeWatcher"
 import {readFileTree} from "./readFileTree"
+
+/** Milliseconds between two looks whether a folder that vanished is back. */
+const RETURN_INTERVAL = 2000
 
 /** Reads a workspace folder; files that nothing here opens are left out. */
 export async function buildWorkspaceTree(
@@ -48,6 +51,7 @@ export function createWorkspaceTree({
   let reading: Promise<unknown> = Promise.resolve()
   let refreshing: Promise<WorkspaceResult> | undefined
   let isRefreshWanted = false
+  let returning: ReturnType<typeof setTimeout> | undefined
   /** Folders whose missing watch the user knows of. */
   const unwatched = new Set<string>()
 
@@ -186,8 +190,20 @@ export function createWorkspaceTree({
       treeManager.value = null
       watcher = undefined
       loadError.value = messageOf(error)
+      awaitReturn(folder)
       return WorkspaceResult.FILE_SYSTEM_ERROR
     }
+  }
+
+  /** A drive or folder that was away for a while comes back by itself. */
+  function awaitReturn(folder: string) {
+    clearTimeout(returning)
+    returning = setTimeout(async () => {
+      const isAwaited = () => workDir.value === folder && !treeManager.value
+      if (!isAwaited()) return
+      if (await fsApi.exists(folder).catch(() => false)) void refreshTree()
+      else if (isAwaited()) awaitReturn(folder)
+    }, RETURN_INTERVAL)
   }
 
   /** Opens the folders on the way to a path. */
@@ -202,7 +218,10 @@ export function createWorkspaceTree({
     }
   }
 
-  onScopeDispose(() => void watcher?.stop())
+  onScopeDispose(() => {
+    clearTimeout(returning)
+    void watcher?.stop()
+  })
 
   return {workDir, treeManager, loadError, contentRevision, setWorkDir, refreshTree, revealPathInTree}
 }

@@ -88,7 +88,9 @@ export function useMarkdownPane(
     else {
       state.inConflict = false
       state.comparison = undefined
-      if (state.loadError.startsWith("Document missing:")) state.loadError = ""
+      if (!state.loadError.startsWith("Document missing:")) return
+      state.loadError = ""
+      if (sessions.savable().length) saving.restartAutosave()
     }
   }
 
