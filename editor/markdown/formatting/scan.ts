@@ -82,6 +82,8 @@ function scanBody(
   budget: ScanBudget,
 ): Body | undefined {
   const markCharacter = marker[0]
+  // "x^2 and y^2" holds no superscript.
+  const isScript = marker === "^" || marker === "~"
   const openElements: string[] = []
   let html = false
   let link = false
@@ -111,7 +113,8 @@ function scanBody(
       const after = linkEnd(text, at, end, budget)
       if (after >= 0) link = true
       at = after < 0 ? at + 1 : after
-    } else at++
+    } else if (isScript && isSpace(character!)) return
+    else at++
   }
 }
 
