@@ -172,8 +172,8 @@ export class DocumentLifecycle {
 
   /** Answers false when the user keeps unsaved edits and so declines the operation. */
   private async resolve(reason: PreparationReason, paths?: string[]): Promise<boolean> {
-    if (reason === "sync" || reason === "mode") return true
-    if (reason === "detach" && !this.autoSave()) return true
+    // These leave every document open; a note that can't be saved must not hold up the others.
+    if (reason === "sync" || reason === "mode" || reason === "detach") return true
     if (reason === "close" && this.resolveUnsaved) return this.resolveUnsaved(reason, paths)
     return this.api.resolve(reason, this.autoSave(), paths)
   }

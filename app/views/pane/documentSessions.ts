@@ -21,6 +21,7 @@ export class DocumentError extends Error {
 /** The documents that this window holds, by path; the one used last stands last. */
 export class DocumentSessionCache {
   private readonly sessions = new Map<string, DocumentClient>()
+  private readonly knownFailures = new WeakMap<DocumentClient, string>()
 
   constructor(
     private readonly documents: DocumentsApi,
@@ -125,8 +126,22 @@ export class DocumentSessionCache {
     }
   }
 
-  /** Saves every document with unsaved edits, but for those that wait for the user's decision. */
-  flushAll = () => this.forEach(this.savable(), client => client.save())
+  /**
+   * Saves every document with unsaved edits, but for those that wait for the user's decision. What keeps a
+   * document from being saved is thrown once, however often it is tried again.
+   */
+  flushAll = () =>
+    this.forEach(this.savable(), async client => {
+      try {
+        await client.save()
+        this.knownFailures.delete(client)
+      } catch (error) {
+        const message = errorText(error)
+        if (this.knownFailures.get(client) === message) return
+        this.knownFailures.set(client, message)
+        throw error
+      }
+    })
 
   /** Paths of the documents with unsaved edits that can be saved without asking. */
   savable = () =>
