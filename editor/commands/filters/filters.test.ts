@@ -41,6 +41,8 @@ describe("typing", () => {
     ["a quote right below another one", "> a\n|", ">", "> a\n\n>|"],
     ["into an empty code block", "```\n|```", "a", "```\na|\n```"],
     ["a fence inside code", "```\n``|\n```", "`", "````\n```|\n````"],
+    ["a formula's end above the one that is there", "$$\nx\n$|\n$$\n\na", "$", "$$\nx\n$$\n\n|\n\na"],
+    ["dollars inside a formula", "$$\n$|\nx\n$$", "$", "$$\n$$|\nx\n$$"],
     ["a marker inside code", "```\n>|\n```", "a", "```\n>a|\n```"],
   ])("%s", (_name, before, text, expected) => expect(type(before, text)).toBe(expected))
 

@@ -5,6 +5,7 @@ import {compositionStartField} from "./composition-start"
 import {emptyFenceTypingFilter} from "./empty-fence"
 import {fenceCloseOnLeaveFilter} from "./fence-close"
 import {fenceExtensionFilter} from "./fence-extension"
+import {mathCloseFilter} from "./math-close"
 import {quoteSpacingFilter} from "./quote-spacing"
 
 /**
@@ -20,4 +21,5 @@ export const inputFilters = (host: EditingHost): Extension => [
   fenceExtensionFilter(host),
   emptyFenceTypingFilter(host),
   caretClampFilter(host),
+  mathCloseFilter(host),
 ]
