@@ -2,6 +2,19 @@ import {describe, expect, it} from "vitest"
 import {check, stateOf} from "../testing"
 import {createFormatCommand} from "."
 
+describe("inline formats", () => {
+  it.each([
+    ["inline.bold", "a |", "a **|**"],
+    ["inline.bold", "a **b|**", "a **b**|"],
+    ["inline.bold", "a **b**|", "a **b|**"],
+    ["inline.bold", "a **b |**", "a **b** |"],
+    ["inline.bold", "a **b|c**", "a b|c"],
+    ["inline.bold", "**a** b |**c**", "**a** b **|c**"],
+    ["inline.underline", "<u>a|</u>", "<u>a</u>|"],
+    ["inline.italic", "***a**|*", "***a***|"],
+  ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
+})
+
 describe("headings", () => {
   it.each([
     ["block.heading1", "## a|b", "# a|b"],

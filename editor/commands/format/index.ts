@@ -1,3 +1,4 @@
+import {leaveMarkup} from "../inline-markup/leave"
 import {toggleInlineMarkup} from "../inline-markup/toggle"
 import {type EditCommand, isLocked} from "../target"
 import {setHeadingCommand} from "./heading"
@@ -9,7 +10,9 @@ const inlineMarkupCommand =
   (open: string, close = open): EditCommand =>
   target => {
     if (isLocked(target)) return false
-    target.dispatch(toggleInlineMarkup(target.state, open, close))
+    const {state} = target
+    const leaving = leaveMarkup(state, open, close)
+    target.dispatch(leaving ? state.update(leaving) : toggleInlineMarkup(state, open, close))
     return true
   }
 

@@ -5,25 +5,30 @@ import type {TextChange} from "./render"
 import {type Delimiters, isFormatted, restyle} from "./restyle"
 
 /** The kind of markup that a pair of delimiters makes; nothing for mere text such as "$". */
-function kindOf(open: string): string | undefined {
+export function kindOf(open: string): string | undefined {
   const tag = /^<([a-z][\w-]*)/i.exec(open)?.[1]
   return tag ? `<${tag.toLowerCase()}>` : markDelimiterNodes[open]
 }
 
 const remove = (from: number, to: number): TextChange => ({from, to, insert: ""})
 
-/** The innermost markup of a kind around a caret. */
-function markupAround(state: EditorState, caret: number, kind: string): Markup | undefined {
+/** The markup of a kind that a caret stands in or touches. */
+export function markupsAround(state: EditorState, caret: number, kind: string): Markup[] {
   const [block] = formattableBlocks(state, {from: caret, to: caret})
-  if (!block) return
+  if (!block) return []
   return piecesOf(block.node, block.text, (from, to) => state.sliceDoc(from, to))
     .flatMap(({markup}) => markup)
-    .filter(markup => markup.kind === kind && markup.innerFrom <= caret && markup.innerTo >= caret)
+    .filter(markup => markup.kind === kind && markup.from <= caret && markup.to >= caret)
+}
+
+/** The innermost markup of a kind around a caret. */
+const markupAround = (state: EditorState, caret: number, kind: string) =>
+  markupsAround(state, caret, kind)
+    .filter(({innerFrom, innerTo}) => innerFrom <= caret && innerTo >= caret)
     .reduce<Markup | undefined>(
       (inner, markup) => (inner && inner.from >= markup.from ? inner : markup),
       undefined,
     )
-}
 
 /**
  * Delimiters as mere text: around the selection or at its ends they are removed, otherwise put around it.
