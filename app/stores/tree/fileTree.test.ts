@@ -2,9 +2,11 @@ import {cp, mkdir, rename, rm, symlink, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {createPinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
+import {isDocumentDirty} from "../../../packages/core"
 import * as files from "../../../packages/core/channels/files"
 import {onPluginNotification} from "../../../packages/plugin-core"
 import {type PageBridge, startPageHost} from "../../../testing/pageHost"
+import {documentsApi} from "../../services"
 import {WorkspaceResult} from "../results"
 import {FileNode, walkNodes} from "./fileNode"
 import {FileTreeManager} from "./fileTreeManager"
@@ -191,6 +193,16 @@ describe("the sorted tree", () => {
     expect(tree.findNode("/w/dir/inner")).toBeNull()
     expect(FileTreeManager.fromJson(tree.toJson()).toJson()).toBe(tree.toJson())
   })
+})
+
+it("gives up an open document with its deleted file, so that closing asks nothing", async () => {
+  const tree = await open()
+  const path = join(folder, "sub/b.md")
+  await documentsApi.open(path)
+  await tree.deleteNode(tree.treeManager!.findNode(join(folder, "sub"))!)
+  const [document] = await documentsApi.list()
+  expect(document).toMatchObject({path, resourceState: "missing"})
+  expect(isDocumentDirty(document!)).toBe(false)
 })
 
 it("takes tabs along when their folder or file moves, opened at the host or not", async () => {

@@ -1,7 +1,7 @@
 import {defineStore} from "pinia"
 import {watch} from "vue"
 import type {FileResult} from "../../../packages/core/channels/files"
-import {documentLifecycle, fsApi} from "../../services"
+import {documentLifecycle, documentsApi, fsApi} from "../../services"
 import type {JsonStateFile} from "../files"
 import {isPathWithin, tabPathKey, toForwardSlashes} from "../paths"
 import {usePluginMarketStore} from "../pluginMarket"
@@ -87,9 +87,25 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
       return result
     }, [from])
 
+  /** What this window deletes at the moment. */
+  let deletedHere: string | undefined
+  const isBeingDeleted = (path: string) => deletedHere !== undefined && isPathWithin(path, deletedHere)
+
+  /** The user has given up the deleted documents' text with their files. */
+  async function giveUpDocuments(path: string) {
+    const documents = (await documentsApi.list()).filter(
+      document => document.writable !== false && isPathWithin(document.path, path),
+    )
+    // Each on its own: the view may have closed one already.
+    await Promise.allSettled(
+      documents.map(({documentId}) => documentsApi.discard(documentId, {skipConfirm: true})),
+    )
+  }
+
   async function deleteTreeNode(node: FileNode) {
     assertFileNode(node)
     const {path, isDirectory} = node
+    deletedHere = path
     const before = {files: [...opendFiles.value], active: activeFile.value, pinned: [...pinnedPaths.value]}
     discardDeletedPath(path)
     try {
@@ -97,6 +113,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
       if (!result.success) throw new Error(result.message || "Delete failed")
       for (const tab of before.files) if (isPathWithin(tab.path, path)) closeOpenedFile(tab)
       treeManager.value?.deleteNode(path)
+      await giveUpDocuments(path).catch(error => console.error("Deleted documents stay open", error))
     } catch (error) {
       for (const tab of before.files) if (isPathWithin(tab.path, path)) restorePath(tab.path)
       restorePath(path)
@@ -104,6 +121,8 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
       activeFile.value = before.active
       pinnedPaths.value = before.pinned
       throw error
+    } finally {
+      deletedHere = undefined
     }
   }
 
@@ -211,6 +230,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     forceRemoveOpenedFile: closeOpenedFile,
     followMove,
     moveNode,
+    isBeingDeleted,
     deleteNode,
     saveState,
     loadState,

@@ -1,4 +1,4 @@
-import type {DocumentState} from "../../../packages/core"
+import {type DocumentState, isDocumentDirty} from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {DocumentClient, type DocumentsApi} from "../../services"
 import {errorText} from "../../workbench/elements/errorText"
@@ -68,8 +68,16 @@ export class DocumentSessionCache {
         pathEpoch = state.pathEpoch
         this.sessions.set(path, client)
       }
+      // The file is gone and its text given up: another one may take the name.
+      if (state.resourceState === "missing" && !isDocumentDirty(state)) this.letGo(path, client)
       this.onChange(path, state, previousPath)
     }
+  }
+
+  private letGo(path: string, client: DocumentClient) {
+    this.sessions.delete(path)
+    client.dispose()
+    this.release(client)
   }
 
   /** Lets go of the oldest documents; never of one with unsaved edits, nor of the one just opened. */
@@ -77,10 +85,7 @@ export class DocumentSessionCache {
     while (this.sessions.size > MAX_RETAINED_SESSIONS) {
       const clean = [...this.sessions].find(([, client]) => !client.dirty && client !== justOpened)
       if (!clean) return
-      const [path, client] = clean
-      this.sessions.delete(path)
-      client.dispose()
-      this.release(client)
+      this.letGo(...clean)
     }
   }
 

@@ -24,7 +24,8 @@ export function followDocumentStates(): void {
   }
 
   function tellUser(state: WindowState, last: WindowState | undefined) {
-    if (state.resourceState === "missing" && last?.resourceState !== "missing")
+    const isNews = last?.resourceState !== "missing" && !tree.isBeingDeleted(state.path)
+    if (state.resourceState === "missing" && isNews)
       showNotice("warning", {
         title: t("ui.document_missing_title"),
         content: `${state.path}\n${t("ui.document_missing_detail")}`,
