@@ -104,6 +104,12 @@ const part = (name, test) => ({
   entriesAwareMergeThreshold: 300_000,
 })
 
+/** For a page that is built alone: parts of several pages would carry the styles of one to the others. */
+const sideBySide = {
+  codeSplitting: {groups: [part("library", /node_modules/), part("own", /./)]},
+  strictExecutionOrder: true,
+}
+
 /** Build settings for pages, given as paths of HTML files below the project's root. */
 export async function pageBuild(pages, outDir, {minify = true} = {}) {
   const {default: vue} = await import("@vitejs/plugin-vue")
@@ -136,10 +142,7 @@ export async function pageBuild(pages, outDir, {minify = true} = {}) {
       rolldownOptions: {
         checks,
         input: pages.map(page => join(root, page)),
-        output: {
-          codeSplitting: {groups: [part("library", /node_modules/), part("own", /./)]},
-          strictExecutionOrder: true,
-        },
+        output: pages.length === 1 ? sideBySide : {},
       },
     },
   }
