@@ -147,6 +147,25 @@ it("asks about unsaved text when its tab closes, and goes on after a cancel", as
   expect(await tabNames(workbench)).toEqual(["b.md"])
 })
 
+it("keeps the text when a failed save interrupts the typing", async () => {
+  const workbench = await start({files: {"gone/a.md": "a"}})
+  const {page} = workbench
+  await page.click('.file-tree-row[data-file-path$="/gone"]')
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type(" typed")
+  await rm(workbench.path("gone"), {recursive: true})
+  await writeFile(workbench.path("gone"), "a file where the folder was")
+  const failure = page.getByRole("alertdialog")
+  await failure.waitFor()
+  await page.keyboard.press("Enter")
+  await page.keyboard.press("Space")
+  expect(await failure.isVisible()).toBe(true)
+  await page.keyboard.press("Escape")
+  await failure.waitFor({state: "detached"})
+  await workbench.text.getByText("a typed").waitFor()
+})
+
 it("shows the note that was clicked last, with its own text", async () => {
   const names = Array.from({length: 8}, (_, index) => `${index}.md`)
   const workbench = await start({files: Object.fromEntries(names.map(name => [name, `This is ${name}`]))})
