@@ -215,6 +215,30 @@ it("remembers caret and scroll position of each note, also after a restart", asy
   await check("2.md", "?", "!")
 })
 
+it("names files with the keyboard alone, and gives it to a new note", async () => {
+  const workbench = await start({files: {"a.md": "a"}})
+  const {page} = workbench
+  await page.focus(".file-tree")
+  await page.keyboard.press("ArrowDown")
+  await page.keyboard.press("ContextMenu")
+  await page.getByRole("menuitem", {name: "New File"}).and(page.locator(":focus")).waitFor()
+  for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key)
+  await page.getByRole("textbox", {name: "Rename"}).fill("B.md")
+  await page.keyboard.press("Enter")
+  await page.waitForSelector('.file-tree-row[data-file-path$="/B.md"]')
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("b.md")
+  await page.keyboard.press("Enter")
+  await page.waitForSelector('.file-tree-row[data-file-path$="/b.md"]')
+  expect(await readdir(workbench.notes)).toContain("b.md")
+
+  await page.getByRole("button", {name: "New File"}).click()
+  await page.keyboard.press("Enter")
+  await page.waitForFunction(() => document.activeElement?.closest(".cm-editor"))
+  await page.keyboard.type("first words")
+  await workbench.text.getByText("first words").waitFor()
+})
+
 it("moves tabs by dragging, and Escape calls it off", async () => {
   const workbench = await start({files: {"a.md": "a", "b.md": "b", "c.md": "c"}})
   const {page} = workbench
