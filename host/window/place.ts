@@ -30,9 +30,15 @@ export function moveInto(area: Rectangle, {x, y, width, height}: Rectangle): Rec
   }
 }
 
+/** Room for the title bar, which the desktop may draw above the place that a window asks for. */
+const TITLE_BAR = 40
+
 /** Near the point, so that the window's top left corner lies under the pointer; else in the centre. */
 export function placeWindow(area: Rectangle, {width, height}: Size, point?: Point): Rectangle {
-  if (point) return moveInto(area, {x: point.x - 24, y: point.y - 24, width, height})
+  if (point) {
+    const top = Math.max(point.y - 24, area.y + TITLE_BAR)
+    return moveInto(area, {x: point.x - 24, y: top, width, height})
+  }
   return {
     x: Math.round(area.x + (area.width - width) / 2),
     y: Math.round(area.y + (area.height - height) / 2),
