@@ -31,7 +31,7 @@ export function moveInto(area: Rectangle, {x, y, width, height}: Rectangle): Rec
 }
 
 /** Room for the title bar, which the desktop may draw above the place that a window asks for. */
-const TITLE_BAR = 40
+const TITLE_BAR = 36
 
 /** Near the point, so that the window's top left corner lies under the pointer; else in the centre. */
 export function placeWindow(area: Rectangle, {width, height}: Size, point?: Point): Rectangle {

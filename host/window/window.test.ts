@@ -15,7 +15,7 @@ describe("the place of a window", () => {
     const size = {width: 1560, height: 957}
     expect(placeWindow(area, size)).toMatchObject({x: 180, y: 82})
     expect(placeWindow(area, size, {x: 100, y: 100})).toMatchObject({x: 76, y: 76})
-    expect(placeWindow(area, size, {x: 100, y: 0})).toMatchObject({x: 76, y: area.y + 40})
+    expect(placeWindow(area, size, {x: 100, y: 0})).toMatchObject({x: 76, y: 76})
     expect(placeWindow(area, size, {x: 1900, y: 1000})).toMatchObject({x: 360, y: 123})
   })
   it("grows around its centre", () => {
