@@ -131,6 +131,12 @@ describe("changes on disk", () => {
     await vanishes("sub/")
     await writeFile(join(folder, "moved/deep/inside.md"), "")
     await appears("moved/deep/inside.md")
+
+    const file = join(folder, "moved/b.md")
+    tree.discardDeletedPath(folder)
+    expect(tree.isPathDeleted(file)).toBe(true)
+    tree.restorePath(file)
+    expect(tree.isPathDeleted(file)).toBe(false)
   })
 
   it("take in thousands of files at a time, and leave closed folders closed", async () => {

@@ -172,8 +172,10 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
     for (const deleted of [key, ...tabKeys.filter(tabKey => isAtOrBelow(tabKey, key))])
       deletedKeys.value.add(deleted)
   }
+  /** What is there again has the folders above it again, too. */
   function restorePath(path: string) {
-    deletedKeys.value.delete(tabPathKey(path))
+    const key = tabPathKey(path)
+    for (const deleted of deletedKeys.value) if (isAtOrBelow(key, deleted)) deletedKeys.value.delete(deleted)
   }
 
   return {

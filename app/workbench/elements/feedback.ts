@@ -9,7 +9,8 @@ const feedback = () =>
     configProviderProps: useControlKit(),
     // Below the tabs; the latest ones are enough.
     messageProviderProps: {containerStyle: {top: "48px"}, max: 2},
-    notificationProviderProps: {placement: "bottom-right", max: 4},
+    // Above the status bar.
+    notificationProviderProps: {placement: "bottom-right", max: 4, containerStyle: {bottom: "32px"}},
   }))
 
 type Kind = "success" | "info" | "warning" | "error"
