@@ -215,6 +215,19 @@ it("remembers caret and scroll position of each note, also after a restart", asy
   await check("2.md", "?", "!")
 })
 
+it("switches the editing mode with keys that leave the text alone", async () => {
+  const workbench = await start({files: {"a.md": "a"}, settings: withoutAutosave})
+  const {page} = workbench
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  // As on keyboards that need Shift for digits.
+  await page.keyboard.press("Control+Shift+3")
+  await page.locator(".markdown-source .cm-content").click()
+  expect(await page.locator(".markdown-source .cm-line").allInnerTexts()).toEqual(["a"])
+  await page.keyboard.press("Control+Shift+1")
+  await workbench.text.getByText("a", {exact: true}).waitFor()
+})
+
 it("names files with the keyboard alone, and gives it to a new note", async () => {
   const workbench = await start({files: {"a.md": "a"}})
   const {page} = workbench
