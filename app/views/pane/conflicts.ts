@@ -11,6 +11,8 @@ export function createConflicts(pane: PaneContext) {
     try {
       const {disk, current} = await sessions.versions(path)
       if (state.sessionPath !== path || sessions.state(path)?.resourceState !== "conflict") return
+      // An operation is about to ask about the document itself; the banner leads here afterwards.
+      if (state.isPreparing && !state.comparison) return
       const shown = state.comparison
       if (!refresh && shown?.path === path) {
         if (shown.disk !== disk || shown.current !== current) shown.isStale = true

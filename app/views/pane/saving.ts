@@ -68,6 +68,7 @@ export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoa
       )
       if (isLoaded && state.sessionPath) for (const editor of editors()) await editor.prepare()
       state.isPreparing = true
+      state.comparison = undefined
       stopAutosave()
       // Always: documents of other tabs may hold edits too.
       if (isLoaded) await capturePendingContent()

@@ -61,7 +61,8 @@ class StateFile<Entry> {
   async save() {
     clearTimeout(this.timer)
     try {
-      await fsApi.mkdir(this.folder, {recursive: true})
+      // Not the folders above it: a workspace that is away must not come back as an empty folder.
+      await fsApi.mkdir(this.folder)
       const result = await fsApi.writeFile(
         this.path,
         JSON.stringify({version: 1, files: this.files}, null, 2),
