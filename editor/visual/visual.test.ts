@@ -245,6 +245,16 @@ it("ticks a task with a click, and puts the caret to the text with a click on a 
   expect(await text()).toBe("a\n\n- [x] do\n- |item")
 })
 
+it.each([
+  ["a\n\n- one **two**\n- b", "a\n\n- ‹one **two**›\n- b"],
+  ["a\n\n## one two\n\nb", "a\n\n## ‹one two›\n\nb"],
+])("selects the text of a line with three clicks: %j", async (before, after) => {
+  await open(`|${before}`)
+  await page.getByText("one").click({clickCount: 3, position: {x: 40, y: 15}})
+  await settle()
+  expect(await text()).toBe(after)
+})
+
 describe("an input method", () => {
   async function compose(steps: string[], result: string) {
     for (const step of steps) {

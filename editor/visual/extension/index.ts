@@ -3,6 +3,7 @@ import type {EditorHost} from "../../api/host"
 import {searchMatchField} from "../search-match"
 import {visualDecorationField} from "./decoration-field"
 import {inlineDecorationPlugin} from "./inline-decorations"
+import {lineSelection} from "./line-selection"
 import {pointerPress} from "./press"
 
 export {keepFocusInView, scrollFocusIntoView} from "./keep-focus"
@@ -10,5 +11,11 @@ export {keepFocusInView, scrollFocusIntoView} from "./keep-focus"
 /** What makes an editor show its Markdown as a finished page while its mode is "visual". */
 export function visualModeExtension(host: EditorHost): Extension {
   const blocks = visualDecorationField(host)
-  return [searchMatchField, blocks, inlineDecorationPlugin(host, blocks), pointerPress(host)]
+  return [
+    searchMatchField,
+    blocks,
+    inlineDecorationPlugin(host, blocks),
+    pointerPress(host),
+    lineSelection(host),
+  ]
 }
