@@ -58,6 +58,24 @@ describe("typing", () => {
   })
 })
 
+describe("replacing a selection", () => {
+  const replace = (marked: string, text: string) => {
+    const state = stateWithFilters(marked)
+    return markedText(apply(state, state.replaceSelection(text), {userEvent: "input.type"}))
+  }
+
+  it.each([
+    ["from text into code", "a| b\n\n```js\nc|d\n```\n\ne", "a|\n\n```js\nd\n```\n\ne"],
+    ["from code into text", "```\na|b\n```\n\nc| d\n\ne", "```\na|\n```\n\n d\n\ne"],
+    ["from code into code", "```\na|b\n```\n\n~~~\nc|d\n~~~", "```\na|\n```\n\n~~~\nd\n~~~"],
+    ["in a quote", "> a|b\n> \n> ```\n> c|d\n> ```\n> e", "> a|\n>\n> ```\n> d\n> ```\n> e"],
+    ["with a whole block", "a|\n\n```\nb\n```\n\n|c", "a|c"],
+  ])("%s keeps fences in pairs", (_name, before, after) => {
+    expect(replace(before, "")).toBe(after)
+    expect(replace(before, "x")).toBe(after.replace("|", "x|"))
+  })
+})
+
 it("takes undo and redo back from a closing fence into the code", () => {
   const state = stateWithFilters("```\na|\n```")
   const edited = apply(state, {

@@ -7,6 +7,7 @@ import {fenceCloseOnLeaveFilter} from "./fence-close"
 import {fenceExtensionFilter} from "./fence-extension"
 import {mathCloseFilter} from "./math-close"
 import {quoteSpacingFilter} from "./quote-spacing"
+import {tornFenceFilter} from "./torn-fence"
 
 /**
  * What follows a change or a move of the caret, in the same transaction and so in the same undo step.
@@ -22,4 +23,5 @@ export const inputFilters = (host: EditingHost): Extension => [
   emptyFenceTypingFilter(host),
   caretClampFilter(host),
   mathCloseFilter(host),
+  tornFenceFilter(host),
 ]
