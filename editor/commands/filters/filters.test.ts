@@ -43,6 +43,7 @@ describe("typing", () => {
     ["a fence inside code", "```\n``|\n```", "`", "````\n```|\n````"],
     ["a formula's end above the one that is there", "$$\nx\n$|\n$$\n\na", "$", "$$\nx\n$$\n\n|\n\na"],
     ["dollars inside a formula", "$$\n$|\nx\n$$", "$", "$$\n$$|\nx\n$$"],
+    ["front matter's end above the one that is there", "---\na: b\n--|\n---\nc", "-", "---\na: b\n---|\nc"],
     ["a marker inside code", "```\n>|\n```", "a", "```\n>a|\n```"],
   ])("%s", (_name, before, text, expected) => expect(type(before, text)).toBe(expected))
 

@@ -5,6 +5,7 @@ import {compositionStartField} from "./composition-start"
 import {emptyFenceTypingFilter} from "./empty-fence"
 import {fenceCloseOnLeaveFilter} from "./fence-close"
 import {fenceExtensionFilter} from "./fence-extension"
+import {frontMatterEndFilter} from "./front-matter-end"
 import {mathCloseFilter} from "./math-close"
 import {quoteSpacingFilter} from "./quote-spacing"
 import {tornFenceFilter} from "./torn-fence"
@@ -23,5 +24,6 @@ export const inputFilters = (host: EditingHost): Extension => [
   emptyFenceTypingFilter(host),
   caretClampFilter(host),
   mathCloseFilter(host),
+  frontMatterEndFilter(host),
   tornFenceFilter(host),
 ]

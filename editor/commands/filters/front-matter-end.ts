@@ -1,0 +1,28 @@
+import {isolateHistory} from "@codemirror/commands"
+import {syntaxTree} from "@codemirror/language"
+import {EditorState} from "@codemirror/state"
+import type {EditingHost} from "../host"
+
+/**
+ * Front matter gets its closing line with the opening one. Who types it all the same, right above it, goes to its end;
+ * a second one would make a rule or a heading of what follows.
+ */
+export const frontMatterEndFilter = (host: EditingHost) =>
+  EditorState.transactionFilter.of(transaction => {
+    const {startState, newDoc, newSelection} = transaction
+    if (host.mode !== "visual" || host.composing || !transaction.docChanged) return transaction
+    if (!transaction.isUserEvent("input.type")) return transaction
+    const {doc, selection} = startState
+    const line = doc.lineAt(selection.main.head)
+    if (line.text !== "--" || newDoc.lineAt(newSelection.main.head).text !== "---") return transaction
+    const frontMatter = syntaxTree(startState).topNode.firstChild
+    if (frontMatter?.name !== "FrontMatter" || doc.lineAt(frontMatter.to).number !== line.number + 1)
+      return transaction
+    return {
+      changes: {from: line.from, to: line.to + 1},
+      selection: {anchor: frontMatter.to - line.length - 1},
+      annotations: isolateHistory.of("full"),
+      userEvent: "input",
+      scrollIntoView: true,
+    }
+  })
