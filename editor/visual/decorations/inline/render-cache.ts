@@ -39,12 +39,25 @@ export class RenderCache {
   }
 }
 
+type References = MarkdownIndex["references"]
+
+/** Every key press brings a new index, mostly with the same definitions. */
+function sameReferences(a: References | undefined, b: References | undefined) {
+  if (a === b) return true
+  if (!a || !b) return false
+  const labels = Object.keys(a)
+  return (
+    labels.length === Object.keys(b).length &&
+    labels.every(label => a[label]?.href === b[label]?.href && a[label]?.title === b[label]?.title)
+  )
+}
+
 const caches = new WeakMap<EditorHost, RenderCache>()
 
 export function renderCacheOf(host: EditorHost, document: MarkdownIndex | undefined): RenderCache {
   const references = document?.references
   let cache = caches.get(host)
-  if (cache?.parser !== host.parser || cache.references !== references)
+  if (cache?.parser !== host.parser || !sameReferences(cache.references, references))
     caches.set(host, (cache = new RenderCache(host.parser, references)))
   return cache
 }
