@@ -245,6 +245,12 @@ it("ticks a task with a click, and puts the caret to the text with a click on a 
   expect(await text()).toBe("a\n\n- [x] do\n- |item")
 })
 
+it("shows the page from its top when the caret returns to the start", async () => {
+  await open(`# a\n\n${"b\n\n".repeat(100)}|`)
+  await press("Control+Home")
+  expect(await page.evaluate(() => visual.view.scrollDOM.scrollTop)).toBe(0)
+})
+
 it.each([
   ["a\n\n- one **two**\n- b", "a\n\n- ‹one **two**›\n- b"],
   ["a\n\n## one two\n\nb", "a\n\n## ‹one two›\n\nb"],

@@ -4,6 +4,7 @@ import {searchMatchField} from "../search-match"
 import {visualDecorationField} from "./decoration-field"
 import {inlineDecorationPlugin} from "./inline-decorations"
 import {lineSelection} from "./line-selection"
+import {showPageStart} from "./page-start"
 import {pointerPress} from "./press"
 
 export {keepFocusInView, scrollFocusIntoView} from "./keep-focus"
@@ -17,5 +18,6 @@ export function visualModeExtension(host: EditorHost): Extension {
     inlineDecorationPlugin(host, blocks),
     pointerPress(host),
     lineSelection(host),
+    showPageStart,
   ]
 }
