@@ -222,7 +222,7 @@ it("switches the editing mode with keys that leave the text alone", async () => 
   await workbench.goToEnd()
   // As on keyboards that need Shift for digits.
   await page.keyboard.press("Control+Shift+3")
-  await page.locator(".markdown-source .cm-content").click()
+  await page.locator(".markdown-source .cm-content:focus").waitFor()
   expect(await page.locator(".markdown-source .cm-line").allInnerTexts()).toEqual(["a"])
   await page.keyboard.press("Control+Shift+1")
   await workbench.text.getByText("a", {exact: true}).waitFor()

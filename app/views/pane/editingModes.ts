@@ -29,12 +29,14 @@ export function createEditingModes(pane: PaneContext, source: SourceEditor) {
     if (isRefused() || target === state.mode || !editingModes.includes(target)) return
     const {generation} = pane
     const path = state.sessionPath
+    let focused: QzEditor | undefined
     await documentLifecycle.run("mode", async () => {
       const visual = editorRepo.getCurEditor()
       if (generation !== pane.generation || path !== state.sessionPath)
         throw new Error("Document binding changed")
       const left = state.mode === "source" ? source.current() : visual
       const position = left && topPosition(left)
+      const caret = left?.view.state.selection.main.head
       if (path) state.text = sessions.text(path) ?? state.text
       if (target !== "source") visual?.synchronizeContent(state.text)
       state.mode = target
@@ -44,9 +46,15 @@ export function createEditingModes(pane: PaneContext, source: SourceEditor) {
       if (target === "source") source.mount()
       else source.destroy()
       const shown = target === "source" ? source.current() : visual
+      if (shown && caret !== undefined)
+        shown.view.dispatch({selection: {anchor: Math.min(caret, shown.view.state.doc.length)}})
       if (shown && position !== undefined) scrollToTop(shown, position)
+      focused = shown
       if (path) appEvents.emitSync("editing-file/change", {path})
     })
+    // Only now, since nothing in the pane takes the focus while it is prepared.
+    await nextTick()
+    focused?.focus()
   }
 
   /** The user's request: the next documents open in this mode too. */
