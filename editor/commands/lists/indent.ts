@@ -41,7 +41,9 @@ function selectedItems(
   visual: boolean,
 ): SelectedItems | "apart" | undefined {
   const {main} = state.selection
-  const first = listItemAt(state, anchorOf(state, main), main.empty ? -1 : 1)
+  // Behind an item's last character only the list around it goes on.
+  const isBehindText = main.empty || main.from === state.doc.lineAt(main.from).to
+  const first = listItemAt(state, anchorOf(state, main), isBehindText ? -1 : 1)
   if (!first?.parent || main.to > first.parent.to) return
   const items: SelectedItems["items"] = [first]
   for (let next = adjacentSibling(first, 1); next && next.from < main.to; next = adjacentSibling(next, 1)) {

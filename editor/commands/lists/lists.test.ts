@@ -60,6 +60,7 @@ describe("Shift-Tab", () => {
     ["starts what stays behind at 1", "1. a\n   1. b|\n   2. c", "1. a\n2. b|\n   1. c"],
     ["makes a paragraph of a top-level item", "- a\n- b|\n- c", "- a\n\nb|\n\n- c"],
     ["makes paragraphs of several items", "- |a\n- b|\n- c", "|a\n\nb|\n\n- c"],
+    ["moves the items out that a selection begins behind", "- a\n  - b|\n  - c|", "- a\n- b|\n- c|"],
     ["leaves the list from an empty item", "- a\n- |", "- a\n\n|"],
     ["deletes a tab behind the marker", "- \t|", "- |"],
     ["leaves plain text alone", "a|", null],
