@@ -121,6 +121,18 @@ describe("windows", () => {
     })
   })
 
+  it("keeps edits out of what a window opens while it is prepared", async () => {
+    await writeFile(at("b.md"), "beta")
+    const {documentId} = await service.open(at("a.md"), one)
+    service.freeze(one, true)
+    const late = await service.open(at("b.md"), one)
+    expect(() => type(late.documentId, "x")).toThrow("Stale or frozen")
+    service.seal(one)
+    service.unseal(one)
+    service.freeze(one, false)
+    for (const id of [documentId, late.documentId]) expect(current(id).frozen).toBe(false)
+  })
+
   it("seals only what is frozen and saved", async () => {
     const {documentId} = await service.open(at("a.md"), one)
     type(documentId, "1")

@@ -45,6 +45,8 @@ export class DocumentService {
   private readonly files: DocumentFiles
   /** Windows that are about to go: they can neither open nor edit. */
   private readonly sealedOwners = new Set<number>()
+  /** Windows whose documents take no edits for the moment; those that they open meanwhile neither. */
+  private readonly frozenOwners = new Set<number>()
 
   constructor(
     private readonly coordinator: WriteCoordinator,
@@ -179,6 +181,7 @@ export class DocumentService {
   /** The window is gone. Its unsaved texts stay as drafts that the next opening of their paths takes over. */
   disconnect(windowId: number) {
     this.sealedOwners.delete(windowId)
+    this.frozenOwners.delete(windowId)
     for (const session of this.sessions.all())
       if (session.viewers.has(windowId)) this.leave(session, windowId, isDocumentDirty(session.state))
   }
@@ -197,6 +200,8 @@ export class DocumentService {
   /** Stops or allows edits of every document that the window writes. */
   freeze(windowId: number, isFrozen: boolean) {
     if (!isFrozen && this.sealedOwners.has(windowId)) return
+    if (isFrozen) this.frozenOwners.add(windowId)
+    else this.frozenOwners.delete(windowId)
     for (const session of this.sessions.writtenBy(windowId)) {
       if (session.state.frozen === isFrozen || (!isFrozen && this.files.isChanging(session))) continue
       session.state.frozen = isFrozen
@@ -329,6 +334,7 @@ export class DocumentService {
     references.set(windowId, (references.get(windowId) ?? 0) + 1)
     if (state.writerId !== null) return
     state.writerId = windowId
+    state.frozen = this.frozenOwners.has(windowId)
     state.leaseEpoch++
   }
 

@@ -1,4 +1,4 @@
-import type {DocumentState} from "../../../packages/core"
+import {type DocumentState, isDocumentDirty} from "../../../packages/core"
 import {follows} from "./stateOrder"
 
 const MAX_STATES = 128
@@ -20,8 +20,7 @@ export class DocumentStateTracker {
     const dirty = new Set<string>()
     for (const [id, state] of this.states) {
       const isWriter = state.writable !== false && state.writerId !== null
-      const isUnsaved = state.revision !== state.persistedRevision || state.resourceState !== "present"
-      if (isWriter && isUnsaved) dirty.add(state.path)
+      if (isWriter && isDocumentDirty(state)) dirty.add(state.path)
       else if (this.states.size > MAX_STATES && !open.has(state.path)) this.states.delete(id)
     }
     return dirty
