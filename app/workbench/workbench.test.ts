@@ -278,3 +278,11 @@ it("moves tabs by dragging, and Escape calls it off", async () => {
     JSON.parse(await workbench.read(`.folivant/${record}`)).openedPaths[0].endsWith("/c.md"),
   )
 })
+
+it("goes to work all the same when the file that it was started with is not there", async () => {
+  const workbench = await start({files: {"a.md": "a"}})
+  await workbench.quit()
+  await workbench.start([workbench.path("missing.md")])
+  await workbench.page.locator(".n-notification").getByText("missing.md").first().waitFor()
+  await workbench.open("a.md")
+})

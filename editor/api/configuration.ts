@@ -18,7 +18,7 @@ import {isDarkDocumentTheme} from "../markdown/document-theme"
 import {markdownHighlighting, markdownLanguage, sourceHighlightStyle} from "../markdown/syntax-tree"
 import type {EditorHost} from "./host"
 
-const editorLabel = "Markdown 编辑器"
+const editorLabel = {en: "Markdown editor", zh: "Markdown 编辑器"}
 const tailLabel = {en: "Empty line at document end", zh: "文末空行"}
 const placeholder = {en: "Type / to insert", zh: "输入 / 快速创建"}
 
@@ -122,7 +122,7 @@ export class EditorConfiguration {
       EditorView.contentAttributes.of({
         spellcheck: String(preferences.spellcheck === true),
         lang: preferences.locale ?? "zh-CN",
-        "aria-label": this.isTail ? tailLabel[language] : editorLabel,
+        "aria-label": (this.isTail ? tailLabel : editorLabel)[language],
         ...(readOnly && {tabindex: "0", "aria-readonly": "true"}),
         ...(this.isTail && {class: "qz-virtual-tail-input"}),
       }),

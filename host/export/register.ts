@@ -2,7 +2,7 @@ import {writeFile} from "node:fs/promises"
 import {basename, dirname, extname, join} from "node:path"
 import * as dialogs from "../../packages/core/channels/dialogs"
 import * as exports from "../../packages/core/channels/export"
-import type {FileFilter, ShellWindow} from "../../shell"
+import type {FileFilter, Shell, ShellWindow} from "../../shell"
 import type {Host} from "../host"
 import {createMarkdownZip} from "./markdown-zip"
 
@@ -16,8 +16,15 @@ const cancelled = {success: false, message: "用户取消保存"} as const
 
 const nameOf = (documentPath: string) => basename(documentPath, extname(documentPath))
 
+/** Picks the text in the language of the dialogs. */
+const speaker =
+  ({dialogs}: Shell) =>
+  (english: string, chinese: string) =>
+    dialogs.language === "en" ? english : chinese
+
 /** Writes what the windows have prepared for export. */
 export function registerExportIpc({ipc, shell}: Pick<Host, "ipc" | "shell">) {
+  const say = speaker(shell)
   /** Proposes the document's name, beside the document. */
   const pickTarget = (
     documentPath: string,
@@ -30,7 +37,12 @@ export function registerExportIpc({ipc, shell}: Pick<Host, "ipc" | "shell">) {
   }
 
   const pickPdfPath = (parent: ShellWindow, documentPath: string) =>
-    pickTarget(documentPath, "保存为 PDF", {name: "PDF 文件", extensions: ["pdf"]}, parent)
+    pickTarget(
+      documentPath,
+      say("Save as PDF", "保存为 PDF"),
+      {name: say("PDF file", "PDF 文件"), extensions: ["pdf"]},
+      parent,
+    )
 
   async function printToPath(html: string, path: string) {
     await writeFile(path, await shell.printing.toPdf({html: html + PRINT_STYLE}))
@@ -46,7 +58,7 @@ export function registerExportIpc({ipc, shell}: Pick<Host, "ipc" | "shell">) {
 
   ipc.handle(exports.exportHtml, async (_, html, documentPath): Promise<exports.HtmlExportResult> => {
     const filter = {name: "HTML", extensions: ["html", "htm"]}
-    const filePath = await pickTarget(documentPath, "保存为 HTML", filter)
+    const filePath = await pickTarget(documentPath, say("Save as HTML", "保存为 HTML"), filter)
     if (filePath === null) return {canceled: true}
     // The mark tells programs that guess the encoding that this is UTF-8.
     await writeFile(filePath, `\uFEFF${html}`)
@@ -54,8 +66,8 @@ export function registerExportIpc({ipc, shell}: Pick<Host, "ipc" | "shell">) {
   })
 
   ipc.handle(exports.exportMarkdownZip, async (window, markdown, documentPath, attachments) => {
-    const filter = {name: "ZIP 文件", extensions: ["zip"]}
-    const path = await pickTarget(documentPath, "导出 Markdown", filter, window)
+    const filter = {name: say("ZIP file", "ZIP 文件"), extensions: ["zip"]}
+    const path = await pickTarget(documentPath, say("Export Markdown", "导出 Markdown"), filter, window)
     if (path === null) return cancelled
     await writeFile(path, await createMarkdownZip(`${nameOf(documentPath)}.md`, markdown, attachments))
     return {success: true, path} as const
@@ -64,16 +76,22 @@ export function registerExportIpc({ipc, shell}: Pick<Host, "ipc" | "shell">) {
 
 /** Answers the windows' plain pickers. */
 export function registerDialogIpc({ipc, shell}: Pick<Host, "ipc" | "shell">) {
-  ipc.handle(dialogs.selectDir, (_, startPath) => shell.dialogs.pickFolder({title: "选择文件夹", startPath}))
+  const say = speaker(shell)
+  ipc.on(dialogs.matchWindow, (_, {language, colorScheme}) => {
+    Object.assign(shell.dialogs, {language, colorScheme})
+  })
+  ipc.handle(dialogs.selectDir, (_, startPath) =>
+    shell.dialogs.pickFolder({title: say("Choose a folder", "选择文件夹"), startPath}),
+  )
   ipc.handle(dialogs.selectFile, async () => {
-    const files = await shell.dialogs.pickFiles({title: "选择文件"})
+    const files = await shell.dialogs.pickFiles({title: say("Choose a file", "选择文件")})
     return files?.[0] ?? null
   })
   ipc.handle(dialogs.saveFile, (_, path) =>
     shell.dialogs.pickSavePath({
-      title: "另存为",
+      title: say("Save as", "另存为"),
       startPath: join(dirname(path), nameOf(path)),
-      filters: [{name: "Markdown文件", extensions: ["md"]}],
+      filters: [{name: say("Markdown file", "Markdown文件"), extensions: ["md"]}],
     }),
   )
 }

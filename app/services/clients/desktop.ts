@@ -12,6 +12,8 @@ export const dialogApi = {
   selectFile: requester(dialogs.selectFile),
   /** Asks where to save a Markdown file; proposes the given path. */
   saveFile: requester(dialogs.saveFile),
+  /** The host's dialogs look and speak like this window from now on. */
+  matchWindow: sender(dialogs.matchWindow),
 }
 
 export const shellApi = {

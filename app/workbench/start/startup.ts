@@ -7,6 +7,9 @@ import {
   useRecentOpenStore,
   useWorkspaceStore,
 } from "../../stores"
+import {errorText} from "../elements/errorText"
+import {showNotice} from "../elements/feedback"
+import {baseName} from "../explorer/names"
 import {openFileByPath} from "../explorer/openFileByPath"
 
 /** The folder to begin with: the chosen one, the one used last, or the notes folder, which is made if need be. */
@@ -28,6 +31,17 @@ async function openWelcomeNote(folder: string) {
   await useAppStore().saveState()
 }
 
+/** A file that can't be opened must not keep the window from starting. */
+async function openStartFile(path: string | null): Promise<boolean> {
+  if (!path) return false
+  try {
+    return await openFileByPath(path)
+  } catch (error) {
+    showNotice("error", {title: baseName(path), content: errorText(error), duration: 10_000})
+    return false
+  }
+}
+
 /** Loads what the user left, then opens the workspace and the file that the window was made for. */
 export async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
   const app = useAppStore()
@@ -41,8 +55,7 @@ export async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
   const restores = !isFirstRun && notesFolder === undefined && windowApi.getWindowIsRetrive()
   await runTimedPhase("workspace.open", () => useWorkspaceStore().openWorkSpace(folder, restores))
 
-  const startFile = windowApi.getOpenFile()
-  if (startFile && (await openFileByPath(startFile))) await app.saveState()
+  if (await openStartFile(windowApi.getOpenFile())) await app.saveState()
   else if (isFirstRun || notesFolder !== undefined) await openWelcomeNote(folder)
 }
 
