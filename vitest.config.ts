@@ -7,7 +7,7 @@ export default defineConfig({
   test: {
     include: ["**/*.test.ts"],
     exclude: ["node_modules/**", "dist*/**"],
-    globalSetup: ["testing/globalSetup.ts"],
+    globalSetup: ["testing/global-setup.ts"],
     // Most tests keep a browser busy beside their own process.
     maxWorkers: "50%",
     // On a machine that others use too, a browser may come late.

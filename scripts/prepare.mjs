@@ -3,7 +3,7 @@ import {spawnSync} from "node:child_process"
 import {existsSync, readFileSync, writeFileSync} from "node:fs"
 import {dirname, join, resolve} from "node:path"
 import {fileURLToPath} from "node:url"
-import {findBrowser, missingBrowser} from "../shell/browser/findBrowser.mjs"
+import {findBrowser, missingBrowser} from "../shell/browser/find-browser.mjs"
 
 export {findBrowser}
 

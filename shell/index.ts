@@ -1,2 +1,2 @@
-export {startShell} from "./startShell"
+export {startShell} from "./start-shell"
 export type * from "./types"

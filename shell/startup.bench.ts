@@ -4,7 +4,7 @@ import {mkdtemp, rm} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {outputFolder} from "../scripts/build.mjs"
-import {BareBrowser, windowFlags} from "../testing/bareBrowser"
+import {BareBrowser, windowFlags} from "../testing/bare-browser"
 import {compare} from "../testing/bench"
 
 const folder = await mkdtemp(join(tmpdir(), "startup-"))

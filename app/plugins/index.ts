@@ -1,2 +1,2 @@
-export * from "./builtinPlugins"
+export * from "./builtin-plugins"
 export * from "./themes"

@@ -1,5 +1,5 @@
 import * as clients from "./clients"
-import * as previews from "./diagramPreviews"
+import * as previews from "./diagram-previews"
 import * as documents from "./documents"
 import {registerTextNavigator, revealTextLocation} from "./navigation"
 import {registerHostTools, registerSearchPreparation, searchApi} from "./search"

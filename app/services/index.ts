@@ -1,7 +1,7 @@
 export {type BridgePage, getBridge, type PageBridge} from "./bridge"
 export * from "./clients"
 export * from "./desktop"
-export * from "./diagramPreviews"
+export * from "./diagram-previews"
 export * from "./documents"
 export * from "./errors"
 export * from "./events"

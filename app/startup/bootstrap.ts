@@ -1,7 +1,7 @@
 import {createPinia, setActivePinia} from "pinia"
 import {type ComponentPublicInstance, createApp, nextTick} from "vue"
 import {detectLocale, i18n, setCurrentLocale, setSystemLanguage} from "../i18n"
-import {provideMarkdownPreview} from "../plugins/markdownPreview"
+import {provideMarkdownPreview} from "../plugins/markdown-preview"
 import {appRouter} from "../router"
 import {languageApi, logRendererError} from "../services"
 import App from "../workbench/start/App.vue"

@@ -1,7 +1,7 @@
 import {readFile} from "node:fs/promises"
 import {join} from "node:path"
 import {spawnApplication} from "../../testing/application"
-import {BareBrowser, showsWindows} from "../../testing/bareBrowser"
+import {BareBrowser, showsWindows} from "../../testing/bare-browser"
 import {compare, Took} from "../../testing/bench"
 import {startWorkbench} from "../../testing/workbench"
 

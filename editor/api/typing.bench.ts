@@ -2,7 +2,7 @@ import {chromium} from "playwright-core"
 import type {} from "../../dev/editor/bench"
 import {findBrowser} from "../../scripts/prepare.mjs"
 import {report} from "../../testing/bench"
-import {startPageServer} from "../../testing/pageServer"
+import {startPageServer} from "../../testing/page-server"
 
 const text = "plain words that somebody types into a long note ".repeat(5).slice(0, 200)
 const shares: [name: string, share: number][] = [

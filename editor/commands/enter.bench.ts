@@ -1,7 +1,7 @@
 import {chromium} from "playwright-core"
 import {findBrowser} from "../../scripts/prepare.mjs"
 import {report} from "../../testing/bench"
-import {startPageServer} from "../../testing/pageServer"
+import {startPageServer} from "../../testing/page-server"
 
 const rounds = 21
 const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!

@@ -2,7 +2,7 @@ import {chromium} from "playwright-core"
 import type {} from "../../dev/visual/bench"
 import {findBrowser} from "../../scripts/prepare.mjs"
 import {report} from "../../testing/bench"
-import {startPageServer} from "../../testing/pageServer"
+import {startPageServer} from "../../testing/page-server"
 
 const keys = 200
 const batch = 10

@@ -14,7 +14,7 @@ it("leaves whole files and nothing else when the host is killed while it saves",
   const folder = await mkdtemp(join(tmpdir(), "folivant-crash-"))
   const notes = join(folder, "notes")
   await mkdir(notes)
-  await build(nodeBuild({saving: resolve("testing/saveUntilKilled.ts")}, join(folder, "program")))
+  await build(nodeBuild({saving: resolve("testing/save-until-killed.ts")}, join(folder, "program")))
 
   /** The newest number that a file must hold at least. */
   const saved = new Map<string, number>()

@@ -4,7 +4,7 @@ import {beforeEach, describe, expect, it, vi} from "vitest"
 import {DOCUMENT_CLOSE_CANCELLED, type DocumentState} from "../../packages/core"
 import type {PreparationRequest} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
-import {createStandInShell, type StandInWindow} from "../../testing/standInShell"
+import {createStandInShell, type StandInWindow} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
 import {
   DocumentProtocol,

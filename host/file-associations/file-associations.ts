@@ -1,5 +1,5 @@
 import {basename, resolve} from "node:path"
-import type {FileAssociationStatus} from "../../packages/core/channels/fileAssociations"
+import type {FileAssociationStatus} from "../../packages/core/channels/file-associations"
 import type {Application} from "../../shell"
 import {applicationsFolder, DesktopEntry} from "./desktop-entry"
 import {WindowsRegistry} from "./windows-registry"

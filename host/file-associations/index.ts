@@ -1,6 +1,6 @@
 import {execFile} from "node:child_process"
 import {promisify} from "node:util"
-import * as associations from "../../packages/core/channels/fileAssociations"
+import * as associations from "../../packages/core/channels/file-associations"
 import type {Host} from "../host"
 import {applicationsFolder} from "./desktop-entry"
 import {FileAssociations} from "./file-associations"

@@ -1,7 +1,7 @@
 import {resolve} from "node:path"
 import {expect, it} from "vitest"
 import {openFiles} from "../../packages/core/channels/window"
-import {createStandInShell} from "../../testing/standInShell"
+import {createStandInShell} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
 import {filesFromArgs, OpenFiles} from "./open-files"
 

@@ -1,6 +1,6 @@
 import {beforeEach, describe, expect, it, vi} from "vitest"
 import * as channels from "../../packages/core/channels/window"
-import {createStandInShell, type StandInWindow} from "../../testing/standInShell"
+import {createStandInShell, type StandInWindow} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
 import {ApplicationWindows, type CreateWindowOptions, registerWindowIpc} from "."
 import {expandInto, fullWindowSize, placeWindow} from "./place"

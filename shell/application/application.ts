@@ -3,7 +3,7 @@ import {join} from "node:path"
 import {Emitter, mayGoOn} from "../events"
 import type {Application, ApplicationFolders, Preventable} from "../types"
 import {applicationFolders} from "./folders"
-import {lockInstance, type Start} from "./instanceLock"
+import {lockInstance, type Start} from "./instance-lock"
 import {systemLocale} from "./locale"
 
 export interface ApplicationOptions {

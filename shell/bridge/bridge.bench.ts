@@ -2,7 +2,7 @@ import {once} from "node:events"
 import type {AddressInfo} from "node:net"
 import {type WebSocket, WebSocketServer} from "ws"
 import {compare} from "../../testing/bench"
-import {startTestShell} from "../testShell"
+import {startTestShell} from "../test-shell"
 
 const test = await startTestShell()
 const window = await test.openWindow()

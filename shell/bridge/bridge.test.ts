@@ -1,6 +1,6 @@
 import {afterAll, beforeAll, expect, it} from "vitest"
 import {WebSocket} from "ws"
-import {startTestShell, type TestShell, until} from "../testShell"
+import {startTestShell, type TestShell, until} from "../test-shell"
 import type {ShellWindow} from "../types"
 
 let test: TestShell

@@ -7,8 +7,8 @@ import type {PageBridge} from "../bridge/bridge"
 import type {Display} from "../types"
 import type {BrowserWindows} from "../windows/windows"
 import {Browser, type BrowserOptions, type FirstWindow} from "./browser"
-import {findBrowser, missingBrowser} from "./findBrowser.mjs"
-import {HelperPage} from "./helperPage"
+import {findBrowser, missingBrowser} from "./find-browser.mjs"
+import {HelperPage} from "./helper-page"
 import {ProcessMeter} from "./processes"
 
 /** Pauses before the next attempts to start the browser again, in milliseconds; the last one repeats. */

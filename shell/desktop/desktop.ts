@@ -1,12 +1,12 @@
 import {resolve} from "node:path"
 import {pathToFileURL} from "node:url"
-import type {HelperPage} from "../browser/helperPage"
-import {SessionBus} from "../dbus/sessionBus"
+import type {HelperPage} from "../browser/helper-page"
+import {SessionBus} from "../dbus/session-bus"
 import type {Desktop, NotificationOptions, TrayOptions} from "../types"
 import {busNotifications, type NotificationPlace, notify, pageNotifications} from "./notifications"
-import {openAddress, openPath, revealFile} from "./openWith"
+import {openAddress, openPath, revealFile} from "./open-with"
 import {Screen, type ScreenSources} from "./screen"
-import {readPixels, showTrayIcon} from "./trayIcon"
+import {readPixels, showTrayIcon} from "./tray-icon"
 
 export interface DesktopSources extends ScreenSources {
   applicationName: string

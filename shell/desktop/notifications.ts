@@ -1,5 +1,5 @@
-import type {HelperPage} from "../browser/helperPage"
-import type {SessionBus} from "../dbus/sessionBus"
+import type {HelperPage} from "../browser/helper-page"
+import type {SessionBus} from "../dbus/session-bus"
 import {Emitter} from "../events"
 import type {NotificationOptions, ShellNotification} from "../types"
 

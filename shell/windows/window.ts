@@ -10,13 +10,13 @@ import type {
   Size,
   WindowOptions,
 } from "../types"
-import type {XWindow} from "../x11/windowHints"
-import type {GuardReport} from "./guardReport"
+import type {XWindow} from "../x11/window-hints"
+import type {GuardReport} from "./guard-report"
 import {Heartbeat} from "./heartbeat"
-import type {PageTarget} from "./pageTarget"
+import type {PageTarget} from "./page-target"
 import type {Area} from "./transparency"
-import {WindowEvents} from "./windowEvents"
-import {WindowPlace, type WindowState} from "./windowPlace"
+import {WindowEvents} from "./window-events"
+import {WindowPlace, type WindowState} from "./window-place"
 
 /** What a window needs of its surroundings. */
 export interface WindowSurroundings {

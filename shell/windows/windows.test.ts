@@ -2,7 +2,7 @@ import {writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import {afterAll, beforeAll, describe, expect, it} from "vitest"
-import {startTestShell, type TestShell, until} from "../testShell"
+import {startTestShell, type TestShell, until} from "../test-shell"
 import type {ShellWindow} from "../types"
 
 let test: TestShell

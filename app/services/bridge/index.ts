@@ -1,3 +1,3 @@
-export * from "./pageBridge"
-export * from "./pageSlot"
-export * from "./sharedEvents"
+export * from "./page-bridge"
+export * from "./page-slot"
+export * from "./shared-events"

@@ -1,7 +1,7 @@
 import * as application from "../../../packages/core/channels/application"
 import * as dialogs from "../../../packages/core/channels/dialogs"
 import * as exporting from "../../../packages/core/channels/export"
-import * as associations from "../../../packages/core/channels/fileAssociations"
+import * as associations from "../../../packages/core/channels/file-associations"
 import * as privacy from "../../../packages/core/channels/privacy"
 import * as desktopShell from "../../../packages/core/channels/shell"
 import {ask, getBridge, requester, sender} from "../bridge"

@@ -1,5 +1,5 @@
-import * as backends from "../../../packages/core/channels/pluginBackends"
-import * as market from "../../../packages/core/channels/pluginMarket"
+import * as backends from "../../../packages/core/channels/plugin-backends"
+import * as market from "../../../packages/core/channels/plugin-market"
 import * as region from "../../../packages/core/channels/region"
 import {ask, getBridge, requester, subscriber} from "../bridge"
 

@@ -3,7 +3,7 @@ import * as documents from "../../../packages/core/channels/documents"
 import {ask, hear} from "../bridge"
 import {messageOf, toError} from "../errors"
 import type {FailureDecision, WindowDocuments} from "./types"
-import {pageDocuments} from "./windowDocuments"
+import {pageDocuments} from "./window-documents"
 
 const closingReasons: readonly documents.PreparationReason[] = ["close", "quit", "update"]
 

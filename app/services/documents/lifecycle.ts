@@ -1,7 +1,7 @@
 import type {PreparationReason} from "../../../packages/core/channels/documents"
 import {toError} from "../errors"
 import {within} from "../timeout"
-import type {DocumentsApi} from "./documentsApi"
+import type {DocumentsApi} from "./documents-api"
 import type {DocumentAdapter, FailureContext, FailureDecision} from "./types"
 
 /** Time that each view gets to hand over its edits, in milliseconds. */

@@ -1,6 +1,6 @@
 import type {PreparationReason} from "../../../packages/core/channels/documents"
 import type {BridgeGetter} from "../bridge"
-import type {DocumentsApi} from "./documentsApi"
+import type {DocumentsApi} from "./documents-api"
 import type {DocumentLifecycle} from "./lifecycle"
 
 export type {PreparationReason}

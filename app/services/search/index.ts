@@ -1,4 +1,4 @@
 export * from "./client"
 export * from "./globs"
-export * from "./hostTools"
+export * from "./host-tools"
 export {registerSearchPreparation} from "./preparation"

@@ -7,7 +7,7 @@ export {
   normalizeLanguageId,
   resolveCodeFileLanguage,
 } from "../../../editor/code"
-export * from "./imageBadges"
+export * from "./image-badges"
 
 const isMarkdownFile = (path: string) => /\.(?:md|markdown|mdown)$/i.test(path)
 

@@ -1,1 +1,1 @@
-export * from "./jsonStateFile"
+export * from "./json-state-file"

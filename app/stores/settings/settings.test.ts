@@ -3,16 +3,16 @@ import {join} from "node:path"
 import {createPinia, setActivePinia} from "pinia"
 import {beforeEach, describe, expect, it, vi} from "vitest"
 import * as application from "../../../packages/core/channels/application"
-import {startPageHost} from "../../../testing/pageHost"
-import {useAppStore} from "../appStore"
-import {useDocumentViewStateStore} from "./documentViewState"
-import {useEditorPreferencesStore} from "./editorPreferences"
+import {startPageHost} from "../../../testing/page-host"
+import {useAppStore} from "../app-store"
+import {useDocumentViewStateStore} from "./document-view-state"
+import {useEditorPreferencesStore} from "./editor-preferences"
 import {normalizeGraphForces} from "./graph"
 import {useLanguageStore} from "./language"
-import {useRecentOpenStore} from "./recentOpen"
+import {useRecentOpenStore} from "./recent-open"
 import {useThemeStore} from "./theme"
 
-vi.mock("../../plugins/themes/applyTheme", () => ({applyThemeVariables() {}}))
+vi.mock("../../plugins/themes/apply-theme", () => ({applyThemeVariables() {}}))
 
 let folder: string
 

@@ -1,14 +1,14 @@
 import {defineStore} from "pinia"
 import {computed, ref} from "vue"
-import {applyThemeVariables} from "../../plugins/themes/applyTheme"
+import {applyThemeVariables} from "../../plugins/themes/apply-theme"
 import {
   BUILTIN_THEMES,
   DEFAULT_THEME,
   findBuiltinTheme,
   stripThemePrefix,
   type ThemeDescriptor,
-} from "../../plugins/themes/builtinThemes"
-import {lastLook} from "../../plugins/themes/lastLook"
+} from "../../plugins/themes/builtin-themes"
+import {lastLook} from "../../plugins/themes/last-look"
 import type {JsonStateFile} from "../files"
 import {WorkspaceResult} from "../results"
 

@@ -1,3 +1,3 @@
-export * from "./extensionTabs"
+export * from "./extension-tabs"
 export * from "./layout"
-export * from "./workspaceStore"
+export * from "./workspace-store"

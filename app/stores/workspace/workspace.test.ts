@@ -4,11 +4,11 @@ import {createPinia, disposePinia, type Pinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
 import * as application from "../../../packages/core/channels/application"
 import * as desktopWindow from "../../../packages/core/channels/window"
-import {startPageHost} from "../../../testing/pageHost"
+import {startPageHost} from "../../../testing/page-host"
 import {FileNode, useFileTreeStore} from "../tree"
-import {useExtensionTabsStore} from "./extensionTabs"
+import {useExtensionTabsStore} from "./extension-tabs"
 import {useLayoutStore} from "./layout"
-import {useWorkspaceStore} from "./workspaceStore"
+import {useWorkspaceStore} from "./workspace-store"
 
 let host: ReturnType<typeof startPageHost>
 let folder: string

@@ -5,4 +5,4 @@ export {
   type DocumentEntry,
   discardDirtyDocuments,
   promptUnsavedDocuments,
-} from "./unsavedDocuments"
+} from "./unsaved-documents"

@@ -1,4 +1,4 @@
-import type {PaneContext} from "./paneContext"
+import type {PaneContext} from "./pane-context"
 
 /** What the pane does when the file and the unsaved text have parted. */
 export function createConflicts(pane: PaneContext) {

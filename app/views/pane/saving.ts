@@ -1,8 +1,8 @@
 import {documentLifecycle, type PreparationReason, registerSearchPreparation} from "../../services"
 import {samePath, useEditorPreferencesStore} from "../../stores"
 import {editorRepo} from "../repository"
-import type {PaneContext} from "./paneContext"
-import type {SourceEditor} from "./sourceEditor"
+import type {PaneContext} from "./pane-context"
+import type {SourceEditor} from "./source-editor"
 
 /** Hands edits to the host and saves them: after a pause, on request, and before other operations. */
 export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoad: () => Promise<unknown>) {

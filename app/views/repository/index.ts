@@ -1,1 +1,1 @@
-export {editorRepo, type QzEditorRepo} from "./editorRepo"
+export {editorRepo, type QzEditorRepo} from "./editor-repo"

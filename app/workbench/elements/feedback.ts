@@ -1,5 +1,5 @@
 import {createDiscreteApi} from "naive-ui"
-import {useControlKit} from "./controlKit"
+import {useControlKit} from "./control-kit"
 
 type Feedback = ReturnType<typeof createDiscreteApi<"message" | "notification">>
 

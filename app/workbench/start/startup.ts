@@ -7,10 +7,10 @@ import {
   useRecentOpenStore,
   useWorkspaceStore,
 } from "../../stores"
-import {errorText} from "../elements/errorText"
+import {errorText} from "../elements/error-text"
 import {showNotice} from "../elements/feedback"
 import {baseName} from "../explorer/names"
-import {openFileByPath} from "../explorer/openFileByPath"
+import {openFileByPath} from "../explorer/open-file-by-path"
 
 /** The folder to begin with: the chosen one, the one used last, or the notes folder, which is made if need be. */
 async function startFolder(notesFolder: string | undefined): Promise<string> {

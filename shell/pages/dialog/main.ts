@@ -1,7 +1,7 @@
 import {render} from "lit"
-import {FilePicker} from "./filePicker"
+import {FilePicker} from "./file-picker"
 import {answer, colorScheme, fitHeight, language, request} from "./host"
-import {showMessage} from "./messageBox"
+import {showMessage} from "./message-box"
 
 document.documentElement.lang = language
 document.documentElement.dataset.colorScheme = colorScheme

@@ -1,7 +1,7 @@
 import {shellChannels} from "../../bridge/messages"
 import type {DesktopBridge} from "../../types"
-import {deliverFilesWithPaths} from "./droppedFiles"
-import {connectToHost} from "./hostConnection"
+import {deliverFilesWithPaths} from "./dropped-files"
+import {connectToHost} from "./host-connection"
 import {createSpelling} from "./spelling"
 
 /** Filled in by the shell for each window, around this script. */

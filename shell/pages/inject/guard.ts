@@ -4,9 +4,9 @@
  */
 
 import type {Shortcut} from "../../types"
-import type {GuardConfig, GuardReport} from "../../windows/guardReport"
-import {keepBrowserKeysQuiet} from "./browserKeys"
-import {onUnused} from "./unusedEvents"
+import type {GuardConfig, GuardReport} from "../../windows/guard-report"
+import {keepBrowserKeysQuiet} from "./browser-keys"
+import {onUnused} from "./unused-events"
 
 declare const shellConfig: GuardConfig
 /** Installed by the shell for this world only. */

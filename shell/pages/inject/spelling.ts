@@ -1,6 +1,6 @@
 import {shellChannels} from "../../bridge/messages"
 import type {DesktopBridge} from "../../types"
-import type {HostConnection} from "./hostConnection"
+import type {HostConnection} from "./host-connection"
 
 /** The words of one language. Only these letters are judged: names with digits and other scripts are not. */
 const judged = /^[a-zA-Z'’-]+$/

@@ -1,0 +1,48 @@
+import {beforeEach, expect, it, vi} from "vitest"
+import {clampLoadTimeout, DocumentLoadGuard} from "./load-guard"
+
+let entries: Map<string, string>
+const guard = (path = "/a.md", seconds = 1) =>
+  new DocumentLoadGuard(path, seconds, {
+    getItem: key => entries.get(key) ?? null,
+    setItem: (key, value) => void entries.set(key, value),
+    removeItem: key => void entries.delete(key),
+  })
+
+beforeEach(() => {
+  entries = new Map()
+})
+
+it("keeps a document that hung the window from loading by itself", async () => {
+  vi.useFakeTimers()
+  const hanging = guard().run(() => new Promise(() => {}))
+  const failure = expect(hanging).rejects.toThrow("Document loading exceeded 1 seconds")
+  await vi.advanceTimersByTimeAsync(1000)
+  await failure
+  vi.useRealTimers()
+
+  await expect(guard().run(() => "text")).rejects.toMatchObject({kind: "blocked"})
+  expect(await guard().run(() => "text", true)).toBe("text")
+  expect(await guard().run(() => "again")).toBe("again")
+})
+
+it("doesn't block after other failures and after leaving", async () => {
+  await expect(
+    guard().run(() => {
+      throw new Error("missing")
+    }),
+  ).rejects.toThrow("missing")
+  const left = guard()
+  const loading = left.run(() => new Promise(() => {}))
+  left.cancel()
+  await expect(loading).rejects.toMatchObject({name: "AbortError"})
+  expect(entries.size).toBe(0)
+})
+
+it.each([
+  [0, 1],
+  [0.4, 1],
+  [2.5, 3],
+  [500, 120],
+  ["10", 3],
+])("takes %s as %i seconds", (value, seconds) => expect(clampLoadTimeout(value)).toBe(seconds))

@@ -1,0 +1,211 @@
+import type {DocumentState} from "../../../packages/core"
+import {registerTextNavigator, type TextLocation} from "../navigation"
+import {registerSearchPreparation} from "../search/preparation"
+import {DocumentClient} from "./document-client"
+import {documentsApi} from "./documents-api"
+import {documentLifecycle} from "./window-documents"
+
+/** The editing surface of a `PluginDocument`. */
+export interface PluginDocumentOptions {
+  /** Shows the text, read-only when not writable. The first call creates the surface. */
+  changed(text: string, writable: boolean): void
+  /** Finishes the surface's input and reports its current text through `capture`. */
+  prepare(): unknown
+  /** Lifts what `prepare` froze. */
+  resume(): void
+  /** A failure that no caller waits for. */
+  error(error: unknown): void
+  saved?(): unknown
+  /** Selects and shows a stretch of the text; true when it did. */
+  reveal?(location: TextLocation): boolean | Promise<boolean>
+}
+
+const drivePath = (path: string) =>
+  /^[a-z]:/i.test(path) ? path.replaceAll("\\", "/").toLowerCase() : undefined
+
+const isSameFile = (a: string, b: string) =>
+  a === b || (drivePath(a) !== undefined && drivePath(a) === drivePath(b))
+
+/**
+ * Binds an editing surface of its own to one document: loads, saves by itself, follows changes made
+ * elsewhere, shows search results. Its owner registers an adapter with the document lifecycle that forwards
+ * to `prepare` and `resume`.
+ */
+export class PluginDocument {
+  readonly client = new DocumentClient(documentsApi)
+  disposed = false
+
+  private rebinding: Promise<void> = Promise.resolve()
+  private loading: Promise<void> = Promise.resolve()
+  private timer?: ReturnType<typeof setTimeout>
+  private stopSearchPreparation?: () => void
+  private stopTextNavigation?: () => void
+
+  constructor(readonly options: PluginDocumentOptions) {}
+
+  private get writable() {
+    return this.client.state.writable !== false
+  }
+
+  open(path: string): Promise<void> {
+    this.loading = this.initialize(path)
+    return this.loading
+  }
+
+  private async initialize(path: string) {
+    const {client} = this
+    await client.open(path)
+    if (this.disposed) {
+      client.dispose()
+      return
+    }
+    client.onChange = notice => this.follow(notice)
+    this.options.changed(client.text, this.writable)
+    client.setRendered(client.text)
+    this.stopSearchPreparation = registerSearchPreparation(() => client.drain())
+    this.stopTextNavigation = registerTextNavigator(location => this.navigate(location))
+  }
+
+  private async navigate(location: TextLocation): Promise<boolean> {
+    const {state, dirty} = this.client
+    if (this.disposed || !isSameFile(location.path, state.path)) return false
+    const isStale = location.documentId
+      ? location.documentId !== state.documentId || location.revision !== state.revision
+      : dirty
+    if (isStale) throw new Error("SEARCH_RESULT_STALE")
+    return (await this.options.reveal?.(location)) ?? false
+  }
+
+  private follow(notice: DocumentState) {
+    const {client, options} = this
+    if (client.conflicted) options.error(client.failure)
+    else if (client.needsBinding) {
+      this.rebinding = this.rebinding.catch(() => {}).then(() => this.rebind())
+      this.rebinding.catch(error => options.error(error))
+    } else options.changed(client.text, notice.writable !== false)
+  }
+
+  private async rebind() {
+    const {client, options} = this
+    if (this.disposed || !client.needsBinding) return
+    try {
+      await options.prepare()
+      await client.drain()
+      if (this.disposed) return
+      const {revision} = client.state
+      options.changed(client.text, this.writable)
+      client.setRendered(client.text, revision)
+    } finally {
+      options.resume()
+    }
+  }
+
+  /** The surface's new whole text. Saves by itself when the user wants that. */
+  change(text: string) {
+    try {
+      this.client.edit(text)
+      clearTimeout(this.timer)
+      if (!documentLifecycle.autoSave()) return
+      const seconds = Math.max(1, Number(documentLifecycle.autoSaveInterval()) || 1)
+      this.timer = setTimeout(() => {
+        if (this.disposed || !documentLifecycle.autoSave()) return
+        this.save(false).catch(error => this.options.error(error))
+      }, seconds * 1000)
+    } catch (error) {
+      this.options.error(error)
+    }
+  }
+
+  /** The surface's current text, reported while it prepares. */
+  capture(text: string) {
+    this.client.capture(text)
+  }
+
+  async prepare() {
+    try {
+      await this.loading
+    } catch (error) {
+      if (this.client.state && !this.client.dirty) return
+      throw error
+    }
+    clearTimeout(this.timer)
+    await this.rebinding
+    await this.options.prepare()
+    await this.client.drain()
+  }
+
+  resume() {
+    this.options.resume()
+  }
+
+  /** The text to save elsewhere. The surface stays prepared. */
+  async draft(): Promise<string> {
+    try {
+      await this.options.prepare()
+    } catch (error) {
+      if (!this.client.conflicted) throw error
+    }
+    return this.client.text
+  }
+
+  /** @param explicit asked for by the user: saves a clean document too and makes a missing file again */
+  async save(explicit = true) {
+    clearTimeout(this.timer)
+    if (!this.writable || !(explicit || this.client.dirty)) return
+    await this.client.save(false, explicit)
+    try {
+      await this.options.saved?.()
+    } catch (error) {
+      this.options.error(error)
+    }
+  }
+
+  async retry() {
+    await this.client.retry()
+    await this.save()
+  }
+
+  /** Takes the text on disk. False when the user declined. */
+  async discard(): Promise<boolean> {
+    await this.rebinding.catch(() => {})
+    this.rebinding = Promise.resolve()
+    if (!(await this.client.discard())) return false
+    this.options.changed(this.client.text, this.writable)
+    this.client.setRendered(this.client.text)
+    return true
+  }
+
+  async flush() {
+    try {
+      await this.prepare()
+      await this.save()
+    } finally {
+      this.options.resume()
+    }
+  }
+
+  /** Unsaved edits stay with the host. */
+  dispose() {
+    this.stopSearchPreparation?.()
+    this.stopTextNavigation?.()
+    this.disposed = true
+    clearTimeout(this.timer)
+    if (!this.client.state) {
+      this.client.dispose()
+      return
+    }
+    void this.release()
+  }
+
+  private async release() {
+    const {client, options} = this
+    // The last edits reach the host before the document is given up there.
+    await client.drain().catch(() => {})
+    client.dispose()
+    try {
+      await documentsApi.release(client.state.documentId, false, true)
+    } catch (error) {
+      options.error(error)
+    }
+  }
+}

@@ -1,0 +1,127 @@
+import {defineStore} from "pinia"
+import {ref} from "vue"
+import {appApi, fsApi} from "../services"
+import {JsonStateFile} from "./files"
+import {childPath} from "./paths"
+import {usePluginMarketStore} from "./plugin-market"
+import {useDocumentViewStateStore} from "./settings/document-view-state"
+import {useEditorPreferencesStore} from "./settings/editor-preferences"
+import {useGraphStore} from "./settings/graph"
+import {useLanguageStore} from "./settings/language"
+import {useMarkdownImageStore} from "./settings/markdown-images"
+import {useMarkdownShortcutStore} from "./settings/markdown-shortcuts"
+import {useOutlineStore} from "./settings/outline"
+import {useRecentOpenStore} from "./settings/recent-open"
+import {useThemeStore} from "./settings/theme"
+
+/** A store whose values stand in a file. */
+interface PersistedStore {
+  saveState(file: JsonStateFile): Promise<unknown>
+  loadState(file: JsonStateFile): Promise<unknown>
+}
+
+async function ensureFile(path: string) {
+  if (await fsApi.exists(path)) return
+  const result = await fsApi.create(path, "{}")
+  if (!result.success && result.code !== "EEXIST") throw new Error(result.message)
+}
+
+/** The files that hold the user's settings and the remembered state of all windows. */
+export const useAppStore = defineStore("app-store", () => {
+  const recentOpenStore = useRecentOpenStore()
+  const pluginMarketStore = usePluginMarketStore()
+  const markdownShortcutSettingStore = useMarkdownShortcutStore()
+  const markdownImageSettingStore = useMarkdownImageStore()
+  const editorPreferencesStore = useEditorPreferencesStore()
+  const documentViewStateStore = useDocumentViewStateStore()
+
+  const stateStores: PersistedStore[] = [recentOpenStore, documentViewStateStore]
+  /** In the order of their keys in the file. */
+  const settingsStores: PersistedStore[] = [
+    pluginMarketStore,
+    markdownShortcutSettingStore,
+    markdownImageSettingStore,
+    editorPreferencesStore,
+    useThemeStore(),
+    useLanguageStore(),
+    useOutlineStore(),
+    useGraphStore(),
+  ]
+
+  const appStoreDir = ref("")
+  let stateFile: JsonStateFile | undefined
+  let settingsFile: JsonStateFile | undefined
+  /** Loads and saves follow one another. */
+  let pending: Promise<unknown> = Promise.resolve()
+
+  function inTurn(work: () => Promise<void>): Promise<void> {
+    const result = pending.then(work)
+    pending = result.catch(() => {})
+    return result
+  }
+
+  /** Puts exactly the stores' values into the file. */
+  async function collect(file: JsonStateFile, stores: PersistedStore[]) {
+    file.clear()
+    for (const store of stores) await store.saveState(file)
+  }
+
+  const load = (file: JsonStateFile | undefined, stores: PersistedStore[]) =>
+    inTurn(async () => {
+      if (!file) return
+      await file.load()
+      for (const store of stores) await store.loadState(file)
+      await collect(file, stores)
+      file.markKnown()
+    })
+
+  const save = (file: JsonStateFile | undefined, stores: PersistedStore[]) =>
+    inTurn(async () => {
+      if (!file) return
+      await collect(file, stores)
+      await file.flush()
+    })
+
+  /** Makes the folder and the files where they are missing. */
+  async function init() {
+    const userDataDir = await appApi.getInstallDir()
+    console.log("userDataDir: ", userDataDir)
+    const folder = childPath(userDataDir, "appConfig")
+    const made = await fsApi.mkdir(folder, {recursive: true})
+    if (!made.success) throw new Error(made.message)
+    appStoreDir.value = folder
+    stateFile = new JsonStateFile(childPath(folder, "state.json"))
+    settingsFile = new JsonStateFile(childPath(folder, "settings.json"))
+    await ensureFile(stateFile.filePath)
+    await ensureFile(settingsFile.filePath)
+  }
+
+  const loadState = () => load(stateFile, stateStores)
+  const loadSetting = () => load(settingsFile, settingsStores)
+  const saveState = () => save(stateFile, stateStores)
+  const saveSetting = () => save(settingsFile, settingsStores)
+
+  return {
+    appStoreDir,
+    recentOpenStore,
+    pluginMarketStore,
+    markdownShortcutSettingStore,
+    markdownImageSettingStore,
+    editorPreferencesStore,
+    documentViewStateStore,
+    init,
+    loadState,
+    loadSetting,
+    saveState,
+    saveSetting,
+    async load() {
+      await loadState()
+      await loadSetting()
+    },
+    async save() {
+      await saveState()
+      await saveSetting()
+    },
+    debug: () => recentOpenStore.debug(),
+  }
+})

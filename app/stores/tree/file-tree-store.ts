@@ -1,0 +1,244 @@
+import {defineStore} from "pinia"
+import {watch} from "vue"
+import type {FileResult} from "../../../packages/core/channels/files"
+import {documentLifecycle, documentsApi, fsApi} from "../../services"
+import type {JsonStateFile} from "../files"
+import {isPathWithin, tabPathKey, toForwardSlashes} from "../paths"
+import {usePluginMarketStore} from "../plugin-market"
+import {WorkspaceResult} from "../results"
+import {useExtensionTabsStore} from "../workspace/extension-tabs"
+import {
+  assertFileNode,
+  FileNode,
+  listOpenFolders,
+  restoreOpenFolders,
+  type TabPresentation,
+} from "./file-node"
+import {FileTreeManager} from "./file-tree-manager"
+import {createOpenTabs} from "./open-tabs"
+import {createWorkspaceTree} from "./workspace-tree"
+
+/** The window's workspace folder and its open files. */
+export const useFileTreeStore = defineStore("window-file-tree-store", () => {
+  const extensionTabs = useExtensionTabsStore()
+  const market = usePluginMarketStore()
+  const tree = createWorkspaceTree({
+    isSupportedFile: market.isSupportedFile,
+    onDelete: path => tabs.discardDeletedPath(path),
+    onRestore: path => tabs.restorePath(path),
+    onSwitch(from, to, keepExtensionTabs) {
+      const hasChanged = tabPathKey(from ?? "") !== tabPathKey(to)
+      if (hasChanged && !keepExtensionTabs) extensionTabs.closeAll()
+    },
+    onRebuild: manager => takeNodesFrom(manager),
+  })
+  const tabs = createOpenTabs(tree.revealPathInTree)
+  const {treeManager, workDir} = tree
+  const {
+    opendFiles,
+    activeFile,
+    pinnedPaths,
+    selectedPath,
+    closeOpenedFile,
+    discardDeletedPath,
+    restorePath,
+  } = tabs
+
+  /** Tabs hold the tree's own nodes where it has them. */
+  function takeNodesFrom(manager: FileTreeManager) {
+    const activePath = activeFile.value?.path
+    opendFiles.value = opendFiles.value.map(tab => {
+      const node = manager.findNode(tab.path)
+      if (!node) return tab
+      if (tab.keepWorkspace) node.keepWorkspace = true
+      if (tab.tabPresentation) node.tabPresentation = tab.tabPresentation
+      return node
+    })
+    for (const tab of opendFiles.value) {
+      if (!isPathWithin(tab.path, workDir.value!) || !market.isSupportedFile(tab.path)) continue
+      if (manager.findNode(tab.path)) restorePath(tab.path)
+      else if (!tab.createOnSave) discardDeletedPath(tab.path)
+    }
+    const openPaths = new Set(opendFiles.value.map(tab => tab.path))
+    pinnedPaths.value = pinnedPaths.value.filter(path => openPaths.has(path))
+    if (activePath !== undefined) activeFile.value = tabs.findTab(activePath) ?? activeFile.value
+  }
+
+  watch(
+    () => market.supportedExtensions.join(),
+    () => {
+      if (workDir.value) void tree.refreshTree()
+    },
+  )
+
+  // ------------------------------------------------------------------------------ moving, deleting
+
+  /**
+   * A file or folder has another path: its node and every tab at or under it follow.
+   * @param isCopy the old file is still there, as after "save as"
+   */
+  function followMove(from: string, to: string, isCopy = false) {
+    const moved = opendFiles.value
+      .filter(tab => isPathWithin(tab.path, from))
+      .map(tab => ({tab, oldPath: tab.path, path: to + tab.path.slice(from.length)}))
+    if (!isCopy) treeManager.value?.renameNode(from, to)
+    for (const {tab, oldPath, path} of moved) tabs.relocateTab(tab, oldPath, path, isCopy)
+  }
+
+  /** Moves a file or folder on disk, after the documents there are settled. */
+  const moveNode = (from: string, to: string): Promise<FileResult> =>
+    documentLifecycle.run("rename", async () => {
+      const result = await fsApi.move(from, to)
+      if (result.success) followMove(from, to)
+      return result
+    }, [from])
+
+  /** What this window deletes at the moment. */
+  let deletedHere: string | undefined
+  const isBeingDeleted = (path: string) => deletedHere !== undefined && isPathWithin(path, deletedHere)
+
+  /** The user has given up the deleted documents' text with their files. */
+  async function giveUpDocuments(path: string) {
+    const documents = (await documentsApi.list()).filter(
+      document => document.writable !== false && isPathWithin(document.path, path),
+    )
+    // Each on its own: the view may have closed one already.
+    await Promise.allSettled(
+      documents.map(({documentId}) => documentsApi.discard(documentId, {skipConfirm: true})),
+    )
+  }
+
+  async function deleteTreeNode(node: FileNode) {
+    assertFileNode(node)
+    const {path, isDirectory} = node
+    deletedHere = path
+    const before = {files: [...opendFiles.value], active: activeFile.value, pinned: [...pinnedPaths.value]}
+    discardDeletedPath(path)
+    try {
+      const result = await (isDirectory ? fsApi.removeDir(path) : fsApi.remove(path))
+      if (!result.success) throw new Error(result.message || "Delete failed")
+      for (const tab of before.files) if (isPathWithin(tab.path, path)) closeOpenedFile(tab)
+      treeManager.value?.deleteNode(path)
+      await giveUpDocuments(path).catch(error => console.error("Deleted documents stay open", error))
+    } catch (error) {
+      for (const tab of before.files) if (isPathWithin(tab.path, path)) restorePath(tab.path)
+      restorePath(path)
+      opendFiles.value = before.files
+      activeFile.value = before.active
+      pinnedPaths.value = before.pinned
+      throw error
+    } finally {
+      deletedHere = undefined
+    }
+  }
+
+  /** Deletes a file or folder on disk and closes its tabs. */
+  async function deleteNode(node: FileNode): Promise<void> {
+    if (documentLifecycle.active)
+      await documentLifecycle.run("delete", () => deleteTreeNode(node), [node.path])
+    else await deleteTreeNode(node)
+  }
+
+  // ------------------------------------------------------------------------------ the window's record
+
+  async function saveState(file: JsonStateFile) {
+    const kept = opendFiles.value.filter(tab => !tab.createOnSave && !tabs.isTemporary(tab.path))
+    const paths = kept.map(tab => tab.path)
+    const activePath = activeFile.value?.path
+    file.set("workDir", workDir.value ?? null)
+    file.set("treeJson", treeManager.value?.expandedToJson() ?? null)
+    file.set("openedPaths", paths)
+    file.set(
+      "keepWorkspacePaths",
+      kept.filter(tab => tab.keepWorkspace).map(tab => tab.path),
+    )
+    file.set(
+      "tabPresentations",
+      kept.flatMap(tab => (tab.tabPresentation ? [[tab.path, tab.tabPresentation]] : [])),
+    )
+    file.set("activePath", paths.includes(activePath!) ? activePath : (paths.at(-1) ?? null))
+    file.set(
+      "pinnedPaths",
+      pinnedPaths.value.filter(path => paths.includes(path)),
+    )
+    return WorkspaceResult.SUCCESS
+  }
+
+  async function findFile(path: string): Promise<FileNode | undefined> {
+    const node = treeManager.value?.findNode(path)
+    if (node) return node
+    try {
+      return (await fsApi.stat(path)).isFile ? FileNode.file(path) : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  /** Brings back what a record holds. Its paths follow when its folder has moved. */
+  async function loadState(file: JsonStateFile): Promise<WorkspaceResult> {
+    const recorded = file.get<string | null>("workDir", null)
+    if (!recorded) return WorkspaceResult.NO_WORK_DIR
+    const isOfThisFolder = workDir.value !== undefined && isPathWithin(file.filePath, workDir.value)
+    if (!isOfThisFolder) {
+      const result = await tree.setWorkDir(recorded)
+      if (result !== WorkspaceResult.SUCCESS) return result
+    }
+    const manager = treeManager.value
+    if (!manager) return WorkspaceResult.FILE_SYSTEM_ERROR
+    const root = manager.getRoot().path
+    const placeOf = (path: string) =>
+      isOfThisFolder && isPathWithin(path, recorded)
+        ? root + toForwardSlashes(path).slice(recorded.length)
+        : path
+    const pathsOf = (key: string) => file.get<string[]>(key, []).map(placeOf)
+
+    const treeJson = file.get<string | null>("treeJson", null)
+    try {
+      const expanded = treeJson ? listOpenFolders(FileTreeManager.fromJson(treeJson).getRoot()) : []
+      if (treeJson) restoreOpenFolders(manager.getRoot(), new Set(expanded.map(placeOf)))
+    } catch (error) {
+      console.warn("merge tree state failed", error)
+    }
+
+    const keepKeys = new Set(pathsOf("keepWorkspacePaths").map(tabPathKey))
+    const presentations = new Map(
+      file
+        .get<[string, TabPresentation][]>("tabPresentations", [])
+        .map(([path, presentation]) => [tabPathKey(placeOf(path)), presentation]),
+    )
+    const files = await Promise.all(pathsOf("openedPaths").map(findFile))
+    opendFiles.value = files.filter(node => node !== undefined)
+    tabs.temporaryKeys.value.clear()
+    for (const tab of opendFiles.value) {
+      const key = tabPathKey(tab.path)
+      if (keepKeys.has(key)) tab.keepWorkspace = true
+      const presentation = presentations.get(key)
+      if (presentation) tab.tabPresentation = presentation
+    }
+
+    const openPaths = opendFiles.value.map(tab => tab.path)
+    pinnedPaths.value = pathsOf("pinnedPaths").filter(path => openPaths.includes(path))
+    const activePath = file.get<string | null>("activePath", null)
+    activeFile.value =
+      activePath === null ? null : (tabs.findTab(activePath) ?? opendFiles.value.at(-1) ?? null)
+    selectedPath.value = activeFile.value?.path ?? null
+    extensionTabs.restoreDocumentTabs(
+      openPaths.map(tabPathKey),
+      activeFile.value ? tabPathKey(activeFile.value.path) : undefined,
+    )
+    return WorkspaceResult.SUCCESS
+  }
+
+  const {findTab: _, closeOpenedFile: __, temporaryKeys: ___, relocateTab: ____, ...publicTabs} = tabs
+  return {
+    ...tree,
+    ...publicTabs,
+    forceRemoveOpenedFile: closeOpenedFile,
+    followMove,
+    moveNode,
+    isBeingDeleted,
+    deleteNode,
+    saveState,
+    loadState,
+  }
+})

@@ -1,0 +1,234 @@
+import {cp, mkdir, rename, rm, symlink, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import {createPinia, setActivePinia} from "pinia"
+import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
+import {isDocumentDirty} from "../../../packages/core"
+import * as files from "../../../packages/core/channels/files"
+import {onPluginNotification} from "../../../packages/plugin-core"
+import {type PageBridge, startPageHost} from "../../../testing/page-host"
+import {documentsApi} from "../../services"
+import {WorkspaceResult} from "../results"
+import {FileNode, walkNodes} from "./file-node"
+import {FileTreeManager} from "./file-tree-manager"
+import {useFileTreeStore} from "./file-tree-store"
+
+let page: PageBridge
+let folder: string
+
+beforeEach(async () => {
+  vi.spyOn(console, "info").mockImplementation(() => {})
+  setActivePinia(createPinia())
+  const host = startPageHost()
+  page = host.openPage()
+  Object.assign(globalThis, {desktopBridge: page})
+  folder = host.path("notes")
+  await mkdir(join(folder, "sub/deep"), {recursive: true})
+  for (const name of ["a.md", "File10.md", "file2.md", "sub/b.md", "sub/deep/c.md", "program.unknown"])
+    await writeFile(join(folder, name), name)
+})
+
+afterEach(() => vi.restoreAllMocks())
+
+/** The paths below the workspace folder, in the tree's order; folders end with a slash. */
+const shown = (tree = useFileTreeStore()) =>
+  [...walkNodes(tree.treeManager?.getRoot())]
+    .slice(1)
+    .map(node => node.path.slice(folder.length + 1) + (node.isDirectory ? "/" : ""))
+
+const appears = (...paths: string[]) =>
+  vi.waitFor(() => expect(shown().filter(path => paths.includes(path))).toEqual(paths), {timeout: 5000})
+const vanishes = (path: string) => vi.waitFor(() => expect(shown()).not.toContain(path), {timeout: 5000})
+
+async function open() {
+  const tree = useFileTreeStore()
+  expect(await tree.setWorkDir(folder)).toBe(WorkspaceResult.SUCCESS)
+  return tree
+}
+
+describe("reading a folder", () => {
+  it("shows folders first, numbers by value, and only what opens here", async () => {
+    await mkdir(join(folder, ".git"))
+    await writeFile(join(folder, ".git/config.md"), "")
+    await open()
+    expect(shown()).toEqual([
+      "sub/",
+      "sub/deep/",
+      "sub/deep/c.md",
+      "sub/b.md",
+      "a.md",
+      "file2.md",
+      "File10.md",
+    ])
+  })
+
+  it("goes around links that lead back, and entries that can't be read", async () => {
+    vi.spyOn(console, "warn").mockImplementation(() => {})
+    await symlink(folder, join(folder, "sub/loop"))
+    await symlink(join(folder, "nowhere"), join(folder, "broken.md"))
+    await symlink(join(folder, "sub/deep"), join(folder, "shortcut"))
+    page.interfere = async (channel, [paths], ask) => {
+      if (channel !== files.readDirs.name) return ask()
+      const listings = (await ask()) as unknown[]
+      const locked = (paths as string[]).indexOf(join(folder, "sub/deep"))
+      return locked < 0 ? listings : listings.with(locked, {error: "EACCES: permission denied"})
+    }
+    await open()
+    expect(shown()).toEqual([
+      "shortcut/",
+      "shortcut/c.md",
+      "sub/",
+      "sub/b.md",
+      "a.md",
+      "file2.md",
+      "File10.md",
+    ])
+  })
+
+  it("keeps the old folder when the new one can't be read or the user has moved on", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {})
+    const tree = await open()
+    expect(await tree.setWorkDir("   ")).toBe(WorkspaceResult.EMPTY_WORK_DIR)
+    expect(await tree.setWorkDir(join(folder, "missing"))).toBe(WorkspaceResult.FILE_SYSTEM_ERROR)
+    expect(tree.loadError).toContain("ENOENT")
+    expect(await tree.setWorkDir(join(folder, "sub"), false, () => false)).toBe(WorkspaceResult.CANCELLED)
+    expect(tree.workDir).toBe(folder)
+    await writeFile(join(folder, "later.md"), "")
+    await appears("later.md")
+  })
+
+  it("works without a watch, and tells so once", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {})
+    const target = new EventTarget()
+    vi.stubGlobal("addEventListener", target.addEventListener.bind(target))
+    vi.stubGlobal("dispatchEvent", target.dispatchEvent.bind(target))
+    const told = vi.fn()
+    onPluginNotification(told)
+    page.interfere = async (channel, _args, ask) => {
+      if (channel === files.watchDir.name) throw new Error("No more watches")
+      return ask()
+    }
+    const tree = await open()
+    await tree.refreshTree()
+    expect(shown()).toContain("a.md")
+    expect(told).toHaveBeenCalledOnce()
+    vi.unstubAllGlobals()
+  })
+})
+
+describe("changes on disk", () => {
+  it("show each new, deleted and renamed entry once", async () => {
+    const tree = await open()
+    const revision = tree.contentRevision
+    await writeFile(join(folder, "new.md"), "")
+    await rm(join(folder, "a.md"))
+    await appears("new.md")
+    await vanishes("a.md")
+    expect(tree.isPathDeleted(join(folder, "a.md"))).toBe(true)
+    expect(tree.contentRevision).toBeGreaterThan(revision)
+
+    await rename(join(folder, "sub"), join(folder, "moved"))
+    await appears("moved/", "moved/deep/", "moved/deep/c.md", "moved/b.md")
+    await vanishes("sub/")
+    await writeFile(join(folder, "moved/deep/inside.md"), "")
+    await appears("moved/deep/inside.md")
+
+    const file = join(folder, "moved/b.md")
+    tree.discardDeletedPath(folder)
+    expect(tree.isPathDeleted(file)).toBe(true)
+    tree.restorePath(file)
+    expect(tree.isPathDeleted(file)).toBe(false)
+  })
+
+  it("take in thousands of files at a time, and leave closed folders closed", async () => {
+    const tree = await open()
+    const source = `${folder}-source`
+    for (const part of ["x", "y/z"]) await mkdir(join(source, part), {recursive: true})
+    await Promise.all(
+      Array.from({length: 2000}, (_, n) => writeFile(join(source, n % 2 ? "x" : "y/z", `${n}.md`), "")),
+    )
+    await cp(source, join(folder, "copy"), {recursive: true})
+    await vi.waitFor(() => expect(shown().filter(path => path.startsWith("copy/"))).toHaveLength(2004), {
+      timeout: 5000,
+    })
+    expect(new Set(shown()).size).toBe(shown().length)
+    expect(tree.treeManager!.findNode(`${folder}/copy`)!.isOpen).toBe(false)
+  })
+})
+
+it("comes back by itself when the workspace folder was away for a while", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {})
+  const tree = await open()
+  await rename(folder, `${folder} away`)
+  await vi.waitFor(() => expect(tree.loadError).toContain("ENOENT"), {timeout: 5000})
+  await rename(`${folder} away`, folder)
+  await appears("a.md")
+  expect(tree.loadError).toBe(null)
+})
+
+describe("the sorted tree", () => {
+  const file = (path: string) => FileNode.file(path)
+  const manager = () => {
+    const root = FileNode.folder("/w")
+    root.children = [file("/w/b.md"), FileNode.folder("/w/dir")]
+    return new FileTreeManager(root)
+  }
+  const names = (tree: FileTreeManager) => tree.getRoot().children.map(node => node.name)
+
+  it("lets a draft make way for the file, but keeps an entry under rename", () => {
+    const tree = manager()
+    tree.createDraftNodeWithOptions("/w", {kind: "file", defaultName: "a.md"})
+    expect(names(tree)).toEqual(["dir", "a.md", "b.md"])
+    expect(tree.addFile("/w/a.md")).toBe(true)
+    expect(tree.addFile("/w/a.md")).toBe(false)
+    expect(tree.findDraftNode()).toBeNull()
+
+    tree.markNodeAsRenameDraft("/w/b.md")
+    tree.createDraftNode("/w", "dir")
+    expect(names(tree)).toEqual(["", "dir", "a.md", "b.md"])
+    expect(tree.clearDraftNode()).toBe(true)
+    expect(names(tree)).toEqual(["dir", "a.md", "b.md"])
+  })
+
+  it("moves folders with all below them, but never into themselves", () => {
+    const tree = manager()
+    tree.addDirectory("/w/dir/inner")
+    tree.addFile("/w/dir/inner/x.md")
+    expect(tree.relocateNode("/w/dir", "/w/dir/inner/dir")).toBe(false)
+    expect(tree.relocateNode("/w/dir/inner", "/w/outer")).toBe(true)
+    expect(tree.findNode("/w/outer/x.md")?.name).toBe("x.md")
+    expect(tree.findNode("/w/dir/inner")).toBeNull()
+    expect(FileTreeManager.fromJson(tree.toJson()).toJson()).toBe(tree.toJson())
+  })
+})
+
+it("gives up an open document with its deleted file, so that closing asks nothing", async () => {
+  const tree = await open()
+  const path = join(folder, "sub/b.md")
+  await documentsApi.open(path)
+  await tree.deleteNode(tree.treeManager!.findNode(join(folder, "sub"))!)
+  const [document] = await documentsApi.list()
+  expect(document).toMatchObject({path, resourceState: "missing"})
+  expect(isDocumentDirty(document!)).toBe(false)
+})
+
+it("takes tabs along when their folder or file moves, opened at the host or not", async () => {
+  const tree = await open()
+  for (const name of ["a.md", "sub/b.md", "sub/deep/c.md"])
+    await tree.updateOpenedFiles(tree.treeManager!.findNode(join(folder, name))!)
+  tree.togglePinned(join(folder, "sub/b.md"))
+  expect(await tree.moveNode(join(folder, "sub"), join(folder, "moved"))).toMatchObject({success: true})
+  const tabs = () => tree.opendFiles.map(({path, name}) => [path.slice(folder.length + 1), name])
+  expect(tabs()).toEqual([
+    ["a.md", "a.md"],
+    ["moved/b.md", "b.md"],
+    ["moved/deep/c.md", "c.md"],
+  ])
+  expect(tree.pinnedPaths).toEqual([join(folder, "moved/b.md")])
+  expect(tree.activeFile?.path).toBe(join(folder, "moved/deep/c.md"))
+
+  // After "save as" the old file keeps its place in the tree.
+  await cp(join(folder, "a.md"), join(folder, "copy.md"))
+  tree.followMove(join(folder, "a.md"), join(folder, "copy.md"), true)
+  expect(tabs()[0]).toEqual(["copy.md", "copy.md"])
+  expect(shown()).toContain("a.md")
+})

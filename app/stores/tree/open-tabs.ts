@@ -1,0 +1,204 @@
+import {type Ref, ref} from "vue"
+import {documentLifecycle} from "../../services"
+import {baseName, parentFolder, tabPathKey} from "../paths"
+import {useRecentOpenStore} from "../settings/recent-open"
+import {useExtensionTabsStore} from "../workspace/extension-tabs"
+import {assertFileNode, FileNode} from "./file-node"
+
+/** "drop": the file was dropped onto the window. */
+export type ActivationSource = "tab" | "drop"
+
+const isAtOrBelow = (key: string, folderKey: string) => key === folderKey || key.startsWith(`${folderKey}/`)
+
+/** The files that a window has open, their order, and which of them are pinned, temporary or gone. */
+export function createOpenTabs(revealPathInTree: (path: string) => void) {
+  const extensionTabs = useExtensionTabsStore()
+  const recentOpen = useRecentOpenStore()
+  const opendFiles = ref<FileNode[]>([]) as Ref<FileNode[]>
+  const activeFile = ref<FileNode | null>(null) as Ref<FileNode | null>
+  const selectedPath = ref<string | null>(null)
+  /** Raised by every activation of a tab. */
+  const activationRevision = ref(0)
+  const activationSource = ref<ActivationSource>("tab")
+  const pinnedPaths = ref<string[]>([])
+  /** Tabs opened by a drop; they are forgotten when the window closes. */
+  const temporaryKeys = ref(new Set<string>())
+  const deletedKeys = ref(new Set<string>())
+
+  const findTab = (path: string) => {
+    const key = tabPathKey(path)
+    return opendFiles.value.find(tab => tabPathKey(tab.path) === key)
+  }
+  const isActive = (path: string) =>
+    activeFile.value !== null && tabPathKey(activeFile.value.path) === tabPathKey(path)
+
+  // ------------------------------------------------------------------------------ opening
+
+  function activateOpenedFile(node: FileNode, source: ActivationSource = "tab") {
+    assertFileNode(node)
+    revealPathInTree(node.path)
+    selectedPath.value = node.path
+    activationSource.value = source
+    activationRevision.value++
+    extensionTabs.showDocument(tabPathKey(node.path))
+    recentOpen.setCurrentFile(node.path)
+
+    const open = findTab(node.path)
+    if (open) {
+      if (node.keepWorkspace) open.keepWorkspace = true
+      if (node.tabPresentation) open.tabPresentation = node.tabPresentation
+      activeFile.value = open
+      return
+    }
+    if (source === "drop") temporaryKeys.value.add(tabPathKey(node.path))
+    const index = activeFile.value ? opendFiles.value.indexOf(activeFile.value) : -1
+    opendFiles.value.splice(index < 0 ? opendFiles.value.length : index + 1, 0, node)
+    activeFile.value = findTab(node.path)!
+  }
+
+  /** Shows a file; the document shown before hands over its edits first. */
+  async function updateActiveFile(node: FileNode, source: ActivationSource = "tab") {
+    const {active, busy} = documentLifecycle
+    // While others wait, this one does too: the last one asked for stays in front.
+    if (!active || (isActive(node.path) && !busy)) return activateOpenedFile(node, source)
+    try {
+      await documentLifecycle.run("detach", () => activateOpenedFile(node, source))
+    } catch (error) {
+      console.warn("Document switch cancelled", error)
+    }
+  }
+
+  async function updateOpenedFiles(node: FileNode, source: ActivationSource = "tab") {
+    assertFileNode(node)
+    recentOpen.setCurrentFile(node.path)
+    await updateActiveFile(node, source)
+  }
+
+  /** Shows an open document while it is being closed, when the others are prepared already. */
+  function activateDocumentForClose(path: string) {
+    const tab = findTab(path)
+    if (tab) activateOpenedFile(tab)
+  }
+
+  // ------------------------------------------------------------------------------ closing
+
+  function closeOpenedFile(node: FileNode) {
+    assertFileNode(node)
+    const tab = findTab(node.path)
+    if (!tab) return
+    const key = tabPathKey(tab.path)
+    const index = opendFiles.value.indexOf(tab)
+    const wasActive = isActive(tab.path)
+    opendFiles.value.splice(index, 1)
+    temporaryKeys.value.delete(key)
+    const latest = extensionTabs.closeDocumentTab(key, wasActive && extensionTabs.activeId === null)
+    if (wasActive) {
+      activationSource.value = "tab"
+      const next = latest === undefined ? undefined : findTab(latest)
+      activeFile.value = next ?? opendFiles.value[index] ?? opendFiles.value.at(-1) ?? null
+    }
+    pinnedPaths.value = pinnedPaths.value.filter(path => path !== tab.path)
+  }
+
+  async function closeAfterPreparation(paths: string[], close: () => void): Promise<boolean> {
+    try {
+      if (documentLifecycle.active && paths.length) await documentLifecycle.run("close", close, paths)
+      else close()
+      return true
+    } catch (error) {
+      console.warn("Tab close cancelled", error)
+      return false
+    }
+  }
+
+  const removeOpenedFiles = (node: FileNode) =>
+    closeAfterPreparation([node.path], () => closeOpenedFile(node))
+
+  /**
+   * Closes all tabs that satisfy the predicate.
+   * @param withoutPrompt paths whose documents need no preparation
+   * @returns false when the user cancelled
+   */
+  function removeOpenedFilesByPredicate(
+    predicate: (node: FileNode) => boolean,
+    withoutPrompt: ReadonlySet<string> = new Set(),
+  ): Promise<boolean> {
+    const closing = opendFiles.value.filter(predicate)
+    const prepared = closing.filter(tab => withoutPrompt.has(tab.path))
+    const others = closing.filter(tab => !withoutPrompt.has(tab.path))
+    return closeAfterPreparation(
+      others.map(tab => tab.path),
+      () => {
+        for (const tab of [...prepared, ...others]) closeOpenedFile(tab)
+      },
+    )
+  }
+
+  // ------------------------------------------------------------------------------ marks
+
+  const isPinned = (path: string) => pinnedPaths.value.includes(path)
+  function togglePinned(path: string) {
+    pinnedPaths.value = isPinned(path)
+      ? pinnedPaths.value.filter(pinned => pinned !== path)
+      : [...pinnedPaths.value, path]
+  }
+
+  const isTemporary = (path: string) => temporaryKeys.value.has(tabPathKey(path))
+  /** @param isCopy the tab's node stands for a file that keeps its place: the tab gets a node of its own */
+  function relocateTab(tab: FileNode, from: string, to: string, isCopy: boolean) {
+    const [oldKey, newKey] = [tabPathKey(from), tabPathKey(to)]
+    if (temporaryKeys.value.delete(oldKey)) temporaryKeys.value.add(newKey)
+    extensionTabs.renameDocumentTab(oldKey, newKey)
+    pinnedPaths.value = pinnedPaths.value.map(path => (path === from ? to : path))
+    if (selectedPath.value === from) selectedPath.value = to
+    if (!isCopy) {
+      tab.path = to
+      tab.name = baseName(to)
+      return
+    }
+    const isShown = activeFile.value === tab
+    opendFiles.value.splice(opendFiles.value.indexOf(tab), 1, FileNode.file(to))
+    if (isShown) activeFile.value = findTab(to)!
+  }
+
+  function isPathDeleted(path: string): boolean {
+    const key = tabPathKey(path)
+    const folder = tabPathKey(parentFolder(key))
+    return deletedKeys.value.has(key) || (folder.length < key.length && isPathDeleted(folder))
+  }
+  function discardDeletedPath(path: string) {
+    const key = tabPathKey(path)
+    const tabKeys = opendFiles.value.map(tab => tabPathKey(tab.path))
+    for (const deleted of [key, ...tabKeys.filter(tabKey => isAtOrBelow(tabKey, key))])
+      deletedKeys.value.add(deleted)
+  }
+  /** What is there again has the folders above it again, too. */
+  function restorePath(path: string) {
+    const key = tabPathKey(path)
+    for (const deleted of deletedKeys.value) if (isAtOrBelow(key, deleted)) deletedKeys.value.delete(deleted)
+  }
+
+  return {
+    opendFiles,
+    activeFile,
+    selectedPath,
+    activationRevision,
+    activationSource,
+    pinnedPaths,
+    temporaryKeys,
+    findTab,
+    updateOpenedFiles,
+    updateActiveFile,
+    activateDocumentForClose,
+    closeOpenedFile,
+    removeOpenedFiles,
+    removeOpenedFilesByPredicate,
+    isPinned,
+    togglePinned,
+    isTemporary,
+    relocateTab,
+    isPathDeleted,
+    discardDeletedPath,
+    restorePath,
+  }
+}

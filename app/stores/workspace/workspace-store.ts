@@ -1,0 +1,214 @@
+import {defineStore} from "pinia"
+import {computed, watch} from "vue"
+import * as desktopWindow from "../../../packages/core/channels/window"
+import {documentLifecycle, fsApi, windowApi} from "../../services"
+import {ask, getBridge} from "../../services/bridge"
+import {JsonStateFile} from "../files"
+import {workspaceRootFor} from "../paths"
+import {WorkspaceResult} from "../results"
+import {useRecentOpenStore} from "../settings/recent-open"
+import {listOpenFolders} from "../tree/file-node"
+import {useFileTreeStore} from "../tree/file-tree-store"
+import {useExtensionTabsStore} from "./extension-tabs"
+import {useLayoutStore} from "./layout"
+import {archiveWindowRecord, listWindowRecords, openRecordPath, stateFolderOf} from "./window-records"
+
+/** Milliseconds between the last change of the window and the write of its record. */
+const SAVE_DELAY = 400
+
+const isMarkdown = (path: string) => /\.(?:md|markdown)$/i.test(path)
+
+/** Binds the window to a workspace folder, and remembers there what the window shows. */
+export const useWorkspaceStore = defineStore("workspace-store", () => {
+  const fileTreeStore = useFileTreeStore()
+  const layoutStore = useLayoutStore()
+  const extensionTabs = useExtensionTabsStore()
+  const recentOpen = useRecentOpenStore()
+
+  let record: JsonStateFile | undefined
+  /** Folders being opened and records being loaded: nothing is saved meanwhile. */
+  let busy = 0
+  let isRevealing = false
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let saves: Promise<void> = Promise.resolve()
+  let reveals: Promise<void> = Promise.resolve()
+
+  async function whileBusy<Result>(work: () => Promise<Result>): Promise<Result> {
+    busy++
+    clearTimeout(timer)
+    try {
+      return await work()
+    } finally {
+      busy--
+    }
+  }
+
+  // ------------------------------------------------------------------------------ the window's record
+
+  async function writeRecord(target: JsonStateFile) {
+    await target.load()
+    await fileTreeStore.saveState(target)
+    await layoutStore.saveState(target)
+    await target.flush()
+  }
+
+  /** Writes the window's record now. */
+  function saveState(): Promise<void> {
+    const target = record
+    if (!target) return saves
+    const save = saves.then(() => writeRecord(target))
+    saves = save.catch(() => {})
+    return save
+  }
+
+  function scheduleSave() {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      if (!busy) saveState().catch(error => console.error("Could not save workspace", error))
+    }, SAVE_DELAY)
+  }
+
+  /** Shows what a record holds. False when there is none that can be shown. */
+  function loadState(path = record?.filePath): Promise<boolean> {
+    return whileBusy(async () => {
+      if (!path || !(await fsApi.exists(path))) return false
+      const file = new JsonStateFile(path)
+      await file.load()
+      if ((await fileTreeStore.loadState(file)) !== WorkspaceResult.SUCCESS) return false
+      if (!layoutStore.hasPersistedLayout) await layoutStore.loadState(file)
+      return true
+    })
+  }
+
+  const openFolders = computed(() => listOpenFolders(fileTreeStore.treeManager?.getRoot()))
+  const snapshot = computed(() =>
+    JSON.stringify([
+      fileTreeStore.workDir,
+      fileTreeStore.activeFile?.path,
+      fileTreeStore.opendFiles.map(tab => tab.path),
+      fileTreeStore.pinnedPaths,
+      openFolders.value,
+      layoutStore.mergedLayout,
+    ]),
+  )
+  watch(snapshot, () => {
+    if (record && !busy) scheduleSave()
+  })
+
+  // ------------------------------------------------------------------------------ opening a folder
+
+  /** Takes over what a window that is gone had open here, and brings back the others that were open with it. */
+  async function adoptRecord(stateFolder: string, recordPath: string) {
+    const alive = new Set(await ask(getBridge(), desktopWindow.openWindowIds))
+    alive.delete(windowApi.getWindowId())
+    const records = (await listWindowRecords(stateFolder)).filter(({windowId}) => !alive.has(windowId))
+    for (const adopted of records) {
+      if (!(await loadState(adopted.path))) continue
+      const moved = await fsApi.move(adopted.path, recordPath)
+      if (!moved.success) console.error("Could not move workspace snapshot", moved.message)
+      const others = records.filter(other => adopted.isOpen && other.isOpen && other !== adopted)
+      for (const {windowId} of others) windowApi.openWindow({windowId, windowRetrive: true})
+      return
+    }
+  }
+
+  /** @param isCurrent given when the folder follows the active file: false when the user has moved on */
+  async function openFolder(
+    folder: string,
+    restore: boolean,
+    isCurrent?: () => boolean,
+  ): Promise<WorkspaceResult> {
+    const path = folder.trim()
+    if (!path) {
+      console.warn("open workspace ignored: empty directory")
+      return WorkspaceResult.EMPTY_WORK_DIR
+    }
+    await whileBusy(async () => {
+      const isReveal = isCurrent !== undefined
+      if ((await fileTreeStore.setWorkDir(path, isReveal, isCurrent)) !== WorkspaceResult.SUCCESS) return
+      recentOpen.setCurrentDir(path)
+      const stateFolder = stateFolderOf(path)
+      await fsApi.mkdir(stateFolder, {recursive: true})
+      const recordPath = openRecordPath(stateFolder, windowApi.getWindowId())
+      const previous = record
+      record = new JsonStateFile(recordPath)
+      if (isReveal) {
+        if (!previous || previous.filePath === recordPath) return
+        await saveState()
+        if (await fsApi.exists(recordPath)) await archiveWindowRecord(previous.filePath)
+      } else if (!restore || (await fsApi.exists(recordPath))) await loadState(recordPath)
+      else await adoptRecord(stateFolder, recordPath)
+    })
+    scheduleSave()
+    return fileTreeStore.loadError ? WorkspaceResult.FILE_SYSTEM_ERROR : WorkspaceResult.SUCCESS
+  }
+
+  /** @param restore brings back what a window had open in the folder */
+  async function openWorkSpace(folder: string, restore = true): Promise<WorkspaceResult> {
+    const open = () => openFolder(folder, restore)
+    return documentLifecycle.active ? documentLifecycle.run("workspace", open) : open()
+  }
+
+  /** Saves the record; a window that closes by itself leaves it to the next one. */
+  async function closeWorkSpace(reason: string = "close") {
+    await layoutStore.flushPending()
+    await reveals
+    const target = record
+    if (!target) return
+    await whileBusy(async () => {
+      await saveState()
+      if (reason === "close") await archiveWindowRecord(target.filePath)
+    })
+  }
+
+  // ------------------------------------------------------------------------------ following the active file
+
+  /** Notes bring their workspace with them; files from elsewhere that must not are left alone. */
+  function isRevealed(path: string): boolean {
+    const {activeFile, activationSource, isTemporary} = fileTreeStore
+    return (
+      extensionTabs.activeId === null &&
+      activeFile?.path === path &&
+      isMarkdown(path) &&
+      !activeFile.keepWorkspace &&
+      activationSource !== "drop" &&
+      !isTemporary(path)
+    )
+  }
+
+  async function reveal(path: string) {
+    const isCurrent = () => isRevealed(path)
+    if (!isCurrent()) return
+    const root = workspaceRootFor(path, fileTreeStore.workDir, recentOpen.recentDirs)
+    if (root !== fileTreeStore.workDir) {
+      isRevealing = true
+      try {
+        await saveState()
+        if (isCurrent()) await openFolder(root, false, isCurrent)
+      } finally {
+        isRevealing = false
+      }
+    }
+    if (fileTreeStore.activeFile?.path === path) fileTreeStore.revealPathInTree(path)
+  }
+
+  watch(
+    () => [fileTreeStore.activeFile?.path, fileTreeStore.activationRevision, extensionTabs.activeId] as const,
+    ([path]) => {
+      if (!path || (busy && !isRevealing) || !isRevealed(path)) return
+      reveals = reveals
+        .then(() => reveal(path))
+        .catch(error => console.error("Could not reveal document workspace", error))
+    },
+  )
+
+  return {
+    fileTreeStore,
+    layoutStore,
+    openWorkSpace,
+    closeWorkSpace,
+    saveState,
+    loadState,
+    dump: layoutStore.dump,
+  }
+})

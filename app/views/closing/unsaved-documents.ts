@@ -1,0 +1,93 @@
+import {type DocumentState, isDocumentDirty} from "../../../packages/core"
+import type {DocumentsApi} from "../../services"
+import {tabPathKey} from "../../stores"
+import {errorText} from "../../workbench/elements/error-text"
+
+/** A document as the close dialog shows it. */
+export type DocumentEntry = DocumentState & {
+  /** Why its last save failed. */
+  error?: string
+}
+
+/** What the user wants for each document, by its id. */
+export interface CloseDecision {
+  save: string[]
+  discard: string[]
+  saveAs?: string[]
+}
+
+type ClosingApi = Pick<DocumentsApi, "freeze" | "list" | "versions" | "save" | "saveAs" | "discard">
+
+function isConcerned({path, writable, writerId}: DocumentState, paths?: string[]) {
+  if (writable === false || writerId === null) return false
+  if (!paths) return true
+  const key = tabPathKey(path)
+  return paths.map(tabPathKey).some(concerned => key === concerned || key.startsWith(`${concerned}/`))
+}
+
+/**
+ * Settles the unsaved documents of this window one at a time. The host takes no edits meanwhile; the caller
+ * resumes them.
+ * @returns false when the user cancelled
+ */
+export async function promptUnsavedDocuments(
+  documents: ClosingApi,
+  ask: (document: DocumentEntry) => Promise<CloseDecision | undefined>,
+  activate: (path: string) => Promise<void>,
+  pickSaveAsPath: (path: string) => Promise<string | null | undefined>,
+  paths?: string[],
+): Promise<boolean> {
+  await documents.freeze()
+  const concerned = (await documents.list()).filter(document => isConcerned(document, paths))
+  for (const {documentId} of concerned)
+    if (!(await settle(documents, documentId, ask, activate, pickSaveAsPath))) return false
+  return true
+}
+
+async function settle(
+  documents: ClosingApi,
+  documentId: string,
+  ask: (document: DocumentEntry) => Promise<CloseDecision | undefined>,
+  activate: (path: string) => Promise<void>,
+  pickSaveAsPath: (path: string) => Promise<string | null | undefined>,
+): Promise<boolean> {
+  let error: string | undefined
+  for (;;) {
+    // Other windows and programs may have changed it since the last question.
+    const document = (await documents.list()).find(listed => listed.documentId === documentId)
+    if (!document || document.writable === false || !isDocumentDirty(document)) return true
+    await activate(document.path)
+    const inConflict = document.resourceState === "conflict"
+    const expectedDisk = inConflict ? (await documents.versions(documentId)).disk : undefined
+    const decision = await ask({...document, error})
+    if (!decision) return false
+    try {
+      if (decision.saveAs?.includes(documentId)) {
+        const path = await pickSaveAsPath(document.path)
+        if (!path) continue
+        await documents.saveAs(documentId, path)
+        return true
+      }
+      if (decision.discard.includes(documentId))
+        return (await documents.discard(documentId, {skipConfirm: true})) !== null
+      if (!decision.save.includes(documentId)) return false
+      const result = await documents.save(documentId, inConflict, expectedDisk, true)
+      if (result.status === "saved" || result.status === "unchanged") return true
+      error = result.message
+    } catch (cause) {
+      error = errorText(cause)
+    }
+  }
+}
+
+/** Drops unsaved edits at or under the paths, or all of this window's. */
+export async function discardDirtyDocuments(
+  documents: Pick<DocumentsApi, "list" | "discard">,
+  paths?: string[],
+): Promise<void> {
+  for (const document of await documents.list()) {
+    if (!isConcerned(document, paths) || !isDocumentDirty(document)) continue
+    if (!(await documents.discard(document.documentId, {skipConfirm: true})))
+      throw new Error(`Could not discard changes for ${document.path}`)
+  }
+}

@@ -1,0 +1,244 @@
+import {reactive, toRef} from "vue"
+import type {FileResult} from "../../../packages/core/channels/files"
+import {t} from "../../i18n"
+import {dialogApi, fsApi} from "../../services"
+import {
+  type FileNode,
+  textFingerprint,
+  useDocumentViewStateStore,
+  useFileTreeStore,
+  usePluginMarketStore,
+  WorkspaceResult,
+} from "../../stores"
+import {errorText} from "../elements/error-text"
+import {showMessage} from "../elements/feedback"
+import {copyWithUniqueName, createWithNumberedName, type FileItem, targetFolderFor} from "./file-operations"
+import {baseName, withoutTrailingSeparators} from "./names"
+import {openFileByPath} from "./open-file-by-path"
+import {copyPath, revealPath} from "./path-actions"
+
+type Target = FileNode | null | undefined
+
+const slashed = (path: string) => path.replaceAll("\\", "/")
+const isAtOrIn = (path: string, folder: string) =>
+  slashed(path) === folder || slashed(path).startsWith(`${folder}/`)
+const parentOf = (path: string) => path.slice(0, path.lastIndexOf("/"))
+
+/** What the file tree's menus and keys do. Every failure ends in one message; the folder watch updates the tree. */
+export function useFileTreeActions() {
+  const tree = useFileTreeStore()
+  const market = usePluginMarketStore()
+  const state = reactive({clipboard: null as {item: FileItem; mode: "copy" | "cut"} | null})
+  const clipboard = toRef(state, "clipboard")
+
+  const root = () => tree.workDir ?? ""
+  const folderFor = (node: Target) => targetFolderFor(node, root())
+  const fail = (result: FileResult, fallback: string) =>
+    showMessage("error", (!result.success && result.message) || fallback)
+
+  /** Moves inside the document lifecycle, so that open documents under the path are settled first. */
+  async function move(source: string, destination: string): Promise<FileResult | undefined> {
+    try {
+      return await tree.moveNode(source, destination)
+    } catch {
+      return undefined // the user kept the documents open; the lifecycle has told what there is to tell
+    }
+  }
+
+  function newDraft(node: Target, kind: "file" | "dir", extension = "") {
+    const dotted = extension && !extension.startsWith(".") ? `.${extension}` : extension
+    tree.treeManager?.createDraftNodeWithOptions(folderFor(node), {
+      kind,
+      defaultName: kind === "file" ? `untitled${dotted}` : "",
+      fileExtension: dotted || undefined,
+    })
+  }
+
+  function rename(node: FileNode) {
+    if (!tree.treeManager?.markNodeAsRenameDraft(node.path))
+      showMessage("error", t("ui.file_tree_rename_unavailable"))
+  }
+
+  /** Answers whether the file or folder is gone. */
+  async function remove(node: FileNode): Promise<boolean> {
+    try {
+      await tree.deleteNode(node)
+      return true
+    } catch (error) {
+      showMessage("error", errorText(error) || t("ui.file_tree_delete_failed"))
+      return false
+    }
+  }
+
+  function take(node: FileNode, mode: "copy" | "cut") {
+    state.clipboard = {item: {path: slashed(node.path), name: node.name, isDirectory: node.isDirectory}, mode}
+    showMessage("success", mode === "copy" ? t("ui.file_tree_copied") : t("ui.file_tree_cut_done"))
+  }
+
+  async function paste(node: Target) {
+    const taken = state.clipboard
+    if (!taken) return showMessage("warning", t("ui.file_tree_nothing_to_paste"))
+    const {item, mode} = taken
+    const folder = withoutTrailingSeparators(slashed(folderFor(node)))
+    const destination = `${folder}/${item.name}`
+    if (mode === "cut" && destination === item.path)
+      return showMessage("warning", t("ui.file_tree_target_must_differ"))
+    if (item.isDirectory && isAtOrIn(folder, item.path))
+      return showMessage("warning", t("ui.file_tree_cannot_paste_into_child"))
+    if (mode === "cut") {
+      const result = await move(item.path, destination)
+      if (!result) return
+      if (!result.success) return fail(result, t("ui.file_tree_move_failed"))
+      state.clipboard = null
+      return showMessage("success", t("ui.file_tree_move_complete"))
+    }
+    const {path, result} = await copyWithUniqueName(item, folder)
+    if (!result.success) {
+      const isTaken = result.code === "EEXIST"
+      return fail(result, t(isTaken ? "ui.file_tree_copy_name_unavailable" : "ui.file_tree_paste_failed"))
+    }
+    showMessage(
+      "success",
+      path === destination
+        ? t("ui.file_tree_paste_complete")
+        : t("ui.file_tree_copied_as", {name: baseName(path)}),
+    )
+  }
+
+  async function moveByDrag(dragNode: FileNode, targetNode: FileNode, inside: boolean) {
+    const source = slashed(dragNode.path)
+    const folder =
+      inside && targetNode.isDirectory ? slashed(targetNode.path) : parentOf(slashed(targetNode.path))
+    if (folder === parentOf(source)) return showMessage("warning", t("ui.file_tree_reorder_same_level"))
+    if (dragNode.isDirectory && isAtOrIn(folder, source))
+      return showMessage("warning", t("ui.file_tree_cannot_move_into_child"))
+    const result = await move(source, `${folder}/${dragNode.name}`)
+    if (result && !result.success) fail(result, t("ui.file_tree_move_failed"))
+  }
+
+  async function moveTo(node: FileNode) {
+    const folder = await dialogApi.selectDir(parentOf(slashed(node.path)))
+    if (!folder) return
+    const source = slashed(node.path)
+    const destination = `${withoutTrailingSeparators(slashed(folder))}/${node.name}`
+    if (destination === source) return showMessage("warning", t("ui.file_tree_target_must_differ"))
+    const result = await move(source, destination)
+    if (!result) return
+    if (!result.success) return fail(result, t("ui.file_tree_move_failed"))
+    if (state.clipboard?.mode === "cut" && state.clipboard.item.path === source) state.clipboard = null
+    showMessage("success", t("ui.file_tree_move_complete"))
+  }
+
+  function reveal(node: Target) {
+    if (node) return revealPath(node.path)
+    if (!tree.treeManager) return showMessage("error", t("ui.file_tree_no_workspace"))
+    return revealPath(root(), {opensFolder: true})
+  }
+
+  /** Reads the folder again; answers whether that went well. */
+  async function refresh(): Promise<boolean> {
+    if ((await tree.refreshTree()) !== WorkspaceResult.SUCCESS) {
+      showMessage("error", t("ui.file_tree_refresh_failed"))
+      return false
+    }
+    if (state.clipboard?.mode === "cut" && !tree.treeManager?.findNode(state.clipboard.item.path))
+      state.clipboard = null
+    showMessage("success", t("ui.file_tree_refresh_complete"))
+    return true
+  }
+
+  // ---------------------------------------------------------------- drafts
+
+  function clearRename(node: FileNode) {
+    Object.assign(node, {
+      isDraft: false,
+      draftKind: null,
+      draftMode: null,
+      draftFileExtension: null,
+      originalPath: null,
+    })
+  }
+
+  function cancelDraft(node: FileNode) {
+    if (node.draftMode === "rename") clearRename(node)
+    else tree.treeManager?.clearDraftNode()
+  }
+
+  async function submitRename(node: FileNode, source: string, name: string) {
+    // Leaving the name as it was is no rename.
+    if (name === baseName(source)) return clearRename(node)
+    const result = await move(source, `${parentOf(slashed(source))}/${name}`)
+    clearRename(node)
+    if (result && !result.success) {
+      console.error("draft submit failed", result.message, result.code)
+      fail(result, t("ui.file_tree_rename_failed"))
+    }
+  }
+
+  const initialContent = (path: string) =>
+    market.getCreateFileInitialContent(/\.[^./]*$/.exec(path)?.[0].toLowerCase() ?? "")
+
+  async function createFile(path: string): Promise<FileResult> {
+    const result = await fsApi.create(path)
+    const content = initialContent(path)
+    return result.success && content ? fsApi.writeFile(path, content) : result
+  }
+
+  /** Opens a note that was just made, with the caret in it. */
+  async function openNewNote(path: string) {
+    const content = initialContent(path)
+    useDocumentViewStateStore().set(path, {
+      contentDigest: textFingerprint(content),
+      hasSelection: true,
+      selection: {anchor: content.length, head: content.length},
+      scroll: {},
+      updatedAt: Date.now(),
+    })
+    try {
+      await openFileByPath(path)
+    } catch (error) {
+      console.error("Could not open newly created file", error)
+    }
+  }
+
+  async function submitNew(node: FileNode, name: string) {
+    const isDirectory = node.draftKind === "dir"
+    const folder = parentOf(node.path).replace(/\/__draft__$/, "")
+    tree.treeManager?.clearDraftNode()
+    const created = await createWithNumberedName(name, isDirectory, candidate => {
+      const path = `${folder}/${candidate}`
+      return isDirectory ? fsApi.mkdir(path) : createFile(path)
+    })
+    if (!created.result.success) {
+      console.error("draft submit failed", created.result.message, created.result.code)
+      return fail(created.result, t("ui.file_tree_create_failed"))
+    }
+    if (!isDirectory && /\.(md|markdown)$/i.test(created.name)) await openNewNote(`${folder}/${created.name}`)
+  }
+
+  async function submitDraft(node: FileNode, typed: string) {
+    const name = typed.trim()
+    if (!name) return cancelDraft(node)
+    if (node.draftMode === "rename" && node.originalPath) await submitRename(node, node.originalPath, name)
+    else await submitNew(node, name)
+  }
+
+  return {
+    clipboard,
+    folderFor,
+    newDraft,
+    rename,
+    remove,
+    take,
+    paste,
+    moveByDrag,
+    moveTo,
+    copyPath: (node: FileNode) => copyPath(node.path),
+    reveal,
+    refresh,
+    cancelDraft,
+    submitDraft,
+  }
+}
+
+export type FileTreeActions = ReturnType<typeof useFileTreeActions>

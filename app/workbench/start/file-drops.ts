@@ -1,0 +1,38 @@
+import {t} from "../../i18n"
+import {filePathApi, fsApi} from "../../services"
+import {useFileTreeStore} from "../../stores"
+import {showNotice} from "../elements/feedback"
+import {copyWithUniqueName, targetFolderFor} from "../explorer/file-operations"
+import {installFileDropHandler} from "../explorer/install-file-drop-handler"
+import {baseName} from "../explorer/names"
+import {openFileByPath} from "../explorer/open-file-by-path"
+
+/** Copies a dropped file into the folder of the row under the pointer. */
+async function importFile(path: string, row: HTMLElement | null) {
+  const tree = useFileTreeStore()
+  if (!(await fsApi.stat(path)).isFile) throw new Error(t("ui.file_tree_drop_files_only"))
+  const node = row && !row.dataset.draft ? tree.treeManager?.findNode(row.dataset.filePath!) : null
+  const folder = targetFolderFor(node, tree.workDir ?? "")
+  const copy = await copyWithUniqueName({path, name: baseName(path), isDirectory: false}, folder)
+  if (copy.result.success) return tree.revealPathInTree(copy.path)
+  const fallback =
+    copy.result.code === "EEXIST" ? "ui.file_tree_copy_name_unavailable" : "ui.file_tree_import_failed"
+  throw new Error(copy.result.message || t(fallback))
+}
+
+/** Files dropped on the file tree are imported, elsewhere they open as temporary tabs. */
+export function acceptFileDrops(enabled: () => boolean) {
+  return installFileDropHandler(window, {
+    enabled,
+    getPathForFile: filePathApi.getPathForFile,
+    openFile: path => openFileByPath(path, {temporary: true}),
+    getDropHandler(target) {
+      const element = target instanceof Element ? target : null
+      if (!element?.closest("[data-file-tree-drop]") || !useFileTreeStore().treeManager) return undefined
+      const row = element.closest<HTMLElement>("[data-file-path]")
+      return path => importFile(path, row)
+    },
+    onError: (error, nameOrPath) =>
+      showNotice("error", {title: nameOrPath, content: String(error), duration: 8000}),
+  })
+}

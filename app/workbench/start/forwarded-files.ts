@@ -1,0 +1,34 @@
+import {onOpenWorkspaceFile} from "../../../packages/plugin-core"
+import {onApplicationOpenFiles} from "../../services"
+import {type OpenFileOptions, openFileByPath} from "../explorer/open-file-by-path"
+
+/** Files that the host and plugins ask to open; they wait until the window is ready. */
+export function queueForwardedFiles(isReady: () => boolean) {
+  let queue: {path: string; options?: OpenFileOptions}[] = []
+  let opening = Promise.resolve()
+
+  function drain() {
+    if (!isReady()) return
+    const taken = queue
+    queue = []
+    opening = opening.then(async () => {
+      for (const {path, options} of taken) {
+        try {
+          await openFileByPath(path, options)
+        } catch (error) {
+          console.error("Could not open forwarded file", error)
+        }
+      }
+    })
+  }
+
+  onApplicationOpenFiles(paths => {
+    queue.push(...paths.map(path => ({path})))
+    drain()
+  })
+  const stop = onOpenWorkspaceFile((path, options) => {
+    queue.push({path, options})
+    drain()
+  })
+  return {drain, stop}
+}

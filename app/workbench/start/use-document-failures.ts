@@ -1,0 +1,71 @@
+import {reactive, toRef} from "vue"
+import {documentsApi} from "../../services"
+import {discardDirtyDocuments} from "../../views/closing"
+import {errorText} from "../elements/error-text"
+
+export type FailureAnswer = "retry" | "discard" | "cancel"
+
+export interface FailurePrompt {
+  detail: string
+  path: string | undefined
+  paths: string[]
+  retryable: boolean
+  discardable: boolean
+  busy: boolean
+  actionError: string
+  waiters: ((answer: FailureAnswer) => void)[]
+}
+
+const keyOf = ({detail, paths}: Pick<FailurePrompt, "detail" | "paths">) => [detail, ...paths].join("\0")
+
+/** One failure of a document operation is shown at a time; equal ones share their answer, others wait. */
+export function useDocumentFailures() {
+  const state = reactive({queue: [] as FailurePrompt[]})
+
+  function promptDocumentFailure(
+    error: unknown,
+    retryable: boolean,
+    paths: string[] = [],
+    discardable = true,
+  ) {
+    const detail = errorText(error)
+    let prompt = state.queue.find(waiting => keyOf(waiting) === keyOf({detail, paths}))
+    if (!prompt) {
+      const fresh = {
+        detail,
+        path: paths[0],
+        paths,
+        retryable,
+        discardable,
+        busy: false,
+        actionError: "",
+        waiters: [],
+      }
+      state.queue.push(fresh)
+      prompt = state.queue.at(-1)!
+    }
+    const {waiters} = prompt
+    return new Promise<FailureAnswer>(resolve => waiters.push(resolve))
+  }
+
+  async function resolveDocumentFailure(answer: FailureAnswer) {
+    const prompt = state.queue[0]
+    if (!prompt || prompt.busy) return
+    if (answer === "discard") {
+      prompt.busy = true
+      prompt.actionError = ""
+      try {
+        await discardDirtyDocuments(documentsApi, prompt.paths.length ? prompt.paths : undefined)
+      } catch (error) {
+        prompt.actionError = errorText(error)
+        return
+      } finally {
+        prompt.busy = false
+      }
+    }
+    state.queue.shift()
+    for (const resolve of prompt.waiters) resolve(answer)
+  }
+
+  return {failures: toRef(state, "queue"), promptDocumentFailure, resolveDocumentFailure}
+}

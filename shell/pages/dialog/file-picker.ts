@@ -1,0 +1,371 @@
+import {html, nothing} from "lit"
+import type {FolderEntry, FolderListing, PickerOptions, Place} from "../../dialogs/messages"
+import {extensionOf, formatDate, formatSize, shownEntries, withExtension} from "./entries"
+import {answer, createFolder, isTaken, listFolder, listPlaces} from "./host"
+import {icons} from "./icons"
+import {handleMessageKeys, messageBox} from "./message-box"
+import {texts} from "./texts"
+
+/** Letters typed within this time belong to one name, in milliseconds. */
+const typingPause = 900
+
+export class FilePicker {
+  private places: Place[] = []
+  private listing?: FolderListing
+  private entries: FolderEntry[] = []
+  private error = ""
+  private filter = 0
+  private withHidden = false
+  private readonly selected = new Set<string>()
+  /** The entry that the keyboard is at, and the one from which Shift selects. */
+  private current = -1
+  private anchor = -1
+  private fileName = ""
+  /** A path that the user types in place of the folder's. */
+  private location?: string
+  private newFolder?: string
+  /** A file that would be replaced: the user is being asked. */
+  private taken?: string
+  private typed = {text: "", at: 0}
+  private listings = 0
+
+  constructor(
+    private readonly options: PickerOptions,
+    private readonly update: () => void,
+  ) {}
+
+  async start() {
+    this.update()
+    const [places] = await Promise.all([listPlaces(), this.open(this.options.startPath)])
+    this.places = places
+    this.update()
+    if (this.options.kind !== "save") return
+    const input = document.querySelector<HTMLInputElement>("#file-name")!
+    input.focus()
+    input.setSelectionRange(0, this.fileName.length - (extensionOf(this.fileName).length + 1 || 0))
+    if (!extensionOf(this.fileName)) input.select()
+  }
+
+  // ---------------------------------------------------------------------------------- folders
+
+  private async open(path: string, select?: string) {
+    const turn = ++this.listings
+    try {
+      const listing = await listFolder(path)
+      if (turn !== this.listings) return
+      this.listing = listing
+      this.error = ""
+      this.location = undefined
+      if (listing.fileName !== undefined && this.options.kind === "save") this.fileName = listing.fileName
+      this.show(select ?? listing.fileName)
+    } catch (error) {
+      if (turn !== this.listings) return
+      this.error = error instanceof Error ? error.message : String(error)
+    }
+    this.update()
+    this.scrollToCurrent()
+  }
+
+  private show(select?: string) {
+    const {kind, filters} = this.options
+    this.entries = shownEntries(this.listing?.entries ?? [], {
+      ...{kind, filter: filters[this.filter], withHidden: this.withHidden},
+    })
+    this.selected.clear()
+    this.current = this.anchor = select ? this.entries.findIndex(({name}) => name === select) : -1
+    const entry = this.entries[this.current]
+    if (entry && kind !== "save") this.selected.add(entry.name)
+  }
+
+  private goUp() {
+    const trail = this.listing?.trail ?? []
+    const parent = trail.at(-2)
+    if (parent) this.open(parent.path, trail.at(-1)!.name)
+  }
+
+  private async makeFolder() {
+    const name = this.newFolder?.trim()
+    this.newFolder = undefined
+    if (name && this.listing) {
+      try {
+        await this.open(await createFolder(this.listing.path, name))
+      } catch (error) {
+        this.error = error instanceof Error ? error.message : String(error)
+      }
+    }
+    this.update()
+  }
+
+  // ---------------------------------------------------------------------------------- choosing
+
+  private select(index: number, {extend = false, toggle = false} = {}) {
+    const entry = this.entries[index]
+    if (!entry) return
+    const {isMultiple, kind} = this.options
+    if (isMultiple && toggle) {
+      if (!this.selected.delete(entry.name)) this.selected.add(entry.name)
+    } else {
+      this.selected.clear()
+      const from = isMultiple && extend && this.anchor >= 0 ? this.anchor : index
+      for (const {name} of this.entries.slice(Math.min(from, index), Math.max(from, index) + 1))
+        this.selected.add(name)
+    }
+    if (!extend) this.anchor = index
+    this.current = index
+    if (kind === "save" && !entry.isFolder) this.fileName = entry.name
+    this.update()
+    this.scrollToCurrent()
+  }
+
+  private activate(entry: FolderEntry) {
+    if (entry.isFolder) this.open(this.listing!.prefix + entry.name)
+    else this.confirm()
+  }
+
+  private get selectedEntries() {
+    return this.entries.filter(({name}) => this.selected.has(name))
+  }
+
+  private get canConfirm() {
+    if (!this.listing) return false
+    if (this.options.kind === "folder") return true
+    if (this.options.kind === "save") return this.fileName.trim() !== ""
+    return this.selected.size > 0
+  }
+
+  private async confirm() {
+    if (!this.canConfirm) return
+    const {kind, filters} = this.options
+    const {path, prefix} = this.listing!
+    const selected = this.selectedEntries
+    if (kind === "folder") return answer([selected[0] ? prefix + selected[0].name : path])
+    if (kind === "files") {
+      const folder = selected.find(({isFolder}) => isFolder)
+      return folder ? this.open(prefix + folder.name) : answer(selected.map(({name}) => prefix + name))
+    }
+    const typed = this.fileName.trim()
+    if (/[\\/]/.test(typed))
+      return this.open(typed.startsWith("/") || /^[~a-z]:?[\\/]/i.test(typed) ? typed : prefix + typed)
+    if (this.entries.some(({name, isFolder}) => isFolder && name === typed)) return this.open(prefix + typed)
+    const target = prefix + withExtension(typed, filters[this.filter])
+    if (!(await isTaken(target))) return answer([target])
+    this.taken = target
+    this.update()
+    document.querySelector<HTMLElement>(".overlay button.primary")?.focus()
+  }
+
+  private answerTaken(index: number) {
+    const target = this.taken!
+    this.taken = undefined
+    if (index === 1) return void answer([target])
+    this.update()
+    document.querySelector<HTMLElement>("#file-name")?.focus()
+  }
+
+  // ---------------------------------------------------------------------------------- keyboard
+
+  handleKey(event: KeyboardEvent) {
+    if (event.isComposing) return
+    if (this.taken) return handleMessageKeys(event, () => this.answerTaken(0))
+    const isInput = event.composedPath()[0] instanceof HTMLInputElement
+    const run = this.commandFor(event, isInput)
+    if (!run) return
+    event.preventDefault()
+    run()
+  }
+
+  private commandFor(event: KeyboardEvent, isInput: boolean): (() => void) | undefined {
+    const {key, altKey} = event
+    const hasModifier = event.ctrlKey || event.metaKey
+    if (key === "Escape") return () => this.cancel()
+    if (altKey && key === "ArrowUp") return () => this.goUp()
+    if (hasModifier && key.toLowerCase() === "h") return () => this.toggleHidden()
+    if (hasModifier && key.toLowerCase() === "l") return () => this.typeLocation(this.listing?.prefix ?? "")
+    if (isInput) return key === "Enter" ? () => this.enterInput() : undefined
+    if (hasModifier && key.toLowerCase() === "a") return () => this.selectAll()
+    if (hasModifier || altKey) return undefined
+    if (key === "Enter" && !(event.target instanceof HTMLButtonElement)) {
+      const entry = this.entries[this.current]
+      return () => (entry?.isFolder && this.options.kind !== "folder" ? this.activate(entry) : this.confirm())
+    }
+    if (key === "Backspace") return () => this.goUp()
+    if (key === "ArrowRight" && this.entries[this.current]?.isFolder)
+      return () => this.activate(this.entries[this.current]!)
+    if (key === "ArrowLeft") return () => this.goUp()
+    const steps: Record<string, number> = {
+      ...{ArrowUp: -1, ArrowDown: 1, PageUp: -10, PageDown: 10, Home: -Infinity, End: Infinity},
+    }
+    if (key in steps) {
+      const index = Math.max(0, Math.min(this.entries.length - 1, this.current + steps[key]!))
+      return () => this.select(index, {extend: event.shiftKey})
+    }
+    if (key === "/" || key === "~") return () => this.typeLocation(key)
+    return key.length === 1 && key !== " " ? () => this.findTyped(key) : undefined
+  }
+
+  private cancel() {
+    if (this.location === undefined && this.newFolder === undefined) return void answer(null)
+    this.location = this.newFolder = undefined
+    this.update()
+  }
+
+  private enterInput() {
+    if (this.location !== undefined) this.open(this.location)
+    else if (this.newFolder !== undefined) this.makeFolder()
+    else this.confirm()
+  }
+
+  private findTyped(letter: string) {
+    const now = performance.now()
+    const text = (now - this.typed.at < typingPause ? this.typed.text : "") + letter.toLowerCase()
+    this.typed = {text, at: now}
+    this.select(this.entries.findIndex(({name}) => name.toLowerCase().startsWith(text)))
+  }
+
+  private selectAll() {
+    if (!this.options.isMultiple) return
+    for (const {name, isFolder} of this.entries) if (!isFolder) this.selected.add(name)
+    this.update()
+  }
+
+  private toggleHidden() {
+    this.withHidden = !this.withHidden
+    this.show(this.entries[this.current]?.name)
+    this.update()
+  }
+
+  private typeLocation(text: string) {
+    this.location = text
+    this.update()
+    const input = document.querySelector<HTMLInputElement>("#location")!
+    input.focus()
+    input.setSelectionRange(text.length, text.length)
+  }
+
+  private startNewFolder() {
+    this.newFolder = ""
+    this.update()
+    document.querySelector<HTMLElement>("#new-folder")?.focus()
+  }
+
+  private scrollToCurrent() {
+    document.querySelector(".current")?.scrollIntoView({block: "nearest"})
+  }
+
+  // ---------------------------------------------------------------------------------- view
+
+  view() {
+    const {kind, buttonLabel} = this.options
+    const confirmLabel =
+      buttonLabel || {folder: texts.selectFolder, files: texts.open, save: texts.save}[kind]
+    return html`
+      <div class="picker" ?inert=${this.taken !== undefined}>
+        <header>${this.toolbar()}</header>
+        <nav>${this.places.map(place => this.place(place))}</nav>
+        <section>${this.error ? html`<p class="hint">${texts.unreadable}<small>${this.error}</small></p>` : this.list()}</section>
+        <footer>
+          ${kind === "save" ? this.nameField() : nothing}
+          ${this.filterField()}
+          <button @click=${() => answer(null)}>${texts.cancel}</button>
+          <button class="primary" ?disabled=${!this.canConfirm} @click=${() => this.confirm()}>${confirmLabel}</button>
+        </footer>
+      </div>
+      ${this.taken === undefined ? nothing : this.question(this.taken)}
+    `
+  }
+
+  private toolbar() {
+    const trail = this.listing?.trail ?? []
+    const path =
+      this.location === undefined
+        ? html`<div class="trail" @dblclick=${() => this.typeLocation(this.listing?.prefix ?? "")}>
+            ${trail.map(({name, path}) => html`<button class="plain" @click=${() => this.open(path)}>${name}</button>`)}
+          </div>`
+        : html`<input id="location" aria-label=${texts.location} spellcheck="false" .value=${this.location}
+            @input=${(event: InputEvent) => (this.location = (event.target as HTMLInputElement).value)} />`
+    const iconButton = (label: string, icon: unknown, run: () => void, isOn?: boolean) =>
+      html`<button class="plain icon" title=${label} aria-label=${label} aria-pressed=${isOn ?? nothing} @click=${run}>${icon}</button>`
+    return html`
+      ${iconButton(texts.up, icons.up, () => this.goUp())}
+      ${path}
+      ${iconButton(texts.hiddenFiles, icons.hidden, () => this.toggleHidden(), this.withHidden)}
+      ${iconButton(texts.newFolder, icons.newFolder, () => this.startNewFolder())}
+    `
+  }
+
+  private place({name, path}: Place) {
+    const isHere = this.listing?.path === path
+    return html`<button class="plain place" aria-current=${isHere ? "true" : nothing} @click=${() => this.open(path)}>
+      ${icons[name]} ${name === "drive" ? path : texts[name]}
+    </button>`
+  }
+
+  private list() {
+    const newFolder =
+      this.newFolder === undefined
+        ? nothing
+        : html`<div class="new-folder">
+            ${icons.folder}
+            <input id="new-folder" placeholder=${texts.newFolder} .value=${this.newFolder}
+              @input=${(event: InputEvent) => (this.newFolder = (event.target as HTMLInputElement).value)} />
+            <button @click=${() => this.makeFolder()}>${texts.create}</button>
+          </div>`
+    if (!this.entries.length && this.listing) {
+      const isEmpty = this.listing.entries.every(({name}) => name.startsWith("."))
+      return html`${newFolder}<p class="hint">${isEmpty ? texts.empty : texts.noMatch}</p>`
+    }
+    return html`
+      ${newFolder}
+      <div class="columns"><span>${texts.name}</span><span>${texts.size}</span><span>${texts.modified}</span></div>
+      <ul role="listbox" tabindex="0" aria-multiselectable=${this.options.isMultiple} aria-activedescendant=${this.current >= 0 ? `entry-${this.current}` : nothing}>
+        ${this.entries.map((entry, index) => this.row(entry, index))}
+      </ul>
+    `
+  }
+
+  private row(entry: FolderEntry, index: number) {
+    const {name, isFolder, size, modified} = entry
+    return html`<li id="entry-${index}" role="option" aria-selected=${this.selected.has(name)}
+      class=${index === this.current ? "current" : ""}
+      @click=${(event: MouseEvent) => this.select(index, {extend: event.shiftKey, toggle: event.ctrlKey || event.metaKey})}
+      @dblclick=${() => this.activate(entry)}>
+      <span class=${isFolder ? "folder" : "file"}>${isFolder ? icons.folder : icons.file}<b>${name}</b></span>
+      <span>${isFolder ? "" : formatSize(size)}</span>
+      <span>${formatDate(modified)}</span>
+    </li>`
+  }
+
+  private nameField() {
+    return html`<label>${texts.fileName}
+      <input id="file-name" spellcheck="false" .value=${this.fileName}
+        @input=${(event: InputEvent) => {
+          this.fileName = (event.target as HTMLInputElement).value
+          this.update()
+        }} />
+    </label>`
+  }
+
+  private filterField() {
+    const {filters, kind} = this.options
+    if (!filters.length || kind === "folder") return html`<span class="space"></span>`
+    const label = ({name, extensions}: (typeof filters)[number]) =>
+      extensions.includes("*")
+        ? name || texts.allFiles
+        : `${name} (${extensions.map(end => `.${end}`).join(", ")})`
+    return html`<select class="filter" aria-label=${texts.allFiles} ?disabled=${filters.length === 1}
+      @change=${(event: Event) => {
+        this.filter = (event.target as HTMLSelectElement).selectedIndex
+        this.show()
+        this.update()
+      }}>${filters.map(filter => html`<option>${label(filter)}</option>`)}</select>`
+  }
+
+  private question(target: string) {
+    const name = target.slice(this.listing!.prefix.length)
+    const options = {
+      ...({kind: "warning", message: texts.taken(name), detail: texts.takenDetail} as const),
+      ...{buttons: [texts.cancel, texts.replace], defaultButton: 0, cancelButton: 0},
+    }
+    return html`<div class="overlay">${messageBox(options, index => this.answerTaken(index))}</div>`
+  }
+}
