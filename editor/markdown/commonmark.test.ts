@@ -9,7 +9,7 @@ import type {Tokenizer} from "./tokenizer"
 interface Difference {
   /** Gives the tokenizer its standard behaviour back. */
   undo(md: Tokenizer): unknown
-  /** The examples of the specification that this difference alone changes. */
+  /** The CommonMark examples that this difference alone changes. */
   examples: number[]
 }
 
