@@ -26,8 +26,6 @@ export const i18n = createI18n({
 /** The text of a key in the current language, with its placeholders filled. */
 export const t = (key: MessageKey, values: Record<string, unknown> = {}): string => i18n.global.t(key, values)
 
-export const currentLocale = (): Locale => i18n.global.locale.value as Locale
-
 /** Changes the language of the window and of its page. */
 export function setCurrentLocale(locale: Locale) {
   i18n.global.locale.value = locale

@@ -4,5 +4,6 @@ export {
   type CloseDecision,
   type DocumentEntry,
   discardDirtyDocuments,
+  hasUnsavedDocuments,
   promptUnsavedDocuments,
 } from "./unsaved-documents"

@@ -25,6 +25,14 @@ function isConcerned({path, writable, writerId}: DocumentState, paths?: string[]
   return paths.map(tabPathKey).some(concerned => key === concerned || key.startsWith(`${concerned}/`))
 }
 
+/** Whether this window holds unsaved edits, at or under the paths or anywhere. */
+export async function hasUnsavedDocuments(
+  documents: Pick<DocumentsApi, "list">,
+  paths?: string[],
+): Promise<boolean> {
+  return (await documents.list()).some(document => isConcerned(document, paths) && isDocumentDirty(document))
+}
+
 /**
  * Settles the unsaved documents of this window one at a time. The host takes no edits meanwhile; the caller
  * resumes them.

@@ -50,8 +50,7 @@ export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoa
   async function flushPendingMarkdown() {
     stopAutosave()
     // The open document is saved whatever became of the others.
-    const captured = capturePendingContent().catch(error => ({error}))
-    const failure = await captured
+    const failure = await capturePendingContent().catch(error => ({error}))
     if (state.sessionPath && sessions.has(state.sessionPath)) await sessions.flush(state.sessionPath, true)
     state.loadError = ""
     if (failure) throw failure.error
@@ -98,7 +97,6 @@ export function createSaving(pane: PaneContext, source: SourceEditor, pendingLoa
 
   return {
     restartAutosave,
-    stopAutosave,
     capturePendingContent,
     flushPendingMarkdown,
     /** Whether this document may be typed in and saved now. */

@@ -1,42 +1,34 @@
 /** The workbench's one icon set: line icons on a 24-unit grid, drawn in the colour of the text around them. */
 
 import switchFolder from "lucide-static/icons/arrow-left-right.svg?raw"
-import bug from "lucide-static/icons/bug.svg?raw"
 import check from "lucide-static/icons/check.svg?raw"
 import chevronDown from "lucide-static/icons/chevron-down.svg?raw"
 import chevronRight from "lucide-static/icons/chevron-right.svg?raw"
 import foldFolders from "lucide-static/icons/chevrons-down-up.svg?raw"
 import source from "lucide-static/icons/code-xml.svg?raw"
 import columns from "lucide-static/icons/columns-2.svg?raw"
-import copy from "lucide-static/icons/copy.svg?raw"
 import more from "lucide-static/icons/ellipsis.svg?raw"
 import filePlus from "lucide-static/icons/file-plus.svg?raw"
 import file from "lucide-static/icons/files.svg?raw"
-import folder from "lucide-static/icons/folder.svg?raw"
 import folderOpen from "lucide-static/icons/folder-open.svg?raw"
 import folderPlus from "lucide-static/icons/folder-plus.svg?raw"
 import globe from "lucide-static/icons/globe.svg?raw"
 import minimise from "lucide-static/icons/minus.svg?raw"
 import panelLeft from "lucide-static/icons/panel-left.svg?raw"
-import panelRight from "lucide-static/icons/panel-right.svg?raw"
 import pen from "lucide-static/icons/pen-line.svg?raw"
 import pin from "lucide-static/icons/pin.svg?raw"
 import refresh from "lucide-static/icons/refresh-cw.svg?raw"
 import maximise from "lucide-static/icons/square.svg?raw"
-import warning from "lucide-static/icons/triangle-alert.svg?raw"
 import close from "lucide-static/icons/x.svg?raw"
 
 export const icons = {
-  bug,
   check,
   chevronDown,
   chevronRight,
   close,
   columns,
-  copy,
   file,
   filePlus,
-  folder,
   folderOpen,
   folderPlus,
   foldFolders,
@@ -45,11 +37,9 @@ export const icons = {
   minimise,
   more,
   panelLeft,
-  panelRight,
   pen,
   pin,
   refresh,
   source,
   switchFolder,
-  warning,
 }

@@ -240,5 +240,3 @@ export function useFileTreeActions() {
     submitDraft,
   }
 }
-
-export type FileTreeActions = ReturnType<typeof useFileTreeActions>
