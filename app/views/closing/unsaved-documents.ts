@@ -1,7 +1,7 @@
 import {type DocumentState, isDocumentDirty} from "../../../packages/core"
+import {errorText} from "../../elements/error-text"
 import type {DocumentsApi} from "../../services"
 import {tabPathKey} from "../../stores"
-import {errorText} from "../../workbench/elements/error-text"
 
 /** A document as the close dialog shows it. */
 export type DocumentEntry = DocumentState & {

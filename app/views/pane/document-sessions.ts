@@ -1,7 +1,7 @@
 import {type DocumentState, isDocumentDirty} from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
+import {errorText} from "../../elements/error-text"
 import {DocumentClient, type DocumentsApi} from "../../services"
-import {errorText} from "../../workbench/elements/error-text"
 
 /** Documents kept open at the host after their tab was left, so that coming back costs nothing. */
 const MAX_RETAINED_SESSIONS = 6

@@ -1,6 +1,6 @@
+import {errorText} from "../../elements/error-text"
 import {documentLifecycle} from "../../services"
 import {type FileNode, useExtensionTabsStore, useFileTreeStore} from "../../stores"
-import {errorText} from "../../workbench/elements/error-text"
 import {openFileInNewWindow} from "../../workbench/explorer/open-in-new-window"
 import type {MarkdownPane} from "./use-markdown-pane"
 

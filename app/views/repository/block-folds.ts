@@ -1,7 +1,7 @@
 import type {BlockFolding} from "../../../editor/api"
+import {errorText} from "../../elements/error-text"
 import {fsApi, userStateApi} from "../../services"
 import {pathKey, useFileTreeStore} from "../../stores"
-import {errorText} from "../../workbench/elements/error-text"
 
 /** Keys of the blocks that the user folded; a key that is missing is open. */
 type FoldMap = Record<string, true>

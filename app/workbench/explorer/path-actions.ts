@@ -1,6 +1,6 @@
+import {showMessage} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {shellApi} from "../../services"
-import {showMessage} from "../elements/feedback"
 
 export async function copyPath(path: string) {
   try {

@@ -1,5 +1,7 @@
 import {reactive, toRef} from "vue"
 import type {FileResult} from "../../../packages/core/channels/files"
+import {errorText} from "../../elements/error-text"
+import {showMessage} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {dialogApi, fsApi} from "../../services"
 import {
@@ -10,8 +12,6 @@ import {
   usePluginMarketStore,
   WorkspaceResult,
 } from "../../stores"
-import {errorText} from "../elements/error-text"
-import {showMessage} from "../elements/feedback"
 import {copyWithUniqueName, createWithNumberedName, type FileItem, targetFolderFor} from "./file-operations"
 import {baseName, withoutTrailingSeparators} from "./names"
 import {openFileByPath} from "./open-file-by-path"

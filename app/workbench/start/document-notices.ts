@@ -1,8 +1,8 @@
 import type {DocumentState} from "../../../packages/core"
+import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {documentsApi, fsApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
-import {showNotice} from "../elements/feedback"
 
 type WindowState = DocumentState & {writable?: boolean; previousPath?: string}
 

@@ -1,7 +1,7 @@
+import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {filePathApi, fsApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
-import {showNotice} from "../elements/feedback"
 import {copyWithUniqueName, targetFolderFor} from "../explorer/file-operations"
 import {installFileDropHandler} from "../explorer/install-file-drop-handler"
 import {baseName} from "../explorer/names"

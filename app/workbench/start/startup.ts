@@ -1,3 +1,5 @@
+import {errorText} from "../../elements/error-text"
+import {showNotice} from "../../elements/feedback"
 import {i18n} from "../../i18n"
 import {fsApi, initialNotesApi, runTimedPhase, windowApi} from "../../services"
 import {
@@ -7,8 +9,6 @@ import {
   useRecentOpenStore,
   useWorkspaceStore,
 } from "../../stores"
-import {errorText} from "../elements/error-text"
-import {showNotice} from "../elements/feedback"
 import {baseName} from "../explorer/names"
 import {openFileByPath} from "../explorer/open-file-by-path"
 

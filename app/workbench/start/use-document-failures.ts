@@ -1,7 +1,7 @@
 import {reactive, toRef} from "vue"
+import {errorText} from "../../elements/error-text"
 import {documentsApi} from "../../services"
 import {discardDirtyDocuments} from "../../views/closing"
-import {errorText} from "../elements/error-text"
 
 export type FailureAnswer = "retry" | "discard" | "cancel"
 

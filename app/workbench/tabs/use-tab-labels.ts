@@ -1,8 +1,8 @@
 import {computed} from "vue"
 import {findPluginWorkspaceView} from "../../../packages/plugin-core"
+import {bilingual} from "../../elements/bilingual"
 import {t} from "../../i18n"
 import {type FileNode, parseWorkspaceTabId, useFileTreeStore, usePluginMarketStore} from "../../stores"
-import {bilingual} from "../elements/bilingual"
 
 /** What tabs are called. */
 export function useTabLabels() {

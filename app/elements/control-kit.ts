@@ -1,7 +1,7 @@
 import {darkTheme, dateEnUS, dateZhCN, enUS, type GlobalThemeOverrides, zhCN} from "naive-ui"
 import {computed} from "vue"
-import {i18n} from "../../i18n"
-import {useThemeStore} from "../../stores"
+import {i18n} from "../i18n"
+import {useThemeStore} from "../stores"
 
 /** Binds the control kit's parts to the application's theme variables. */
 function themeOverrides(primary: string): GlobalThemeOverrides {
