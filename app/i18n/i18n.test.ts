@@ -1,5 +1,7 @@
 import {afterEach, expect, it} from "vitest"
 import {i18n, localeForLanguage, setCurrentLocale, t} from "."
+import {en} from "./en"
+import {zhCN} from "./zh-CN"
 
 afterEach(() => setCurrentLocale("en"))
 
@@ -18,4 +20,15 @@ it("fills placeholders in both languages, and falls back to the key", () => {
   setCurrentLocale("zh-CN")
   expect(t("ui.search_searching", {count: 3})).toBe("正在搜索 · 3 个结果")
   expect(i18n.global.t("ui.nothing_of_the_kind")).toBe("ui.nothing_of_the_kind")
+})
+
+it("fills the same placeholders in both languages", () => {
+  const placeholders = (table: object): unknown =>
+    Object.fromEntries(
+      Object.entries(table).map(([key, text]) => [
+        key,
+        typeof text === "string" ? text.match(/\{\w+\}/g)?.toSorted() : placeholders(text),
+      ]),
+    )
+  expect(placeholders(zhCN)).toEqual(placeholders(en))
 })

@@ -15,7 +15,6 @@ export type MessageKey = TextKey<typeof en>
 /** The window's message catalogue. Texts follow a change of its locale at once. */
 export const i18n = createI18n({
   legacy: false,
-  globalInjection: true,
   locale: detectLocale() as string,
   fallbackLocale: "en",
   messages: {en, "zh-CN": zhCN} as Record<string, typeof en>,

@@ -8,6 +8,7 @@ import {links} from "./links"
 import {common, menu} from "./menu"
 import {plugins} from "./plugins"
 import {preferences} from "./preferences"
+import {screens} from "./screens"
 import {search} from "./search"
 import {shortcuts} from "./shortcuts"
 import {syntax} from "./syntax"
@@ -18,6 +19,7 @@ import {workspace} from "./workspace"
 export const en = {
   common,
   menu,
+  screens,
   ui: {
     ...actions,
     ...documents,

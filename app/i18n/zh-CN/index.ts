@@ -10,6 +10,7 @@ import {links} from "./links"
 import {common, menu} from "./menu"
 import {plugins} from "./plugins"
 import {preferences} from "./preferences"
+import {screens} from "./screens"
 import {search} from "./search"
 import {shortcuts} from "./shortcuts"
 import {syntax} from "./syntax"
@@ -20,6 +21,7 @@ import {workspace} from "./workspace"
 export const zhCN: Texts<typeof en> = {
   common,
   menu,
+  screens,
   ui: {
     ...actions,
     ...documents,

@@ -1,6 +1,5 @@
 import {nextTick} from "vue"
 import type {ChangeBatch} from "../../../packages/core"
-import {bilingual} from "../../elements/bilingual"
 import {errorText} from "../../elements/error-text"
 import {showMessage} from "../../elements/feedback"
 import {t} from "../../i18n"
@@ -121,14 +120,7 @@ export function createLoading(
     const text = sessions.text(path) ?? opened
     const document = sessions.state(path)!
     const isLarge = preferences.largeMarkdownSourceMode && isLargeDocument(path, text)
-    if (isLarge && !state.isLarge)
-      showMessage(
-        "warning",
-        bilingual(
-          "This document is larger than 10 MB. It is shown as source, without a preview.",
-          "文档过大（超过 10MB），已切换到源码模式，暂不支持预览。",
-        ),
-      )
+    if (isLarge && !state.isLarge) showMessage("warning", t("screens.document.too_large"))
     Object.assign(state, {
       isLarge,
       // Without a split view, its documents open in the visual editor.

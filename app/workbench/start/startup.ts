@@ -1,6 +1,6 @@
 import {errorText} from "../../elements/error-text"
 import {showNotice} from "../../elements/feedback"
-import {i18n} from "../../i18n"
+import {t} from "../../i18n"
 import {fsApi, initialNotesApi, runTimedPhase, windowApi} from "../../services"
 import {
   useAppStore,
@@ -22,8 +22,7 @@ async function startFolder(notesFolder: string | undefined): Promise<string> {
 }
 
 async function openWelcomeNote(folder: string) {
-  const name = i18n.global.locale.value.startsWith("zh") ? "欢迎使用Folivant.md" : "Welcome to Folivant.md"
-  const path = await fsApi.join(folder, name)
+  const path = await fsApi.join(folder, t("screens.start.welcome_note"))
   const tree = useFileTreeStore()
   const node = tree.treeManager?.findNode(path.replaceAll("\\", "/"))
   if (!node?.isFile) return console.error("default welcome note not found", path)

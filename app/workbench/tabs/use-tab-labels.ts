@@ -1,6 +1,5 @@
 import {computed} from "vue"
 import {findPluginWorkspaceView} from "../../../packages/plugin-core"
-import {bilingual} from "../../elements/bilingual"
 import {t} from "../../i18n"
 import {type FileNode, parseWorkspaceTabId, useFileTreeStore, usePluginMarketStore} from "../../stores"
 
@@ -34,12 +33,12 @@ export function useTabLabels() {
       const workspaceView = plugin && findPluginWorkspaceView(plugin.manifest, view.viewId)
       return workspaceView?.label || plugin?.manifest?.sidebarLabel || plugin?.name || view.pluginId
     }
-    const theme = bilingual("Theme: ", "主题: ")
-    if (id === "theme:store") return theme + bilingual("Store", "商店")
-    if (id === "theme:custom") return theme + bilingual("Custom", "自定义")
+    if (id === "theme:store") return t("screens.tabs.theme_store")
+    if (id === "theme:custom") return t("screens.tabs.theme_custom")
     if (id.startsWith("theme:")) {
       const themeId = id.slice("theme:".length)
-      return theme + (market.themePlugins.find(plugin => plugin.id === themeId)?.name ?? themeId)
+      const name = market.themePlugins.find(plugin => plugin.id === themeId)?.name ?? themeId
+      return t("screens.tabs.theme", {name})
     }
     const plugin = market.availablePlugins.find(available => available.id === id)
     return `${t("ui.plugin_tab_prefix")}: ${plugin?.name ?? id}`

@@ -1,0 +1,76 @@
+/** Texts that belong to one screen each. */
+export const screens = {
+  start: {
+    preparing: "Preparing your creative space",
+    failed: "Folivant could not start",
+    welcome_note: "Welcome to Folivant.md",
+  },
+  welcome: {
+    lead: "Start with a note. Make room for your ideas and knowledge.",
+    folder: "Initial notes location",
+    choose_folder: "Choose a notes folder",
+    choose: "Choose",
+    folder_hint: "Welcome notes will be created here without replacing existing files.",
+    default_folder: "Use default",
+    agreement: "I agree to the {license} and the {privacy}",
+    license: "licence agreement",
+    privacy: "privacy policy",
+    usage: "Share usage statistics to help improve Folivant",
+    optional: "Optional",
+    exit: "Exit",
+    next: "Next",
+  },
+  policy: {
+    license: "End-user licence agreement",
+    privacy: "Privacy policy",
+    loading: "Loading…",
+  },
+  setup: {
+    eyebrow: "QUICK SETUP",
+    title: "Make Folivant yours",
+    lead: "Choose how you like to write and how Folivant looks. You can change both later in Settings.",
+    mode: "Preferred editing mode",
+    mode_hint: "Sets the default workspace when you open a Markdown note.",
+    wysiwyg: "Visual editing",
+    wysiwyg_hint: "Write directly in the finished layout as formatting appears naturally.",
+    split: "Source + preview",
+    split_hint: "Edit Markdown on the left and follow the rendered result on the right.",
+    source: "Source editing",
+    source_hint: "Show only the Markdown source editor.",
+    theme: "Choose a theme",
+    theme_hint: "Three built-in themes for writing, reading at night, and academic papers.",
+    back: "Back",
+    start: "Start",
+  },
+  /** A line under the name of each built-in theme. */
+  taglines: {
+    "github-light": "Classic light",
+    "github-dark": "Quiet dark",
+    "academic-paper": "Warm paper",
+  },
+  layout: {
+    resize_left: "Drag to resize the left side",
+    resize_right: "Drag to resize the right side",
+  },
+  status: {
+    bar: "Status bar",
+    counts: "{characters} characters / {words} words",
+    counts_hint: "Source text counts; each Han character counts as a word",
+    saved_size: "Saved file size",
+  },
+  tabs: {
+    theme: "Theme: {name}",
+    theme_store: "Theme: Store",
+    theme_custom: "Theme: Custom",
+  },
+  document: {
+    unknown_kind: "Folivant shows Markdown notes.",
+    open_outside: "Open with the default application",
+    too_large: "This document is larger than 10 MB. It is shown as source, without a preview.",
+  },
+  comparison: {
+    unchanged_lines: "$ unchanged lines",
+    maximise: "Maximize",
+    restore: "Restore size",
+  },
+}
