@@ -1,24 +1,33 @@
-import type {ArgumentsOf, NoticeChannel, RequestChannel, ResultOf} from "../packages/core"
+import type {ArgumentsOf, EventChannel, NoticeChannel, RequestChannel, ResultOf} from "../packages/core"
 import type {Bridge, ShellWindow, Windows} from "../shell"
+
+type Request = RequestChannel<unknown[], unknown>
+type Notice = NoticeChannel<unknown[]>
+
+/**
+ * What a service does with every message that its list lets windows send. Each function gets the window that
+ * sent the message, then the message's arguments; what it throws reaches the window with its message.
+ */
+export type Answers<Channels> = {
+  [Name in keyof Channels as Channels[Name] extends Request | Notice
+    ? Name
+    : never]: Channels[Name] extends Request
+    ? (
+        window: ShellWindow,
+        ...args: ArgumentsOf<Channels[Name]>
+      ) => ResultOf<Channels[Name]> | Promise<ResultOf<Channels[Name]>>
+    : Channels[Name] extends Notice
+      ? (window: ShellWindow, ...args: ArgumentsOf<Channels[Name]>) => void
+      : never
+}
 
 /** The messages between the host's services and its windows, checked against the channels' types. */
 export interface Ipc {
-  /** Answers a request of the windows. What the handler throws reaches the window with its message. */
-  handle<Channel extends RequestChannel<unknown[], unknown>>(
-    channel: Channel,
-    handler: (
-      sender: ShellWindow,
-      ...args: ArgumentsOf<Channel>
-    ) => ResultOf<Channel> | Promise<ResultOf<Channel>>,
-  ): void
-  /** Hears a one-way message of the windows. */
-  on<Channel extends NoticeChannel<unknown[]>>(
-    channel: Channel,
-    listener: (sender: ShellWindow, ...args: ArgumentsOf<Channel>) => void,
-  ): void
-  send<Args extends unknown[]>(window: ShellWindow, channel: NoticeChannel<Args>, ...args: Args): void
+  /** Answers the windows. A message of the list that has no answer, or an answer without one, doesn't compile. */
+  serve<Channels extends object>(channels: Channels, answers: Answers<Channels>): void
+  send<Args extends unknown[]>(window: ShellWindow, channel: EventChannel<Args>, ...args: Args): void
   /** Sends to every window. */
-  broadcast<Args extends unknown[]>(channel: NoticeChannel<Args>, ...args: Args): void
+  broadcast<Args extends unknown[]>(channel: EventChannel<Args>, ...args: Args): void
 }
 
 /** Runs around each request; it must pass on the answer or the failure. */
@@ -37,13 +46,15 @@ export function createIpc(bridge: Bridge, windows: Windows, observe: RequestObse
     if (!window.isDestroyed) bridge.send(window, channel.name, ...args)
   }
   return {
-    handle({name}, handler) {
-      bridge.handle(name, (sender, ...args) =>
-        observe(name, sender, async () => handler(sender, ...(args as never))),
-      )
-    },
-    on({name}, listener) {
-      bridge.on(name, (sender, ...args) => listener(sender, ...(args as never)))
+    serve(channels, answers) {
+      for (const [member, answer] of Object.entries<(window: ShellWindow, ...args: unknown[]) => unknown>(
+        answers,
+      )) {
+        const {name, kind} = (channels as Record<string, Request | Notice>)[member]!
+        if (kind === "notice") bridge.on(name, answer)
+        else
+          bridge.handle(name, (sender, ...args) => observe(name, sender, async () => answer(sender, ...args)))
+      }
     },
     send,
     broadcast(channel, ...args) {

@@ -9,6 +9,7 @@ import {
 } from "../host/documents"
 import {registerFsIpc} from "../host/fs"
 import {createIpc} from "../host/ipc"
+import type {ArgumentsOf, NoticeChannel, RequestChannel} from "../packages/core"
 import * as documents from "../packages/core/channels/documents"
 import {createStandInShell, type StandInWindow} from "./stand-in-shell"
 
@@ -111,7 +112,13 @@ export function startPageHost() {
   }
   return {
     desktop,
-    ipc,
+    /** Plays a service that isn't here: answers one of its messages. */
+    answer<Channel extends RequestChannel<unknown[], unknown> | NoticeChannel<unknown[]>>(
+      {name}: Channel,
+      run: (...args: ArgumentsOf<Channel>) => unknown,
+    ) {
+      shell.bridge.handle(name, (_sender, ...args) => run(...(args as ArgumentsOf<Channel>)))
+    },
     documentService,
     protocol,
     openPage,

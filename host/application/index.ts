@@ -1,1 +1,1 @@
-export {registerApplicationIpc} from "./register"
+export {registerApplicationIpc} from "./requests"

@@ -37,55 +37,54 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
     writable: state.writerId === id,
   })
 
-  ipc.handle(documents.ready, sender => {
-    if (protocol.preparations.reportReady(sender)) options.onReady(sender)
-  })
-  ipc.handle(documents.read, (sender, path) => service.read(path, sender.id))
-  ipc.handle(documents.open, async (sender, path, open) => {
-    await recovery
-    const state = await service.open(path, sender.id, {createOnSave: open?.createOnSave === true})
-    if (sender.isDestroyed) {
-      service.disconnect(sender.id)
-      throw new Error("Window closed while opening document")
-    }
-    return withRight(state, sender)
-  })
-  ipc.handle(documents.edit, (sender, edit) => withRight(service.edit(edit, sender.id), sender))
-  ipc.handle(documents.patch, (sender, edit) => withRight(service.patch(edit, sender.id), sender))
-  ipc.handle(documents.freeze, sender => service.freeze(sender.id, true))
-  ipc.handle(documents.save, (sender, documentId, force, expectedDisk, recreate) =>
-    service.save(documentId, sender.id, {force: force === true, expectedDisk, recreate: recreate === true}),
-  )
-  ipc.handle(documents.saveAs, (sender, documentId, path) => service.saveAs(documentId, sender.id, path))
-  ipc.handle(documents.versions, async (sender, documentId) => {
-    const document = find(service.list(sender.id), documentId)
-    if (!document) throw new Error("Document closed")
-    await service.refresh(document.path)
-    return service.versions(documentId, sender.id)
-  })
-  ipc.handle(documents.list, sender => service.list(sender.id).map(state => withRight(state, sender)))
-  ipc.handle(documents.release, (sender, documentId, discard, keepUnsaved) =>
-    service.release(documentId, sender.id, {discard, keepUnsaved}),
-  )
-  ipc.handle(documents.discard, (sender, documentId, choice) => discard(sender, documentId, choice))
-  ipc.handle(documents.resolve, (sender, reason, autoSave, paths) =>
-    protocol.resolveUnsavedDocuments(sender, reason, autoSave, paths),
-  )
-  ipc.handle(documents.cancel, sender => protocol.resumeDocuments(sender))
-  ipc.handle(documents.endOperation, sender => protocol.endOperation(sender))
-  ipc.handle(documents.takeOver, (sender, documentId) => takeOver(sender, documentId))
-  ipc.handle(documents.prepared, (sender, id, error) => {
-    if (!protocol.preparations.answer(sender, id, error)) protocol.resumeDocuments(sender)
-  })
-  ipc.handle(documents.awaitingDecision, (sender, id, show) => {
-    if (protocol.preparations.awaitDecision(sender, id)) protocol.showForDecision(sender, show === true)
+  ipc.serve(documents, {
+    ready(window) {
+      if (protocol.preparations.reportReady(window)) options.onReady(window)
+    },
+    read: (window, path) => service.read(path, window.id),
+    async open(window, path, open) {
+      await recovery
+      const state = await service.open(path, window.id, {createOnSave: open?.createOnSave === true})
+      if (window.isDestroyed) {
+        service.disconnect(window.id)
+        throw new Error("Window closed while opening document")
+      }
+      return withRight(state, window)
+    },
+    edit: (window, edit) => withRight(service.edit(edit, window.id), window),
+    patch: (window, edit) => withRight(service.patch(edit, window.id), window),
+    freeze: window => service.freeze(window.id, true),
+    save: (window, documentId, force, expectedDisk, recreate) =>
+      service.save(documentId, window.id, {force: force === true, expectedDisk, recreate: recreate === true}),
+    saveAs: (window, documentId, path) => service.saveAs(documentId, window.id, path),
+    async versions(window, documentId) {
+      const document = find(service.list(window.id), documentId)
+      if (!document) throw new Error("Document closed")
+      await service.refresh(document.path)
+      return service.versions(documentId, window.id)
+    },
+    list: window => service.list(window.id).map(state => withRight(state, window)),
+    release: (window, documentId, discard, keepUnsaved) =>
+      service.release(documentId, window.id, {discard, keepUnsaved}),
+    discard,
+    resolve: (window, reason, autoSave, paths) =>
+      protocol.resolveUnsavedDocuments(window, reason, autoSave, paths),
+    cancel: window => protocol.resumeDocuments(window),
+    endOperation: window => protocol.endOperation(window),
+    takeOver,
+    prepared(window, id, error) {
+      if (!protocol.preparations.answer(window, id, error)) protocol.resumeDocuments(window)
+    },
+    awaitingDecision(window, id, show) {
+      if (protocol.preparations.awaitDecision(window, id)) protocol.showForDecision(window, show === true)
+    },
   })
 
-  async function discard(sender: ShellWindow, documentId: string, choice: DiscardOptions = {}) {
-    const document = find(protocol.writableDocuments(sender), documentId)
+  async function discard(window: ShellWindow, documentId: string, choice: DiscardOptions = {}) {
+    const document = find(protocol.writableDocuments(window), documentId)
     if (!document) throw new Error("Document is read-only")
     const {path, frozen} = document
-    service.freeze(sender.id, true)
+    service.freeze(window.id, true)
     try {
       if (!choice.skipConfirm) {
         const answer = await ask(
@@ -95,39 +94,39 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
             detail: path,
             buttons: {discard: ["Discard changes", "放弃修改"], cancel: ["Cancel", "取消"]},
           },
-          sender,
+          window,
         )
         if (answer !== "discard") return null
       }
       if (choice.expectedDisk !== undefined) {
         await service.refresh(path)
-        const {disk} = service.versions(documentId, sender.id)
-        const isMissing = find(service.list(sender.id), documentId)?.resourceState === "missing"
+        const {disk} = service.versions(documentId, window.id)
+        const isMissing = find(service.list(window.id), documentId)?.resourceState === "missing"
         if (isMissing || disk !== choice.expectedDisk)
           throw new Error("File changed again; review the latest disk version before continuing")
       }
-      await service.discard(documentId, sender.id)
+      await service.discard(documentId, window.id)
       await service.refresh(path)
     } finally {
-      if (!frozen) service.freeze(sender.id, false)
+      if (!frozen) service.freeze(window.id, false)
     }
-    const state = find(service.list(sender.id), documentId)
+    const state = find(service.list(window.id), documentId)
     if (!state) throw new Error("Document closed")
-    return withRight(state, sender)
+    return withRight(state, window)
   }
 
-  async function takeOver(sender: ShellWindow, documentId: string) {
+  async function takeOver(window: ShellWindow, documentId: string) {
     const document = find(service.list(), documentId)
     if (!document) throw new Error("Document closed")
     const writer = shell.windows
       .all()
-      .find(({id, isDestroyed}) => id === document.writerId && id !== sender.id && !isDestroyed)
+      .find(({id, isDestroyed}) => id === document.writerId && id !== window.id && !isDestroyed)
     try {
       if (writer) {
         await protocol.requestDocumentPreparation(writer, "transfer")
         service.freeze(writer.id, true)
       }
-      return withRight(service.takeOver(documentId, sender.id), sender)
+      return withRight(service.takeOver(documentId, window.id), window)
     } finally {
       if (writer) protocol.resumeDocuments(writer)
     }

@@ -5,34 +5,34 @@ import {unzipSync} from "fflate"
 import {afterEach, beforeEach, expect, it} from "vitest"
 import type {ExportAttachment} from "../../packages/core/channels/export"
 import * as exports from "../../packages/core/channels/export"
-import type {SaveDialogOptions, Shell} from "../../shell"
-import type {Ipc} from "../ipc"
-import {registerExportIpc} from "./register"
+import type {PrintSource, SaveDialogOptions} from "../../shell"
+import {createStandInShell} from "../../testing/stand-in-shell"
+import {createIpc} from "../ipc"
+import {registerExportIpc} from "./requests"
 
 let folder: string
 let answer: string | null
 let asked: SaveDialogOptions | undefined
-const handlers = new Map<string, (...args: unknown[]) => Promise<unknown>>()
+let run: (channel: {name: string}, ...args: unknown[]) => Promise<unknown>
 const at = (name: string) => join(folder, name)
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "folivant-export-"))
-  registerExportIpc({
-    ipc: {handle: ({name}, handler) => handlers.set(name, handler as never)} as Pick<Ipc, "handle"> as Ipc,
-    shell: {
-      dialogs: {
-        pickSavePath: async (options: SaveDialogOptions) => {
-          asked = options
-          return answer
-        },
-      },
-      printing: {toPdf: async ({html}: {html: string}) => Buffer.from(`%PDF ${html}`)},
-    } as unknown as Shell,
+  const {shell, invoke, createWindow} = createStandInShell()
+  Object.assign(shell.dialogs, {
+    language: "zh-CN",
+    pickSavePath: async (options: SaveDialogOptions) => {
+      asked = options
+      return answer
+    },
   })
+  Object.assign(shell, {printing: {toPdf: async ({html}: PrintSource) => Buffer.from(`%PDF ${html}`)}})
+  registerExportIpc({ipc: createIpc(shell.bridge, shell.windows, (_name, _sender, run) => run()), shell})
+  const window = createWindow()
+  run = ({name}, ...args) => invoke(window, name, ...args)
 })
 afterEach(() => rm(folder, {recursive: true}))
 
-const run = (channel: {name: string}, ...args: unknown[]) => handlers.get(channel.name)!({}, ...args)
 const zip = (markdown: string, attachments: ExportAttachment[]) =>
   run(exports.exportMarkdownZip, markdown, "/notes/计划.md", attachments)
 

@@ -1,1 +1,1 @@
-export {registerDialogIpc, registerExportIpc} from "./register"
+export {registerDialogIpc, registerExportIpc} from "./requests"

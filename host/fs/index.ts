@@ -1,2 +1,2 @@
 export {createFileApi, type FileApi} from "./file-api"
-export {registerFsIpc} from "./register"
+export {registerFsIpc} from "./requests"

@@ -1,1 +1,1 @@
-export {registerGraphIpc} from "./register"
+export {registerGraphIpc} from "./requests"

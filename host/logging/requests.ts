@@ -37,10 +37,12 @@ async function exportLogs(shell: Shell, store: LogStore) {
 }
 
 export function registerLoggingIpc(shell: Shell, ipc: Ipc, store: LogStore, pages: PageLogs) {
-  ipc.on(logging.record, (sender, record) => pages.record(sender, record))
-  ipc.handle(logging.openDirectory, async () => {
-    await store.flush()
-    if (await shell.desktop.openPath(store.directory)) throw new Error("Cannot open log directory")
+  ipc.serve(logging, {
+    record: (window, record) => pages.record(window, record),
+    async openDirectory() {
+      await store.flush()
+      if (await shell.desktop.openPath(store.directory)) throw new Error("Cannot open log directory")
+    },
+    exportLogs: () => exportLogs(shell, store),
   })
-  ipc.handle(logging.exportLogs, () => exportLogs(shell, store))
 }

@@ -1,6 +1,9 @@
+import {join} from "node:path"
 import type {ConsentChoice, PrivacyConsentRecord} from "../../packages/core/channels/privacy"
-import type {StateFile} from "../state-file"
-import {TELEMETRY_POLICY_VERSION} from "../telemetry"
+import type {Application} from "../../shell"
+import {logErrorEvent} from "../logging"
+import {StateFile} from "../state-file"
+import {deviceIdentity, TELEMETRY_POLICY_VERSION} from "../telemetry"
 
 export const POLICY_ID = "folivant-privacy-policy"
 export const POLICY_VERSION = TELEMETRY_POLICY_VERSION
@@ -49,4 +52,17 @@ export class PrivacyConsent {
       () => false,
     )
   }
+}
+
+/** Opens the consent that is kept in the user data folder. */
+export function createPrivacyConsent({folders, version}: Application) {
+  return new PrivacyConsent({
+    file: new StateFile(join(folders.userData, "appConfig", "privacy-consent.json")),
+    appVersion: version,
+    initializeIdentity: () =>
+      deviceIdentity().catch(error => {
+        logErrorEvent("telemetry.device_identity.failed", error)
+        throw error
+      }),
+  })
 }

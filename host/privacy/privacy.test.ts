@@ -6,7 +6,7 @@ import {StateFile} from "../state-file"
 import {linuxIdentity} from "../telemetry/device-identity"
 import {UsagePreferences} from "../telemetry/usage-preferences"
 import {POLICY_VERSION, PrivacyConsent} from "./consent"
-import {policyDocumentName} from "./register"
+import {policyDocumentName} from "./requests"
 
 let folder: string
 const initializeIdentity = vi.fn<() => Promise<unknown>>()

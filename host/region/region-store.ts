@@ -1,8 +1,11 @@
+import {join} from "node:path"
 import {NO_ONLINE_SERVICES, normalizeRegion, serviceUrl} from "../../config/folivant-services"
 import type {ServiceRegion} from "../../packages/core/channels/region"
-import type {StateFile} from "../state-file"
+import * as channels from "../../packages/core/channels/region"
+import type {Ipc} from "../ipc"
+import {StateFile} from "../state-file"
 
-export type RegionHook = (region: ServiceRegion) => Promise<unknown> | unknown
+type RegionHook = (region: ServiceRegion) => Promise<unknown> | unknown
 
 export interface RegionStoreOptions {
   file: StateFile
@@ -115,4 +118,13 @@ export class RegionStore {
       return (error as Error).message === NO_ONLINE_SERVICES ? undefined : "github"
     }
   }
+}
+
+/** Opens the region that is kept in the user data folder. */
+export function createRegionStore(userData: string, ipc: Ipc, mayDetect: () => Promise<boolean>) {
+  return new RegionStore({
+    file: new StateFile(join(userData, "appConfig", "network-source.json")),
+    mayDetect,
+    announce: region => ipc.broadcast(channels.regionChanged, region),
+  })
 }

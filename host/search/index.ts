@@ -1,1 +1,1 @@
-export {registerSearchIpc} from "./register"
+export {registerSearchIpc} from "./requests"

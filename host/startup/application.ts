@@ -1,13 +1,6 @@
-import * as documents from "../../packages/core/channels/documents"
 import type {Shell, ShellWindow} from "../../shell"
-import {DocumentProtocol, DocumentService, WriteCoordinator, writeExistingDocument} from "../documents"
-import type {Host} from "../host"
-import {createIpc} from "../ipc"
-import {flushLogsOnQuit, installLogging, logErrorEvent, logEvent, observeRequest} from "../logging"
-import {createPrivacyConsent} from "../privacy"
-import {createRegionStore} from "../region"
-import {ApplicationWindows} from "../window"
-import {currentBuildInfo} from "./build-info"
+import {logErrorEvent, logEvent} from "../logging"
+import {createHost} from "./host"
 import {filesFromArgs, type OpenFiles} from "./open-files"
 import {registerMainIpc, startServicesOnce} from "./services"
 
@@ -20,71 +13,11 @@ export interface ApplicationOptions {
   openFiles: OpenFiles
 }
 
-/** Tells of a failure that nobody caught, one box at a time. */
-function createFailureBox(shell: Shell) {
-  let isOpen = false
-  return async (error: unknown) => {
-    if (isOpen) return
-    isOpen = true
-    const message = error instanceof Error ? error.message : String(error)
-    const isChinese = shell.app.locale.toLowerCase().startsWith("zh")
-    const detail = isChinese
-      ? "应用会继续运行，未保存的文本仍然保留。请保存您的文档。"
-      : "The application goes on and keeps your unsaved text. Please save your documents."
-    await shell.dialogs
-      .showMessage({kind: "error", title: "Folivant", message, detail, buttons: ["OK"]})
-      .catch(() => {})
-    isOpen = false
-  }
-}
-
-/** Wires the host's services together. Nothing is shown yet. */
-function createHost({shell, page}: ApplicationOptions): Host {
-  const ipc = createIpc(shell.bridge, shell.windows, observeRequest)
-  const watchPage = installLogging({
-    shell,
-    ipc,
-    build: currentBuildInfo().buildId,
-    tellUser: createFailureBox(shell),
-  })
-  const writeCoordinator = new WriteCoordinator()
-  const documentService = new DocumentService(
-    writeCoordinator,
-    (state, windowIds) => {
-      for (const window of shell.windows.all())
-        if (windowIds.includes(window.id))
-          ipc.send(window, documents.changed, {...state, writable: state.writerId === window.id})
-    },
-    writeExistingDocument,
-  )
-  const protocol = new DocumentProtocol({
-    shell,
-    ipc,
-    documentService,
-    bringUp: window => {
-      if (!windows.hidden.restore(window) && !window.isVisible) window.show()
-    },
-    beforeQuit: () =>
-      flushLogsOnQuit().catch(error => console.error("Log flush failed during shutdown", error)),
-  })
-  const windows = new ApplicationWindows({
-    shell,
-    ipc,
-    page,
-    guardWindowClose: window => protocol.guardWindowClose(window),
-    onCreated: watchPage,
-    panelOptions: () => undefined,
-  })
-  const consent = createPrivacyConsent({shell})
-  const networkRegion = createRegionStore({ipc, shell, mayDetect: () => consent.hasPrivacyConsent()})
-  return {shell, ipc, windows, documentService, writeCoordinator, protocol, consent, networkRegion}
-}
-
 /** Opens the first window and offers it every service. */
 export async function startApplication(options: ApplicationOptions) {
   const {shell, startedAt, openFiles} = options
   const {app} = shell
-  const host = createHost(options)
+  const host = createHost(shell, options.page)
   const {consent, protocol, windows} = host
   protocol.guardQuit()
   const mainWindows = () => protocol.mainWindows()

@@ -6,13 +6,13 @@ import {registerDialogIpc, registerExportIpc} from "../export"
 import {registerFileAssociationIpc} from "../file-associations"
 import {registerFsIpc} from "../fs"
 import {registerGraphIpc} from "../graph"
-import type {Host} from "../host"
 import {logErrorEvent} from "../logging"
 import {registerPrivacyIpc} from "../privacy"
 import {registerRegionIpc} from "../region"
 import {registerSearchIpc} from "../search"
-import {registerTelemetryIpc} from "../telemetry"
+import {createUsagePreferences, registerTelemetryIpc} from "../telemetry"
 import {registerShellIpc, registerWindowIpc} from "../window"
+import type {Host} from "./host"
 
 /**
  * Registers what the windows can ask for. Services add hooks that run in the order of registration, so the
@@ -21,26 +21,30 @@ import {registerShellIpc, registerWindowIpc} from "../window"
  * @param _firstWindow owns the dialogs of services that have no window of their own
  */
 export function registerMainIpc(host: Host, _firstWindow: ShellWindow) {
-  registerDocumentIpc({...host, onReady: window => host.windows.expandOnboardingWindow(window)})
-  registerSearchIpc(host)
-  registerWindowIpc(host)
+  const {ipc, shell, windows, consent} = host
+  const {app, spelling, desktop} = shell
+  const {userData} = app.folders
+  registerDocumentIpc({...host, onReady: window => windows.expandOnboardingWindow(window)})
+  registerSearchIpc({...host, app})
+  registerWindowIpc({ipc, windows})
   registerFsIpc(host)
-  registerExportIpc(host)
-  registerDialogIpc(host)
-  registerApplicationIpc(host)
+  registerExportIpc({ipc, shell})
+  registerDialogIpc({ipc, shell})
+  registerApplicationIpc({ipc, app, spelling})
   registerRegionIpc(host)
-  registerShellIpc({...host, websiteAddress: async path => websiteUrl(path)})
-  registerFileAssociationIpc(host)
-  registerGraphIpc(host)
+  registerShellIpc({ipc, desktop, websiteAddress: async path => websiteUrl(path)})
+  registerFileAssociationIpc({ipc, app, desktop})
+  registerGraphIpc({ipc, userData})
 
-  const usagePreferences = registerTelemetryIpc(host)
-  registerPrivacyIpc({...host, usagePreferences, startServices: () => startServicesOnce(host)})
+  const usage = createUsagePreferences(userData)
+  registerTelemetryIpc({ipc, usage})
+  registerPrivacyIpc({ipc, app, consent, usage, startServices: () => startServicesOnce(host)})
 }
 
 let areStarted = false
 
 /** Starts, once, what may run only with the user's consent: updates and usage statistics. */
-export function startServicesOnce({networkRegion}: Host) {
+export function startServicesOnce({networkRegion}: Pick<Host, "networkRegion">) {
   if (areStarted) return
   areStarted = true
   networkRegion.getRegion().catch(error => logErrorEvent("network-source.detect.failed", error))

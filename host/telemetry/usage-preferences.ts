@@ -1,5 +1,6 @@
+import {join} from "node:path"
 import type {TelemetryPreferences} from "../../packages/core/channels/telemetry"
-import type {StateFile} from "../state-file"
+import {StateFile} from "../state-file"
 
 /** Terms under which the user agrees to anything. A new version asks everybody again. */
 export const TELEMETRY_POLICY_VERSION = "2026-10-30.2"
@@ -32,3 +33,7 @@ export class UsagePreferences {
     return this.get()
   }
 }
+
+/** Opens the choice that is kept in the user data folder. */
+export const createUsagePreferences = (userData: string) =>
+  new UsagePreferences(new StateFile(join(userData, "appConfig", "telemetry.json"), 0o600))

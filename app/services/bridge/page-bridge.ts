@@ -1,4 +1,4 @@
-import type {NoticeChannel, RequestChannel} from "../../../packages/core"
+import type {EventChannel, NoticeChannel, RequestChannel} from "../../../packages/core"
 
 /** The only road from a page to the host. Every page finds it as `desktopBridge` before its first script. */
 export interface PageBridge {
@@ -51,7 +51,7 @@ export function tell<Args extends unknown[]>(
 /** Hears the host's one-way messages; returns the function that ends it. */
 export function hear<Args extends unknown[]>(
   bridge: PageBridge,
-  channel: NoticeChannel<Args>,
+  channel: EventChannel<Args>,
   listener: (...args: Args) => void,
 ): () => void {
   const handle = bridge.on(channel.name, (_event: unknown, ...args: never[]) =>
@@ -74,6 +74,6 @@ export const sender =
 
 /** Makes the client function that subscribes to a message of the host. */
 export const subscriber =
-  <Args extends unknown[]>(channel: NoticeChannel<Args>) =>
+  <Args extends unknown[]>(channel: EventChannel<Args>) =>
   (listener: (...args: Args) => void) =>
     hear(getBridge(), channel, listener)

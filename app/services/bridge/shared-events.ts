@@ -1,4 +1,4 @@
-import type {NoticeChannel} from "../../../packages/core"
+import type {EventChannel} from "../../../packages/core"
 import type {PageBridge} from "./page-bridge"
 import {pageSlot} from "./page-slot"
 
@@ -31,7 +31,7 @@ function deliver(shared: SharedChannel, event: unknown, payload: unknown[]) {
 /** Subscribes to a host message through one bridge listener for all subscribers of the page. */
 export function subscribeSharedChannel<Args extends unknown[]>(
   bridge: PageBridge,
-  channel: NoticeChannel<Args>,
+  channel: EventChannel<Args>,
   listener: (event: unknown, ...payload: NoInfer<Args>) => void,
 ): () => void {
   const {name} = channel
@@ -61,7 +61,7 @@ export function subscribeSharedChannel<Args extends unknown[]>(
 /** Delivers a message to the page's own subscribers, as if the host had sent it. */
 export function emitSharedEvent<Args extends unknown[]>(
   bridge: PageBridge,
-  channel: NoticeChannel<Args>,
+  channel: EventChannel<Args>,
   ...payload: Args
 ) {
   const shared = registry.get(bridge)?.get(channel.name)

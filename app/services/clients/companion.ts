@@ -1,8 +1,8 @@
-import type {NoticeChannel} from "../../../packages/core"
+import type {EventChannel} from "../../../packages/core"
 import * as companion from "../../../packages/core/channels/companion"
 import {ask, getBridge, hear, requester, sender} from "../bridge"
 
-const onPanelRequest = (channel: NoticeChannel<[string]>, callback: (panelName: string) => void) =>
+const onPanelRequest = (channel: EventChannel<[string]>, callback: (panelName: string) => void) =>
   hear(getBridge(), channel, panelName => {
     if (typeof panelName === "string") callback(panelName)
   })

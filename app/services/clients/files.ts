@@ -1,4 +1,4 @@
-import {notice} from "../../../packages/core"
+import {event} from "../../../packages/core"
 import * as files from "../../../packages/core/channels/files"
 import {ask, getBridge, hear, requester} from "../bridge"
 
@@ -22,8 +22,8 @@ function watchDir(root: string, handlers: WatchHandlers): FolderWatch {
   // Whoever doesn't ask for it must not make the page report an unhandled failure.
   started.catch(() => {})
   const channels: Record<string, typeof files.watchEvents.error> = files.watchEvents
-  const stops = Object.entries(handlers).map(([event, handler]) =>
-    hear(bridge, channels[event] ?? notice<[files.WatchEvent]>(`files/watch/${event}`), handler),
+  const stops = Object.entries(handlers).map(([name, handler]) =>
+    hear(bridge, channels[name] ?? event<[files.WatchEvent]>(`files/watch/${name}`), handler),
   )
   const stop = async () => {
     try {

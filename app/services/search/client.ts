@@ -1,4 +1,4 @@
-import type {NoticeChannel, RequestChannel} from "../../../packages/core"
+import type {EventChannel, RequestChannel} from "../../../packages/core"
 import * as search from "../../../packages/core/channels/search"
 import {ask, type BridgePage, hear} from "../bridge"
 import {messageOf} from "../errors"
@@ -22,7 +22,7 @@ export interface SearchTransport {
     ...args: Args
   ): Promise<Result>
   subscribe<Args extends unknown[]>(
-    channel: NoticeChannel<Args>,
+    channel: EventChannel<Args>,
     callback: (...args: Args) => void,
   ): () => void
 }

@@ -34,7 +34,7 @@ beforeEach(() => {
     vi.spyOn(console, method).mockImplementation(() => {})
   const host = startPageHost()
   folder = host.folder
-  host.ipc.handle(application.userDataFolder, () => folder)
+  host.answer(application.userDataFolder, () => folder)
   Object.assign(globalThis, {desktopBridge: host.openPage()})
 })
 

@@ -48,9 +48,9 @@ beforeEach(async () => {
   opened = []
   windows = []
   alive = []
-  host.ipc.handle(application.userDataFolder, () => host.folder)
-  host.ipc.handle(desktopWindow.openWindowIds, () => alive)
-  host.ipc.on(desktopWindow.openWindow, (_sender, options) => void opened.push(options))
+  host.answer(application.userDataFolder, () => host.folder)
+  host.answer(desktopWindow.openWindowIds, () => alive)
+  host.answer(desktopWindow.openWindow, options => void opened.push(options))
   folder = host.path("notes")
   await mkdir(file("sub"), {recursive: true})
   for (const name of ["a.md", "b.md", "c.md", "sub/d.md"]) await writeFile(file(name), name)

@@ -1,5 +1,5 @@
 /** The user's account with the maker's services. */
-import {notice, request} from "../channel"
+import {event, request} from "../channel"
 
 /** Points as decimal texts, shown as they come. */
 export interface AccountWallet {
@@ -28,4 +28,4 @@ export const login = request<[], void>("account/login")
 export const logout = request<[], void>("account/logout")
 /** Ends a sign-in that waits. */
 export const cancel = request<[], void>("account/cancel")
-export const changed = notice<[]>("account/changed")
+export const changed = event<[]>("account/changed")

@@ -1,5 +1,5 @@
 /** AI providers that the user configured, and requests to their models. */
-import {notice, request} from "../channel"
+import {event, request} from "../channel"
 
 export type ProxyMode = "system" | "direct" | "custom"
 
@@ -111,5 +111,5 @@ export const modelRequest = request<
 >("ai/modelRequest")
 export const cancel = request<[requestId: string], void>("ai/cancel")
 
-export const delta = notice<[delta: ChatDelta]>("ai/delta")
-export const modelStream = notice<[frame: ModelStreamFrame]>("ai/modelStream")
+export const delta = event<[delta: ChatDelta]>("ai/delta")
+export const modelStream = event<[frame: ModelStreamFrame]>("ai/modelStream")

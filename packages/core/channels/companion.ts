@@ -1,5 +1,5 @@
 /** The desktop companion, its panels and desktop notifications. */
-import {notice, request} from "../channel"
+import {event, notice, request} from "../channel"
 
 export type CompanionActivity = "thinking-start" | "thinking-end" | "happy" | "reminder"
 
@@ -37,7 +37,7 @@ export const notificationsSupported = request<[], boolean>("companion/notificati
 /** Answers whether the notice is shown or was shown before. */
 export const notify = request<[notice: DesktopNotice], boolean>("companion/notify")
 
-export const dismissed = notice<[]>("companion/dismissed")
-export const quickNoteRequested = notice<[panelName: string]>("companion/quickNoteRequested")
-export const agendaRequested = notice<[panelName: string]>("companion/agendaRequested")
-export const conversationRequested = notice<[panelName: string]>("companion/conversationRequested")
+export const dismissed = event<[]>("companion/dismissed")
+export const quickNoteRequested = event<[panelName: string]>("companion/quickNoteRequested")
+export const agendaRequested = event<[panelName: string]>("companion/agendaRequested")
+export const conversationRequested = event<[panelName: string]>("companion/conversationRequested")

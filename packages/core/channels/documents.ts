@@ -1,5 +1,5 @@
 /** Opening, editing and saving documents, and preparing them before a window closes or a path changes. */
-import {notice, request} from "../channel"
+import {event, request} from "../channel"
 import type {ContentRequest, DocumentState, PatchRequest, SaveResult, SentDocumentState} from "../documents"
 
 /** Why documents are prepared: their pending input reaches the host and editing pauses. */
@@ -57,6 +57,6 @@ export const prepared = request<[id: string, error?: string], void>("documents/p
 export const awaitingDecision = request<[id: string, show?: boolean], void>("documents/awaitingDecision")
 
 /** Without the text when only facts about the document have changed. */
-export const changed = notice<[state: SentDocumentState]>("documents/changed")
-export const prepare = notice<[request: PreparationRequest]>("documents/prepare")
-export const resume = notice<[]>("documents/resume")
+export const changed = event<[state: SentDocumentState]>("documents/changed")
+export const prepare = event<[request: PreparationRequest]>("documents/prepare")
+export const resume = event<[]>("documents/resume")

@@ -1,5 +1,5 @@
 /** Files and folders, reached by windows through the host. */
-import {notice, request} from "../channel"
+import {event, request} from "../channel"
 
 /**
  * Answer of every operation that changes something: these never reject. Codes: the system's own (such as
@@ -79,14 +79,14 @@ export const unwatchDir = request<[folder: string], {success: true; data: true}>
 export type WatchEventName = "addFile" | "addDir" | "change" | "delFile" | "delDir"
 export type WatchEvent = {event: WatchEventName; path: string} | {event: "error"; error: string}
 
-const watchNotice = (name: WatchEvent["event"]) => notice<[event: WatchEvent]>(`files/watch/${name}`)
+const watchEvent = (name: WatchEvent["event"]) => event<[event: WatchEvent]>(`files/watch/${name}`)
 
-/** Each event comes on its own channel, one notice a path. */
+/** Each event comes on its own channel, one message a path. */
 export const watchEvents = {
-  addFile: watchNotice("addFile"),
-  addDir: watchNotice("addDir"),
-  change: watchNotice("change"),
-  delFile: watchNotice("delFile"),
-  delDir: watchNotice("delDir"),
-  error: watchNotice("error"),
+  addFile: watchEvent("addFile"),
+  addDir: watchEvent("addDir"),
+  change: watchEvent("change"),
+  delFile: watchEvent("delFile"),
+  delDir: watchEvent("delDir"),
+  error: watchEvent("error"),
 }

@@ -1,5 +1,5 @@
 /** Tools of a window that plugin backends list and call through the host. */
-import {notice} from "../channel"
+import {event, notice} from "../channel"
 
 export interface HostToolRequest {
   id: string
@@ -14,7 +14,7 @@ export interface HostToolRequest {
 
 export type HostToolResult = {id: string; value: unknown} | {id: string; error: string}
 
-export const toolRequest = notice<[request: HostToolRequest]>("hostTools/toolRequest")
+export const toolRequest = event<[request: HostToolRequest]>("hostTools/toolRequest")
 /** The host gave up; no result is expected any more. */
-export const toolCancel = notice<[requestId: string]>("hostTools/toolCancel")
+export const toolCancel = event<[requestId: string]>("hostTools/toolCancel")
 export const toolResult = notice<[result: HostToolResult]>("hostTools/toolResult")

@@ -1,5 +1,5 @@
 /** Plugin packages: the market's catalogue, downloads, local archives and removal. */
-import {notice, request} from "../channel"
+import {event, request} from "../channel"
 
 export interface PluginDownloadProgress {
   id: string
@@ -18,4 +18,4 @@ export const importArchive = request<[], string | null>("pluginMarket/importArch
 /** Answers when the plugin is downloaded, verified and installed. */
 export const download = request<[pluginId: string], void>("pluginMarket/download")
 export const remove = request<[pluginId: string], void>("pluginMarket/remove")
-export const progress = notice<[progress: PluginDownloadProgress]>("pluginMarket/progress")
+export const progress = event<[progress: PluginDownloadProgress]>("pluginMarket/progress")

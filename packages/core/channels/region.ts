@@ -1,5 +1,5 @@
 /** The network region whose servers the application asks. */
-import {notice, request} from "../channel"
+import {event, request} from "../channel"
 
 /** "github" is the global region. */
 export type ServiceRegion = "china" | "github"
@@ -7,4 +7,4 @@ export type ServiceRegion = "china" | "github"
 export const getRegion = request<[], ServiceRegion>("region/get")
 /** Answers the region in force afterwards; refused while requests to the servers run. */
 export const setRegion = request<[region: string], ServiceRegion>("region/set")
-export const regionChanged = notice<[region: ServiceRegion]>("region/changed")
+export const regionChanged = event<[region: ServiceRegion]>("region/changed")

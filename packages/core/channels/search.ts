@@ -1,5 +1,5 @@
 /** Searching a folder. Results are streamed; the window acknowledges each event when it is done with it. */
-import {notice, request} from "../channel"
+import {event, request} from "../channel"
 
 export type SearchKind = "text" | "files"
 
@@ -83,4 +83,4 @@ export const startSearch = request<[id: string, kind: SearchKind, request: Searc
 /** Every event but "complete" waits for this, at most 10 seconds. */
 export const acknowledgeSearch = request<[id: string, sequence: number], void>("search/acknowledge")
 export const cancelSearch = request<[id: string], void>("search/cancel")
-export const searchEvent = notice<[message: SearchMessage]>("search/event")
+export const searchEvent = event<[message: SearchMessage]>("search/event")

@@ -1,5 +1,5 @@
 /** Looking for a newer version, downloading and installing it. */
-import {notice, request} from "../channel"
+import {event, request} from "../channel"
 
 export interface UpdateInfo {
   version: string
@@ -56,6 +56,6 @@ export const getAuto = request<[], boolean>("updater/getAuto")
 export const setAuto = request<[enabled: boolean], void>("updater/setAuto")
 export const getSystemInfo = request<[], SystemInfo>("updater/getSystemInfo")
 
-export const status = notice<[status: UpdaterStatus]>("updater/status")
+export const status = event<[status: UpdaterStatus]>("updater/status")
 /** The window finishes its work before the update is installed. */
-export const prepare = notice<[preparationId: string]>("updater/prepare")
+export const prepare = event<[preparationId: string]>("updater/prepare")

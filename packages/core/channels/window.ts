@@ -1,5 +1,5 @@
 /** Application windows: their frame, and what the desktop asks of them. */
-import {notice, request} from "../channel"
+import {event, notice, request} from "../channel"
 
 export interface NewWindowOptions {
   /** The identity that names the window's record in its workspace. Default: a new one. */
@@ -33,8 +33,8 @@ export const openWindow = notice<[options?: NewWindowOptions]>("window/openWindo
 /** The identities of all application windows that are open. */
 export const openWindowIds = request<[], string[]>("window/openWindowIds")
 
-export const closeTab = notice<[]>("window/closeTab")
+export const closeTab = event<[]>("window/closeTab")
 /** Linux: whether the window is maximised or full screen. */
-export const edgeToEdge = notice<[on: boolean]>("window/edgeToEdge")
+export const edgeToEdge = event<[on: boolean]>("window/edgeToEdge")
 /** Absolute paths that the desktop or a second start asks to open, possibly none. */
-export const openFiles = notice<[paths: string[]]>("window/openFiles")
+export const openFiles = event<[paths: string[]]>("window/openFiles")

@@ -2,8 +2,9 @@ import {join} from "node:path"
 import {rgPath} from "@vscode/ripgrep"
 import type {DocumentState} from "../../packages/core"
 import * as search from "../../packages/core/channels/search"
-import type {ShellWindow} from "../../shell"
-import type {Host} from "../host"
+import type {Application, ShellWindow} from "../../shell"
+import type {DocumentService} from "../documents"
+import type {Ipc} from "../ipc"
 import {createSearchService, type SearchListener} from "./search-service"
 
 const ACKNOWLEDGEMENT_TIMEOUT_MS = 10_000
@@ -32,14 +33,16 @@ function assertSearch(id: unknown, kind: unknown, request: unknown) {
   if (!isGlobList(request.includes) || !isGlobList(request.excludes)) throw new Error("Invalid search scope")
 }
 
+export interface SearchIpcOptions {
+  ipc: Ipc
+  app: Application
+  documentService: Pick<DocumentService, "list">
+}
+
 /** Runs searches for the windows and hands them the results, each when the one before was acknowledged. */
-export function registerSearchIpc({
-  ipc,
-  shell,
-  documentService,
-}: Pick<Host, "ipc" | "shell" | "documentService">) {
+export function registerSearchIpc({ipc, app, documentService}: SearchIpcOptions) {
   const service = createSearchService({
-    workerPath: join(shell.app.folders.resources, "host", "search.worker.js"),
+    workerPath: join(app.folders.resources, "host", "search.worker.js"),
     rgPath,
     snapshots: windowId => documentService.list(windowId).filter(isOnlyInMemory),
   })
@@ -74,34 +77,35 @@ export function registerSearchIpc({
     })
   }
 
-  ipc.handle(search.startSearch, (window, id, kind, request) => {
-    if (window.isDestroyed) throw new Error("Search window is unavailable")
-    assertSearch(id, kind, request)
-    if (!watched.has(window)) {
-      watched.add(window)
-      window.onPageLeft(() => endSessionsOf(window))
-      window.onClosed(() => endSessionsOf(window))
-    }
-    const key = `${window.id}:${id}`
-    let sequence = 0
-    const listener: SearchListener = event => {
-      if (event.type === "complete") release(key)
-      if (window.isDestroyed) return
-      sequence++
-      const isDone = event.type === "complete" ? undefined : acknowledged(key, sequence, window)
-      ipc.send(window, search.searchEvent, {id, sequence, event})
-      return isDone
-    }
-    service.start(key, kind, request, window.id, listener)
+  ipc.serve(search, {
+    startSearch(window, id, kind, request) {
+      if (window.isDestroyed) throw new Error("Search window is unavailable")
+      assertSearch(id, kind, request)
+      if (!watched.has(window)) {
+        watched.add(window)
+        window.onPageLeft(() => endSessionsOf(window))
+        window.onClosed(() => endSessionsOf(window))
+      }
+      const key = `${window.id}:${id}`
+      let sequence = 0
+      const listener: SearchListener = event => {
+        if (event.type === "complete") release(key)
+        if (window.isDestroyed) return
+        sequence++
+        const isDone = event.type === "complete" ? undefined : acknowledged(key, sequence, window)
+        ipc.send(window, search.searchEvent, {id, sequence, event})
+        return isDone
+      }
+      service.start(key, kind, request, window.id, listener)
+    },
+    acknowledgeSearch: (window, id, sequence) =>
+      acknowledgements.get(`${window.id}:${id}`)?.get(sequence)?.(),
+    cancelSearch(window, id) {
+      service.cancel(`${window.id}:${id}`, window.id)
+      release(`${window.id}:${id}`)
+    },
   })
-  ipc.handle(search.acknowledgeSearch, (window, id, sequence) =>
-    acknowledgements.get(`${window.id}:${id}`)?.get(sequence)?.(),
-  )
-  ipc.handle(search.cancelSearch, (window, id) => {
-    service.cancel(`${window.id}:${id}`, window.id)
-    release(`${window.id}:${id}`)
-  })
-  shell.app.onQuitRequested(event => {
+  app.onQuitRequested(event => {
     if (!event.defaultPrevented) void service.dispose()
   })
 }

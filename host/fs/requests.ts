@@ -1,0 +1,56 @@
+import * as files from "../../packages/core/channels/files"
+import {type DocumentService, errorMessage, type WriteCoordinator} from "../documents"
+import type {Ipc} from "../ipc"
+import {createFileApi} from "./file-api"
+import {FolderWatches} from "./folder-watches"
+
+const done = {success: true, data: true} as const
+
+export interface FsIpcOptions {
+  ipc: Ipc
+  documentService: DocumentService
+  writeCoordinator: WriteCoordinator
+}
+
+/** Answers the windows' requests for files and folders. */
+export function registerFsIpc({ipc, documentService, writeCoordinator}: FsIpcOptions) {
+  const fileApi = createFileApi({documentService, writeCoordinator})
+  const watches = new FolderWatches({
+    refresh: path => documentService.refresh(path),
+    send: (window, event) => ipc.send(window, files.watchEvents[event.event], event),
+  })
+
+  ipc.serve(files, {
+    readFile: (_, path) => fileApi.read(path),
+    readBinaryFile: (_, path) => fileApi.readBinary(path),
+    readDir: (_, path) => fileApi.readDir(path),
+    readDirs: (_, paths) =>
+      Promise.all(paths.map(path => fileApi.readDir(path).catch(error => ({error: errorMessage(error)})))),
+    stat: (_, path) => fileApi.stat(path),
+    exists: (_, path) => fileApi.exists(path),
+
+    basename: (_, path) => fileApi.basename(path),
+    dirname: (_, path) => fileApi.dirname(path),
+    join: (_, ...parts) => fileApi.join(...parts),
+    relative: (_, from, to) => fileApi.relative(from, to),
+
+    writeFile: (_, path, text) => fileApi.write(path, text),
+    writeBinaryFile: (_, path, bytes) => fileApi.writeBinary(path, bytes),
+    writeExistingFile: (_, path, text, expected) => fileApi.writeExisting(path, text, expected),
+    create: (_, path, text) => fileApi.create(path, text),
+    copy: (_, source, destination, options) => fileApi.cp(source, destination, options),
+    move: (_, source, destination) => fileApi.rename(source, destination),
+    remove: (_, path) => fileApi.remove(path),
+    removeDir: (_, path) => fileApi.removeDir(path),
+    mkdir: (_, path, options) => fileApi.mkdir(path, options),
+
+    async watchDir(window, folder) {
+      await watches.watchDirectory(folder, window)
+      return done
+    },
+    unwatchDir(window, folder) {
+      watches.unwatch(folder, window)
+      return done
+    },
+  })
+}

@@ -1,0 +1,104 @@
+import {join} from "node:path"
+import * as graph from "../../packages/core/channels/graph"
+import type {Ipc} from "../ipc"
+import {GraphDatabase} from "./graph-database"
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value)
+
+const isText = (value: unknown): value is string => typeof value === "string" && value !== ""
+
+function check(condition: boolean, message: string): asserts condition {
+  if (!condition) throw new TypeError(message)
+}
+
+const isRoot = (root: unknown) => typeof root === "string" && root.trim() !== "" && root.length <= 32_768
+
+const checkRoot = (root: unknown) => check(isRoot(root), "Invalid workspace root")
+
+const checkIndex = (index: unknown) =>
+  check(
+    isObject(index) &&
+      index.schemaVersion === 1 &&
+      isRoot(index.workspace) &&
+      typeof index.generatedAt === "string" &&
+      Array.isArray(index.nodes) &&
+      Array.isArray(index.edges),
+    "Invalid graph index",
+  )
+
+/** Keeps link graphs and the state of outlines and folds for the windows. */
+export function registerGraphIpc({ipc, userData}: {ipc: Ipc; userData: string}) {
+  const filePath = join(userData, "graph", "folivant-graph.sqlite3")
+  let opening: Promise<GraphDatabase> | undefined
+  const graphDatabase = () => {
+    opening ??= GraphDatabase.open(filePath).catch(error => {
+      opening = undefined
+      throw error
+    })
+    return opening
+  }
+
+  ipc.serve(graph, {
+    async loadGraph(_, root) {
+      checkRoot(root)
+      return (await graphDatabase()).load(root)
+    },
+    async saveGraph(_, index) {
+      checkIndex(index)
+      return (await graphDatabase()).save(index)
+    },
+    graphDatabasePath: async () => (await graphDatabase()).filePath,
+
+    async loadOutline(_, root) {
+      checkRoot(root)
+      return (await graphDatabase()).loadOutline(root)
+    },
+    async saveOutline(_, root, path, keys) {
+      checkRoot(root)
+      check(isText(path) && Array.isArray(keys), "Invalid outline state")
+      return (await graphDatabase()).saveOutline(root, path, keys)
+    },
+    async saveOutlineMany(_, root, states) {
+      checkRoot(root)
+      check(isObject(states), "Invalid outline state map")
+      return (await graphDatabase()).saveOutlineMany(root, states)
+    },
+
+    async loadBlockFolds(_, root) {
+      checkRoot(root)
+      return (await graphDatabase()).loadBlockFolds(root)
+    },
+    async saveBlockFolds(_, root, path, folds) {
+      checkRoot(root)
+      check(isText(path) && isObject(folds), "Invalid block fold state")
+      return (await graphDatabase()).saveBlockFolds(root, path, folds)
+    },
+    async saveBlockFoldsMany(_, root, folds) {
+      checkRoot(root)
+      check(isObject(folds), "Invalid block fold state map")
+      return (await graphDatabase()).saveBlockFoldsMany(root, folds)
+    },
+    async replaceBlockFolds(_, root, folds) {
+      checkRoot(root)
+      check(isObject(folds), "Invalid block fold state map")
+      return (await graphDatabase()).replaceBlockFolds(root, folds)
+    },
+    async removeBlockFolds(_, root, path) {
+      check(isText(path), "Invalid block fold path")
+      checkRoot(root)
+      return (await graphDatabase()).removeBlockFolds(root, path)
+    },
+
+    async hasMigration(_, root, key) {
+      checkRoot(root)
+      return (await graphDatabase()).hasMigration(root, typeof key === "string" ? key : "")
+    },
+    async markMigration(_, root, key, sourceVersion) {
+      checkRoot(root)
+      check(isText(key), "Invalid migration key")
+      const version = typeof sourceVersion === "string" ? sourceVersion : "legacy"
+      return (await graphDatabase()).markMigration(root, key, version)
+    },
+  })
+}
