@@ -1,12 +1,7 @@
+import {baseName, toForwardSlashes} from "../../packages/core"
 import type {FilesClient} from "./clients/files"
 
-const splitPath = (path: string) => {
-  const normalized = path.replaceAll("\\", "/")
-  const slash = normalized.lastIndexOf("/")
-  return {folder: slash < 0 ? "" : normalized.slice(0, slash), name: normalized.slice(slash + 1), slash}
-}
-
-export const getNameFromPath = (path: string): string => splitPath(path).name
+export const getNameFromPath = (path: string): string => baseName(path)
 
 /** The folder of a path; empty when there is none. */
 export function getBaseFromPath(path: string): string {
@@ -15,9 +10,10 @@ export function getBaseFromPath(path: string): string {
 
 /** Where the preview picture of an embedded diagram file lies. */
 export function getDiagramPreviewPath(path: string): string {
-  const {folder, name, slash} = splitPath(path)
+  const name = baseName(path)
   if (!name || name === "." || name === "..") throw new Error("Invalid diagram path")
-  return `${slash < 0 ? "." : folder}/.folivant/previews/${name}.svg`
+  const folder = toForwardSlashes(path).slice(0, -name.length) || "./"
+  return `${folder}.folivant/previews/${name}.svg`
 }
 
 export async function writeDiagramPreview(

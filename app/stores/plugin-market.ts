@@ -1,5 +1,6 @@
 import {defineStore} from "pinia"
 import {computed, ref} from "vue"
+import {imageTypeForPath, isMarkdownFile} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import {
   type CreateFileType,
@@ -11,7 +12,7 @@ import {BUILTIN_MARKDOWN_PLUGIN, BUILTIN_THEME_MANIFESTS} from "../plugins/built
 import {isBuiltinTheme} from "../plugins/themes/builtin-themes"
 import {pluginMarketApi, updaterApi} from "../services"
 import type {JsonStateFile} from "./files"
-import {codeFileIcon, imageIconForPath, imageTypeForPath, resolveCodeFileLanguage} from "./fileTypes"
+import {codeFileIcon, imageIconForPath, resolveCodeFileLanguage} from "./fileTypes"
 import {WorkspaceResult} from "./results"
 
 /** What opens a file: one of the application's own views, or a plugin's. */
@@ -104,9 +105,10 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
 
   function pluginFor(path: string): PluginManifest | undefined {
     const lowerCased = path.toLowerCase()
-    return documentPlugins.value.find(({supportedExtensions}) =>
+    const claiming = documentPlugins.value.find(({supportedExtensions}) =>
       supportedExtensions.some(ending => lowerCased.endsWith(ending)),
     )
+    return claiming ?? (isMarkdownFile(path) ? BUILTIN_MARKDOWN_PLUGIN : undefined)
   }
 
   const isSupportedFile = (path: string) =>

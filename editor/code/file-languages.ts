@@ -1,5 +1,6 @@
 import type {LanguageDescription} from "@codemirror/language"
-import {baseName, codeFileIcon, hasLanguageIcon, isMakefile, languageIcon, logIcon, textIcon} from "./icons"
+import {isMarkdownFile} from "../../packages/core"
+import {codeFileIcon, fileNameOf, hasLanguageIcon, isMakefile, languageIcon, logIcon, textIcon} from "./icons"
 import {diagramLanguages, fenceLanguageAlias, fenceLanguageNames, fenceLanguages} from "./languages"
 
 export interface CodeFileLanguage {
@@ -105,9 +106,9 @@ function findLanguage(base: string): CodeFileLanguage | undefined {
 
 /** The language of a code file, by its name; nothing for Markdown and for files that hold no text that is known. */
 export function resolveCodeFileLanguage(fileName: string): CodeFileLanguage | undefined {
-  const base = baseName(fileName)
+  const base = fileNameOf(fileName)
   const lower = base.toLowerCase()
-  if (/\.(?:md|markdown|mdown|mkd)$/.test(lower)) return
+  if (isMarkdownFile(base)) return
   if (/(?:^|\.)(?:text|plaintext)$/.test(lower)) return plainText
   const language = findLanguage(base) ?? (isMakefile(lower) || plainNames.test(lower) ? plainText : undefined)
   return language && {...language, icon: codeFileIcon(base) ?? language.icon}

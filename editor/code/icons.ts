@@ -1,4 +1,5 @@
 import license from "../../node_modules/material-icon-theme/LICENSE?raw"
+import {baseName, isMarkdownFile} from "../../packages/core"
 import {iconOfExtension, iconOfLanguage} from "./icon-names"
 
 const drawings = import.meta.glob<string>(
@@ -58,7 +59,7 @@ export const normalizeLanguageId = (text: string) =>
 function findLanguageIcon(text: string): string | undefined {
   const name = normalizeLanguageId(text)
   if (name === "plaintext" || name === "text") return textIcon
-  if (/^(?:markdown|md|mdown|mkd)$/.test(name)) return markdownIcon
+  if (isMarkdownFile(`.${name}`)) return markdownIcon
   const icon = iconOfLanguage.get(name) ?? iconOfExtension.get(name)
   return icon && keyedIcon(icon)
 }
@@ -66,7 +67,8 @@ function findLanguageIcon(text: string): string | undefined {
 export const languageIcon = (text: string) => findLanguageIcon(text) ?? codeIcon
 export const hasLanguageIcon = (text: string) => findLanguageIcon(text) !== undefined
 
-export const baseName = (path: string) => path.replaceAll("\\", "/").split("/").at(-1)!
+/** The name at the end of a path. Texts name files too, those of any system. */
+export const fileNameOf = (path: string) => baseName(path, "windows")
 
 const makefileName = /^(?:gnu)?makefile(?:\..*)?$/
 const specialFiles: [name: RegExp, icon: string][] = [
@@ -79,7 +81,7 @@ export const isMakefile = (base: string) => makefileName.test(base)
 
 /** The icon of a code file, by its name. */
 export function codeFileIcon(fileName: string): string | undefined {
-  const base = baseName(fileName).toLowerCase()
+  const base = fileNameOf(fileName).toLowerCase()
   const extension = base.includes(".") ? base.split(".").at(-1)! : ""
   const special = specialFiles.find(([name]) => name.test(base))?.[1]
   if (!special && /^(?:txt|text|plaintext)$/.test(extension)) return textIcon

@@ -1,3 +1,4 @@
+export {type ImageType, imageTypeForPath} from "../../packages/core"
 export {
   type CodeFileLanguage,
   codeFileDescriptions,
@@ -7,5 +8,4 @@ export {
 } from "./file-languages"
 export {codeHighlightStyles, codeTokenHighlightStyles} from "./highlight"
 export {codeFileIcon, hasLanguageIcon, languageIcon, normalizeLanguageId} from "./icons"
-export {type ImageType, imageTypeForPath} from "./image-types"
 export {fenceLanguageAlias, fenceLanguageNames, fenceLanguages, normalizeLanguageAlias} from "./languages"

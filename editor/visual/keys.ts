@@ -1,7 +1,9 @@
+import {thisSystem} from "../../packages/core"
+
 // What shortcuts are matched against.
 
 /** Whether "Mod" in a binding means the Cmd key. */
-export const isMacPlatform = typeof navigator !== "undefined" && /Mac|iPhone|iPad/.test(navigator.platform)
+export const isMacPlatform = thisSystem === "mac"
 
 /** The characters of keys whose code doesn't name them, whatever the keyboard layout makes of the key. */
 export const PHYSICAL_KEY_CHARACTERS: Readonly<Record<string, string>> = {

@@ -1,6 +1,7 @@
 import {constants} from "node:fs"
 import {copyFile, mkdir, readFile, rm, stat} from "node:fs/promises"
 import {isAbsolute, join, resolve} from "node:path"
+import {toForwardSlashes} from "../../packages/core"
 import type {InitialLanguage, InterfaceLanguage} from "../../packages/core/channels/application"
 import type {Application} from "../../shell"
 import {errorCode} from "../documents"
@@ -10,8 +11,6 @@ const welcomeNotes = {en: "Welcome to Folivant.md", zh: "欢迎使用Folivant.md
 
 const isInterfaceLanguage = (value: unknown): value is InterfaceLanguage =>
   value === "en" || value === "zh-CN"
-
-const withSlashes = (path: string) => path.replaceAll("\\", "/")
 
 /** A missing or damaged file is as good as one that was never written. */
 const readMembers = async (path: string) => {
@@ -84,7 +83,7 @@ export class ApplicationFolders {
   async userDataFolder() {
     const {userData} = this.options.app.folders
     await mkdir(userData, {recursive: true})
-    return withSlashes(userData)
+    return toForwardSlashes(userData)
   }
 
   /** The notes folder to offer: the chosen one, one of an earlier version, or the default. */
@@ -125,7 +124,7 @@ export class ApplicationFolders {
       this.pluginSync = undefined
     })
     await this.pluginSync
-    return withSlashes(folder)
+    return toForwardSlashes(folder)
   }
 
   private async preferredLanguage(): Promise<InterfaceLanguage | undefined> {

@@ -1,4 +1,5 @@
 import {realpath} from "node:fs/promises"
+import {toForwardSlashes} from "../../packages/core"
 import {logEvent} from "../logging"
 import type {ChunkedText} from "./chunked-text"
 import {errorCode} from "./errors"
@@ -11,7 +12,6 @@ import {
   keyOf,
   ownPath,
   realPath,
-  withSlashes,
 } from "./session"
 import type {DocumentSessions} from "./sessions"
 import {readText} from "./text-file"
@@ -90,7 +90,7 @@ export class DocumentFiles {
         for (const session of sessions) {
           const {state} = session
           const previousPath = state.path
-          state.path = withSlashes(target + previousPath.slice(source.length))
+          state.path = toForwardSlashes(target + previousPath.slice(source.length))
           session.key = keyOf(state.path)
           state.pathEpoch++
           this.sessions.publish(session, {previousPath})

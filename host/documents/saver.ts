@@ -3,11 +3,12 @@ import {
   isDocumentDirty,
   type SaveResult,
   type SentDocumentState,
+  toForwardSlashes,
 } from "../../packages/core"
 import {ChunkedText} from "./chunked-text"
 import {errorCode, errorMessage} from "./errors"
 import {createDocumentExclusive} from "./safe-write"
-import {type DocumentSession, examineFile, identityOf, keyOf, realPath, stateOf, withSlashes} from "./session"
+import {type DocumentSession, examineFile, identityOf, keyOf, realPath, stateOf} from "./session"
 import type {DocumentSessions} from "./sessions"
 import {readText} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"
@@ -77,7 +78,7 @@ export class DocumentSaver {
       if (file) session.identity = identityOf(file)
       session.disk = text
       session.external = undefined
-      state.path = withSlashes(target)
+      state.path = toForwardSlashes(target)
       state.pathEpoch++
       state.persistedRevision = revision
       state.resourceState = "present"

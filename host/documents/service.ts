@@ -7,6 +7,7 @@ import {
   isDocumentDirty,
   type SaveResult,
   type SentDocumentState,
+  toForwardSlashes,
 } from "../../packages/core"
 import {ChunkedText} from "./chunked-text"
 import {DocumentFiles} from "./document-files"
@@ -23,7 +24,6 @@ import {
   keyOf,
   realPath,
   stateOf,
-  withSlashes,
 } from "./session"
 import {DocumentSessions, type NotifyViewers} from "./sessions"
 import {readText} from "./text-file"
@@ -290,7 +290,7 @@ export class DocumentService {
     return {
       state: {
         documentId: randomUUID(),
-        path: withSlashes(path),
+        path: toForwardSlashes(path),
         pathEpoch: 0,
         revision: 0,
         persistedRevision: 0,

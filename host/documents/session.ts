@@ -1,7 +1,7 @@
 import type {BigIntStats} from "node:fs"
 import {realpath, stat} from "node:fs/promises"
 import {basename, dirname, join, resolve} from "node:path"
-import type {DocumentState} from "../../packages/core"
+import {type DocumentState, fileKey} from "../../packages/core"
 import type {ChunkedText} from "./chunked-text"
 import {errorCode} from "./errors"
 
@@ -46,12 +46,7 @@ export const hasUnsavedEdits = ({state}: DocumentSession) => state.revision !== 
 /** Text that the host holds for nobody: its window is gone. */
 export const isDraft = ({state, viewers}: DocumentSession) => viewers.size === 0 && state.writerId === null
 
-export const withSlashes = (path: string) => path.replaceAll("\\", "/")
-
-export function keyOf(path: string) {
-  const key = resolve(path)
-  return process.platform === "win32" ? key.toLowerCase() : key
-}
+export const keyOf = (path: string) => fileKey(resolve(path))
 
 /** The path without links, or as given when it leads nowhere. */
 export const realPath = (path: string) => realpath(path).catch(() => resolve(path))

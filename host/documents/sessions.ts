@@ -1,5 +1,4 @@
-import {sep} from "node:path"
-import type {DocumentState, SentDocumentState} from "../../packages/core"
+import {type DocumentState, isAtOrBelow, type SentDocumentState} from "../../packages/core"
 import {type DocumentSession, keyOf, stateOf} from "./session"
 
 /** Delivers a document's new state to windows. */
@@ -43,8 +42,7 @@ export class DocumentSessions {
   /** The documents at a path or in the folder there. */
   within(path: string) {
     const key = keyOf(path)
-    const folder = key.endsWith(sep) ? key : key + sep
-    return this.all().filter(session => session.key === key || session.key.startsWith(folder))
+    return this.all().filter(session => isAtOrBelow(session.key, key))
   }
 
   /** Tells the windows that facts about the document have changed, but not its text. */

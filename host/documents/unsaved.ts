@@ -1,9 +1,8 @@
-import {type DocumentState, isDocumentDirty} from "../../packages/core"
+import {type DocumentState, fileKey, isAtOrBelow, isDocumentDirty} from "../../packages/core"
 import type {Dialogs, ShellWindow} from "../../shell"
 import type {Ask} from "./ask"
 import {errorMessage} from "./errors"
 import type {DocumentService} from "./service"
-import {withSlashes} from "./session"
 
 /** Who writes the documents: a window, or the host itself for drafts of windows that are gone. */
 export interface Writer {
@@ -18,13 +17,7 @@ export interface ResolveOptions {
   paths?: string[]
 }
 
-const comparable = (path: string) =>
-  process.platform === "win32" ? withSlashes(path).toLowerCase() : withSlashes(path)
-
-export function isWithin(path: string, folder: string) {
-  const [inner, outer] = [comparable(path), comparable(folder)]
-  return inner === outer || inner.startsWith(`${outer}/`)
-}
+export const isWithin = (path: string, folder: string) => isAtOrBelow(fileKey(path), fileKey(folder))
 
 const cancel = ["Cancel", "取消"] as const
 const discard = ["Discard changes", "放弃修改"] as const

@@ -7,7 +7,7 @@ import {WriteCoordinator} from "./write-coordinator"
 let coordinator: WriteCoordinator
 let steps: string[]
 beforeEach(() => {
-  coordinator = new WriteCoordinator("linux")
+  coordinator = new WriteCoordinator()
   steps = []
 })
 

@@ -1,8 +1,8 @@
 import {access} from "node:fs/promises"
+import {fileKey, isAtOrBelow} from "../../packages/core"
 import {codedError} from "./errors"
 
-const within = (key: string, folder: string) => key === folder || key.startsWith(`${folder}/`)
-const overlaps = (one: string, other: string) => within(one, other) || within(other, one)
+const overlaps = (one: string, other: string) => isAtOrBelow(one, other) || isAtOrBelow(other, one)
 
 const exists = (path: string) =>
   access(path).then(
@@ -20,8 +20,6 @@ export class WriteCoordinator {
   /** Keys of deleted paths; true once the deletion has run. */
   private readonly removed = new Map<string, boolean>()
 
-  constructor(private readonly platform: NodeJS.Platform = process.platform) {}
-
   /** Runs the operation after all others on overlapping paths, unless the path was deleted. */
   write<Result>(path: string, operation: () => Promise<Result>): Promise<Result> {
     return this.enqueue([path], async () => {
@@ -38,7 +36,7 @@ export class WriteCoordinator {
 
   /** Deletes a path: writes that are still waiting are refused from now on. */
   async remove<Result>(path: string, operation: () => Promise<Result>): Promise<Result> {
-    const key = this.keyOf(path)
+    const key = fileKey(path)
     const wasRemoved = this.removed.has(key)
     this.removed.set(key, false)
     try {
@@ -58,21 +56,16 @@ export class WriteCoordinator {
 
   /** Something was made at the path: it and the folders around it exist again. */
   recreated(path: string) {
-    const key = this.keyOf(path)
-    for (const removed of this.removed.keys()) if (within(key, removed)) this.removed.delete(removed)
-  }
-
-  private keyOf(path: string) {
-    const key = path.replaceAll("\\", "/").replace(/\/$/, "")
-    return this.platform === "win32" ? key.toLowerCase() : key
+    const key = fileKey(path)
+    for (const removed of this.removed.keys()) if (isAtOrBelow(key, removed)) this.removed.delete(removed)
   }
 
   /** Another program may have restored what was deleted here; a deletion under way doesn't count as restored. */
   private async isRemoved(path: string) {
-    const key = this.keyOf(path)
+    const key = fileKey(path)
     let isRemoved = false
     for (const [removed, hasRun] of this.removed) {
-      if (!within(key, removed)) continue
+      if (!isAtOrBelow(key, removed)) continue
       if (hasRun && (await exists(removed)) && this.removed.get(removed)) this.removed.delete(removed)
       else isRemoved = true
     }
@@ -80,7 +73,7 @@ export class WriteCoordinator {
   }
 
   private enqueue<Result>(paths: string[], operation: () => Promise<Result>): Promise<Result> {
-    const keys = paths.map(path => this.keyOf(path))
+    const keys = paths.map(path => fileKey(path))
     const earlier = [...this.pending].filter(([other]) => keys.some(key => overlaps(key, other)))
     const result = Promise.all(earlier.map(([, settled]) => settled)).then(operation)
     const settled = result

@@ -1,2 +1,5 @@
 export * from "./channel"
 export * from "./documents"
+export * from "./file-kinds"
+export * from "./paths"
+export * from "./system"

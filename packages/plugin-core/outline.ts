@@ -1,3 +1,4 @@
+import {outlineKey} from "../core"
 import {sharedSlot} from "./registry"
 
 export interface OutlineNode {
@@ -22,10 +23,8 @@ const registry = sharedSlot("outline-registry", () => ({
   navigators: new Map<string, Navigator>(),
 }))
 
-const keyOf = (path: string) => path.replaceAll("\\", "/").toLowerCase()
-
 export function publishPluginOutline({filePath, nodes}: OutlineSnapshot) {
-  const snapshot = {filePath: keyOf(filePath), nodes}
+  const snapshot = {filePath: outlineKey(filePath), nodes}
   registry.snapshots.set(snapshot.filePath, snapshot)
   for (const listener of [...registry.listeners]) listener(snapshot)
 }
@@ -38,10 +37,10 @@ export function subscribePluginOutline(listener: Listener): () => void {
 }
 
 export const getPluginOutline = (path: string): OutlineSnapshot | null =>
-  registry.snapshots.get(keyOf(path)) ?? null
+  registry.snapshots.get(outlineKey(path)) ?? null
 
 export function registerPluginOutlineNavigator(path: string, navigate: Navigator): () => void {
-  const key = keyOf(path)
+  const key = outlineKey(path)
   registry.navigators.set(key, navigate)
   return () => {
     if (registry.navigators.get(key) === navigate) registry.navigators.delete(key)
@@ -50,5 +49,5 @@ export function registerPluginOutlineNavigator(path: string, navigate: Navigator
 
 /** Goes to an outline entry, if something shows the file. */
 export function navigatePluginOutline(path: string, target: OutlineNode["id"]) {
-  registry.navigators.get(keyOf(path))?.(target)
+  registry.navigators.get(outlineKey(path))?.(target)
 }

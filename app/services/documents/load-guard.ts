@@ -1,3 +1,5 @@
+import {driveKey} from "../../../packages/core"
+
 export const DEFAULT_LOAD_TIMEOUT_SECONDS = 3
 
 /** Whole seconds from 1 to 120; the default for anything that is no number. */
@@ -31,10 +33,7 @@ export class DocumentLoadError extends Error {
   }
 }
 
-const isDrivePath = (path: string) => /^[a-z]:/i.test(path)
-
-const storageKey = (path: string) =>
-  `folivant.document-load:${encodeURIComponent(isDrivePath(path) ? path.replaceAll("\\", "/").toLowerCase() : path)}`
+const storageKey = (path: string) => `folivant.document-load:${encodeURIComponent(driveKey(path))}`
 
 /**
  * Guards one load of a text document. It ends a load that takes too long, and leaves a mark that keeps the

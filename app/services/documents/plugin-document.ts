@@ -1,4 +1,4 @@
-import type {DocumentState} from "../../../packages/core"
+import {type DocumentState, driveKey} from "../../../packages/core"
 import {registerTextNavigator, type TextLocation} from "../navigation"
 import {registerSearchPreparation} from "../search/preparation"
 import {DocumentClient} from "./document-client"
@@ -20,11 +20,7 @@ export interface PluginDocumentOptions {
   reveal?(location: TextLocation): boolean | Promise<boolean>
 }
 
-const drivePath = (path: string) =>
-  /^[a-z]:/i.test(path) ? path.replaceAll("\\", "/").toLowerCase() : undefined
-
-const isSameFile = (a: string, b: string) =>
-  a === b || (drivePath(a) !== undefined && drivePath(a) === drivePath(b))
+const isSameFile = (a: string, b: string) => driveKey(a) === driveKey(b)
 
 /**
  * Binds an editing surface of its own to one document: loads, saves by itself, follows changes made

@@ -1,4 +1,4 @@
-import {baseName} from "../paths"
+import {extensionOf} from "../../../packages/core"
 
 /** Label, colour and extensions of each badge. */
 const badges: [label: string, color: string, extensions: string][] = [
@@ -29,15 +29,5 @@ const iconsByExtension = new Map(
   }),
 )
 
-const extensionOf = (path: string) => {
-  const name = baseName(path)
-  return name.includes(".") ? name.slice(name.lastIndexOf(".") + 1).toLowerCase() : ""
-}
-
 /** The badge of a picture file, as SVG markup. */
 export const imageIconForPath = (path: string): string | undefined => iconsByExtension.get(extensionOf(path))
-
-const linkedAsImage = /\.(?:apng|avif|bmp|gif|ico|jpeg|jpg|png|svg|webp)$/i
-
-/** Whether a link to a dropped file is written as an image. */
-export const isImageFileName = (name: string) => linkedAsImage.test(name)

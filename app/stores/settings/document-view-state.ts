@@ -1,7 +1,7 @@
 import {defineStore} from "pinia"
 import {ref} from "vue"
+import {pathKey} from "../../../packages/core"
 import type {JsonStateFile} from "../files"
-import {pathKey} from "../paths"
 import {WorkspaceResult} from "../results"
 
 export const MAX_VIEW_STATES = 200

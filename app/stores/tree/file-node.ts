@@ -1,5 +1,5 @@
+import {baseName, folderOf, toForwardSlashes} from "../../../packages/core"
 import type {TabPresentation} from "../../../packages/plugin-core"
-import {baseName, folderOf, toForwardSlashes} from "../paths"
 
 export type {TabPresentation}
 

@@ -1,5 +1,5 @@
 import {toRaw} from "vue"
-import {baseName, childPath, parentFolder, toForwardSlashes} from "../paths"
+import {baseName, childPath, parentFolder, toForwardSlashes} from "../../../packages/core"
 import {type DraftKind, FileNode} from "./file-node"
 
 /** The stored form of a node. */

@@ -1,9 +1,9 @@
 import {defineStore} from "pinia"
 import {watch} from "vue"
+import {isPathWithin, tabPathKey, toForwardSlashes} from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {documentLifecycle, documentsApi, fsApi} from "../../services"
 import type {JsonStateFile} from "../files"
-import {isPathWithin, tabPathKey, toForwardSlashes} from "../paths"
 import {usePluginMarketStore} from "../plugin-market"
 import {WorkspaceResult} from "../results"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
@@ -200,7 +200,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
       console.warn("merge tree state failed", error)
     }
 
-    const keepKeys = new Set(pathsOf("keepWorkspacePaths").map(tabPathKey))
+    const keepKeys = new Set(pathsOf("keepWorkspacePaths").map(path => tabPathKey(path)))
     const presentations = new Map(
       file
         .get<[string, TabPresentation][]>("tabPresentations", [])
@@ -223,7 +223,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
       activePath === null ? null : (tabs.findTab(activePath) ?? opendFiles.value.at(-1) ?? null)
     selectedPath.value = activeFile.value?.path ?? null
     extensionTabs.restoreDocumentTabs(
-      openPaths.map(tabPathKey),
+      openPaths.map(path => tabPathKey(path)),
       activeFile.value ? tabPathKey(activeFile.value.path) : undefined,
     )
     return WorkspaceResult.SUCCESS

@@ -1,7 +1,7 @@
+import {isHiddenPath, isPathWithin, toForwardSlashes} from "../../../packages/core"
 import type {WatchEvent} from "../../../packages/core/channels/files"
 import {fsApi} from "../../services"
 import type {FolderWatch} from "../../services/clients/files"
-import {isHiddenPath, isPathWithin, toForwardSlashes} from "../paths"
 import {FileNode, pruneUnsupportedFiles, walkNodes} from "./file-node"
 import type {FileTreeManager} from "./file-tree-manager"
 import {readFileTree} from "./read-file-tree"

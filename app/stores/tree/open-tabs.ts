@@ -1,6 +1,6 @@
 import {type Ref, ref} from "vue"
+import {baseName, parentFolder, tabPathKey} from "../../../packages/core"
 import {documentLifecycle} from "../../services"
-import {baseName, parentFolder, tabPathKey} from "../paths"
 import {useRecentOpenStore} from "../settings/recent-open"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
 import {assertFileNode, FileNode} from "./file-node"

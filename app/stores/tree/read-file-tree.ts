@@ -1,5 +1,5 @@
+import {baseName, childPath, isHiddenPath, toForwardSlashes} from "../../../packages/core"
 import {type FilesClient, fsApi, messageOf} from "../../services"
-import {baseName, childPath, isHiddenPath, toForwardSlashes} from "../paths"
 import {FileNode} from "./file-node"
 
 /** Folders that are read at the same time. */

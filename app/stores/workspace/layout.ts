@@ -1,8 +1,8 @@
 import {defineStore} from "pinia"
 import {computed, ref, watch} from "vue"
+import {childPath} from "../../../packages/core"
 import {appApi, fsApi} from "../../services"
 import {JsonStateFile} from "../files"
-import {childPath} from "../paths"
 import {WorkspaceResult} from "../results"
 
 /** Panes of the window; lengths in pixels. */

@@ -1,5 +1,5 @@
+import {childPath, toForwardSlashes} from "../../../packages/core"
 import {fsApi} from "../../services"
-import {childPath} from "../paths"
 
 /**
  * What a window showed of a workspace stands in the workspace's own folder for the application: a file a
@@ -9,7 +9,7 @@ import {childPath} from "../paths"
 const OPEN = ".open.windows.json"
 const CLOSED = ".closed.windows.json"
 
-export const stateFolderOf = (workspace: string) => childPath(workspace.replaceAll("\\", "/"), ".folivant")
+export const stateFolderOf = (workspace: string) => childPath(toForwardSlashes(workspace), ".folivant")
 
 export const openRecordPath = (stateFolder: string, windowId: string) =>
   childPath(stateFolder, windowId + OPEN)

@@ -1,10 +1,10 @@
 import {defineStore} from "pinia"
 import {computed, watch} from "vue"
+import {isMarkdownNote, workspaceRootFor} from "../../../packages/core"
 import * as desktopWindow from "../../../packages/core/channels/window"
 import {documentLifecycle, fsApi, windowApi} from "../../services"
 import {ask, getBridge} from "../../services/bridge"
 import {JsonStateFile} from "../files"
-import {workspaceRootFor} from "../paths"
 import {WorkspaceResult} from "../results"
 import {useRecentOpenStore} from "../settings/recent-open"
 import {listOpenFolders} from "../tree/file-node"
@@ -15,8 +15,6 @@ import {archiveWindowRecord, listWindowRecords, openRecordPath, stateFolderOf} f
 
 /** Milliseconds between the last change of the window and the write of its record. */
 const SAVE_DELAY = 400
-
-const isMarkdown = (path: string) => /\.(?:md|markdown)$/i.test(path)
 
 /** Binds the window to a workspace folder, and remembers there what the window shows. */
 export const useWorkspaceStore = defineStore("workspace-store", () => {
@@ -169,7 +167,7 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
     return (
       extensionTabs.activeId === null &&
       activeFile?.path === path &&
-      isMarkdown(path) &&
+      isMarkdownNote(path) &&
       !activeFile.keepWorkspace &&
       activationSource !== "drop" &&
       !isTemporary(path)

@@ -1,7 +1,6 @@
-import {type DocumentState, isDocumentDirty} from "../../../packages/core"
+import {type DocumentState, isAtOrBelow, isDocumentDirty, tabPathKey} from "../../../packages/core"
 import {errorText} from "../../elements/error-text"
 import type {DocumentsApi} from "../../services"
-import {tabPathKey} from "../../stores"
 
 /** A document as the close dialog shows it. */
 export type DocumentEntry = DocumentState & {
@@ -22,7 +21,7 @@ function isConcerned({path, writable, writerId}: DocumentState, paths?: string[]
   if (writable === false || writerId === null) return false
   if (!paths) return true
   const key = tabPathKey(path)
-  return paths.map(tabPathKey).some(concerned => key === concerned || key.startsWith(`${concerned}/`))
+  return paths.some(concerned => isAtOrBelow(key, tabPathKey(concerned)))
 }
 
 /** Whether this window holds unsaved edits, at or under the paths or anywhere. */

@@ -1,5 +1,6 @@
+import {samePath} from "../../../packages/core"
 import {documentLifecycle, type PreparationReason, registerSearchPreparation} from "../../services"
-import {samePath, useEditorPreferencesStore} from "../../stores"
+import {useEditorPreferencesStore} from "../../stores"
 import {editorRepo} from "../repository"
 import type {PaneContext} from "./pane-context"
 import type {SourceEditor} from "./source-editor"

@@ -1,5 +1,6 @@
 import {createQzEditor, type EditorSnapshot, type QzEditor} from "../../../editor/api"
-import {pathKey, useThemeStore} from "../../stores"
+import {pathKey} from "../../../packages/core"
+import {useThemeStore} from "../../stores"
 import {editorPreferenceSnapshot, markdownFileOptions} from "../repository/editor-options"
 import type {PaneContext} from "./pane-context"
 

@@ -1,7 +1,8 @@
 import type {BlockFolding} from "../../../editor/api"
+import {pathKey, toForwardSlashes, withoutTrailingSeparators} from "../../../packages/core"
 import {errorText} from "../../elements/error-text"
 import {fsApi, userStateApi} from "../../services"
-import {pathKey, useFileTreeStore} from "../../stores"
+import {useFileTreeStore} from "../../stores"
 
 /** Keys of the blocks that the user folded; a key that is missing is open. */
 type FoldMap = Record<string, true>
@@ -83,14 +84,14 @@ class WorkspaceFolds {
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>()
 
   constructor(readonly root: string) {
-    const folder = `${root.replace(/[\\/]+$/, "")}/.folivant`
+    const folder = `${withoutTrailingSeparators(root)}/.folivant`
     this.registry = new StateFile(folder, "file-registry.json", "Could not save workspace file registry")
     this.folds = new StateFile(folder, "block-folds.json", "Could not save block fold state")
   }
 
   /** The path below the workspace, or undefined outside it. */
   private async relative(path: string): Promise<string | undefined> {
-    const relative = (await fsApi.relative(this.root, path)).replaceAll("\\", "/")
+    const relative = toForwardSlashes(await fsApi.relative(this.root, path))
     return !relative || relative === ".." || relative.startsWith("../") ? undefined : relative
   }
 
@@ -137,7 +138,7 @@ class WorkspaceFolds {
 
     const before = this.registry.files[id]
     const entry = {
-      path: path.replaceAll("\\", "/"),
+      path: toForwardSlashes(path),
       ...identity,
       ...(sessionId && {sessionId}),
       updatedAt: Date.now(),

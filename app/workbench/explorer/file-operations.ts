@@ -1,7 +1,8 @@
+import {folderOf, withoutTrailingSeparators} from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {fsApi} from "../../services"
 import type {FileNode} from "../../stores"
-import {copyName, numberedName, withoutTrailingSeparators} from "./names"
+import {copyName, numberedName} from "./names"
 
 export interface FileItem {
   path: string
@@ -20,8 +21,7 @@ export function targetFolderFor(
 ) {
   if (!node) return root
   if (node.isDirectory) return node.path
-  const path = withoutTrailingSeparators(node.path)
-  return path.slice(0, Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\"), 0)) || root
+  return folderOf(withoutTrailingSeparators(node.path)) || root
 }
 
 /** Copies an item into a folder under its own name or the first free copy name. */

@@ -19,12 +19,3 @@ export function numberedName(name: string, isDirectory: boolean, n: number): str
   const [, base = stem, existing] = /^(.*) \((\d+)\)$/s.exec(stem) ?? []
   return `${base} (${Math.max(2, n, existing === undefined ? 0 : Number(existing) + 1)})${extension}`
 }
-
-/** The last segment of a path, whatever its separators. */
-export const baseName = (path: string) =>
-  path
-    .replace(/[\\/]+$/, "")
-    .split(/[\\/]/)
-    .at(-1) ?? ""
-
-export const withoutTrailingSeparators = (path: string) => path.replace(/[\\/]+$/, "")

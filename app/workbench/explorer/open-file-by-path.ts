@@ -1,6 +1,6 @@
+import {baseName, isMarkdownNote, toForwardSlashes} from "../../../packages/core"
 import {fsApi} from "../../services"
 import {FileNode, type TabPresentation, useFileTreeStore} from "../../stores"
-import {baseName} from "./names"
 
 export interface OpenFileOptions {
   /** A Markdown file that is missing opens all the same; its first save creates it. */
@@ -12,17 +12,15 @@ export interface OpenFileOptions {
   temporary?: boolean
 }
 
-const isMarkdown = (path: string) => /\.(md|markdown)$/i.test(path)
-
 /** Opens a file as a tab. Answers false for an empty path and for folders; rejects when it can't be read. */
 export async function openFileByPath(path: string, options: OpenFileOptions = {}): Promise<boolean> {
-  const target = path.trim().replaceAll("\\", "/")
+  const target = toForwardSlashes(path.trim())
   if (!target) return false
   let isMissing = false
   try {
     if (!(await fsApi.stat(target)).isFile) return false
   } catch (error) {
-    isMissing = Boolean(options.createOnSave) && isMarkdown(target) && /\bENOENT\b/.test(String(error))
+    isMissing = Boolean(options.createOnSave) && isMarkdownNote(target) && /\bENOENT\b/.test(String(error))
     if (!isMissing) throw error
   }
   const tree = useFileTreeStore()

@@ -1,6 +1,7 @@
+import {findContainingRoot} from "../../../packages/core"
 import type {NewWindowOptions} from "../../../packages/core/channels/window"
 import {fsApi, windowApi} from "../../services"
-import {findContainingRoot, useAppStore, useRecentOpenStore} from "../../stores"
+import {useAppStore, useRecentOpenStore} from "../../stores"
 
 /**
  * Both write the state file before they ask for the window: the new window opens the first recent folder

@@ -1,4 +1,11 @@
 import {reactive, toRef} from "vue"
+import {
+  baseName,
+  folderOf,
+  isAtOrBelow,
+  isMarkdownNote,
+  withoutTrailingSeparators,
+} from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {errorText} from "../../elements/error-text"
 import {showMessage} from "../../elements/feedback"
@@ -13,16 +20,10 @@ import {
   WorkspaceResult,
 } from "../../stores"
 import {copyWithUniqueName, createWithNumberedName, type FileItem, targetFolderFor} from "./file-operations"
-import {baseName, withoutTrailingSeparators} from "./names"
 import {openFileByPath} from "./open-file-by-path"
 import {copyPath, revealPath} from "./path-actions"
 
 type Target = FileNode | null | undefined
-
-const slashed = (path: string) => path.replaceAll("\\", "/")
-const isAtOrIn = (path: string, folder: string) =>
-  slashed(path) === folder || slashed(path).startsWith(`${folder}/`)
-const parentOf = (path: string) => path.slice(0, path.lastIndexOf("/"))
 
 /** What the file tree's menus and keys do. Every failure ends in one message; the folder watch updates the tree. */
 export function useFileTreeActions() {
@@ -71,7 +72,7 @@ export function useFileTreeActions() {
   }
 
   function take(node: FileNode, mode: "copy" | "cut") {
-    state.clipboard = {item: {path: slashed(node.path), name: node.name, isDirectory: node.isDirectory}, mode}
+    state.clipboard = {item: {path: node.path, name: node.name, isDirectory: node.isDirectory}, mode}
     showMessage("success", mode === "copy" ? t("ui.file_tree_copied") : t("ui.file_tree_cut_done"))
   }
 
@@ -79,11 +80,11 @@ export function useFileTreeActions() {
     const taken = state.clipboard
     if (!taken) return showMessage("warning", t("ui.file_tree_nothing_to_paste"))
     const {item, mode} = taken
-    const folder = withoutTrailingSeparators(slashed(folderFor(node)))
+    const folder = withoutTrailingSeparators(folderFor(node))
     const destination = `${folder}/${item.name}`
     if (mode === "cut" && destination === item.path)
       return showMessage("warning", t("ui.file_tree_target_must_differ"))
-    if (item.isDirectory && isAtOrIn(folder, item.path))
+    if (item.isDirectory && isAtOrBelow(folder, item.path))
       return showMessage("warning", t("ui.file_tree_cannot_paste_into_child"))
     if (mode === "cut") {
       const result = await move(item.path, destination)
@@ -106,21 +107,20 @@ export function useFileTreeActions() {
   }
 
   async function moveByDrag(dragNode: FileNode, targetNode: FileNode, inside: boolean) {
-    const source = slashed(dragNode.path)
-    const folder =
-      inside && targetNode.isDirectory ? slashed(targetNode.path) : parentOf(slashed(targetNode.path))
-    if (folder === parentOf(source)) return showMessage("warning", t("ui.file_tree_reorder_same_level"))
-    if (dragNode.isDirectory && isAtOrIn(folder, source))
+    const source = dragNode.path
+    const folder = inside && targetNode.isDirectory ? targetNode.path : folderOf(targetNode.path)
+    if (folder === folderOf(source)) return showMessage("warning", t("ui.file_tree_reorder_same_level"))
+    if (dragNode.isDirectory && isAtOrBelow(folder, source))
       return showMessage("warning", t("ui.file_tree_cannot_move_into_child"))
     const result = await move(source, `${folder}/${dragNode.name}`)
     if (result && !result.success) fail(result, t("ui.file_tree_move_failed"))
   }
 
   async function moveTo(node: FileNode) {
-    const folder = await dialogApi.selectDir(parentOf(slashed(node.path)))
+    const folder = await dialogApi.selectDir(folderOf(node.path))
     if (!folder) return
-    const source = slashed(node.path)
-    const destination = `${withoutTrailingSeparators(slashed(folder))}/${node.name}`
+    const source = node.path
+    const destination = `${withoutTrailingSeparators(folder)}/${node.name}`
     if (destination === source) return showMessage("warning", t("ui.file_tree_target_must_differ"))
     const result = await move(source, destination)
     if (!result) return
@@ -167,7 +167,7 @@ export function useFileTreeActions() {
   async function submitRename(node: FileNode, source: string, name: string) {
     // Leaving the name as it was is no rename.
     if (name === baseName(source)) return clearRename(node)
-    const result = await move(source, `${parentOf(slashed(source))}/${name}`)
+    const result = await move(source, `${folderOf(source)}/${name}`)
     clearRename(node)
     if (result && !result.success) {
       console.error("draft submit failed", result.message, result.code)
@@ -203,7 +203,7 @@ export function useFileTreeActions() {
 
   async function submitNew(node: FileNode, name: string) {
     const isDirectory = node.draftKind === "dir"
-    const folder = parentOf(node.path).replace(/\/__draft__$/, "")
+    const folder = folderOf(node.path).replace(/\/__draft__$/, "")
     tree.treeManager?.clearDraftNode()
     const created = await createWithNumberedName(name, isDirectory, candidate => {
       const path = `${folder}/${candidate}`
@@ -213,7 +213,7 @@ export function useFileTreeActions() {
       console.error("draft submit failed", created.result.message, created.result.code)
       return fail(created.result, t("ui.file_tree_create_failed"))
     }
-    if (!isDirectory && /\.(md|markdown)$/i.test(created.name)) await openNewNote(`${folder}/${created.name}`)
+    if (!isDirectory && isMarkdownNote(created.name)) await openNewNote(`${folder}/${created.name}`)
   }
 
   async function submitDraft(node: FileNode, typed: string) {

@@ -1,10 +1,10 @@
+import {baseName} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {filePathApi, fsApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
 import {copyWithUniqueName, targetFolderFor} from "../explorer/file-operations"
 import {installFileDropHandler} from "../explorer/install-file-drop-handler"
-import {baseName} from "../explorer/names"
 import {openFileByPath} from "../explorer/open-file-by-path"
 
 /** Copies a dropped file into the folder of the row under the pointer. */

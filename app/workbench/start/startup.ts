@@ -1,3 +1,4 @@
+import {baseName, toForwardSlashes} from "../../../packages/core"
 import {errorText} from "../../elements/error-text"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
@@ -9,7 +10,6 @@ import {
   useRecentOpenStore,
   useWorkspaceStore,
 } from "../../stores"
-import {baseName} from "../explorer/names"
 import {openFileByPath} from "../explorer/open-file-by-path"
 
 /** The folder to begin with: the chosen one, the one used last, or the notes folder, which is made if need be. */
@@ -24,7 +24,7 @@ async function startFolder(notesFolder: string | undefined): Promise<string> {
 async function openWelcomeNote(folder: string) {
   const path = await fsApi.join(folder, t("screens.start.welcome_note"))
   const tree = useFileTreeStore()
-  const node = tree.treeManager?.findNode(path.replaceAll("\\", "/"))
+  const node = tree.treeManager?.findNode(toForwardSlashes(path))
   if (!node?.isFile) return console.error("default welcome note not found", path)
   await tree.updateOpenedFiles(node)
   await useAppStore().saveState()

@@ -1,3 +1,4 @@
+import {withoutTrailingSeparators} from "../../../packages/core"
 import type {SearchRequest} from "../../../packages/core/channels/search"
 import type {ResultStream} from "./result-stream"
 import type {RipgrepOptions, runRipgrep} from "./ripgrep"
@@ -19,8 +20,7 @@ export interface SearchTask {
 
 /** The path as the windows write it: below the folder that they asked for. */
 export function pathInFolder({query}: SearchTask, relativePath: string) {
-  const root = process.platform === "win32" ? query.root.replaceAll("\\", "/") : query.root
-  return `${root.replace(/\/+$/, "")}/${relativePath}`
+  return `${withoutTrailingSeparators(query.root)}/${relativePath}`
 }
 
 export const withoutDot = (path: string) => path.replace(/^\.\//, "")

@@ -2,6 +2,7 @@ import {closeSync, fstatSync, openSync, readSync} from "node:fs"
 import {access, mkdir, mkdtemp, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {dirname, join, relative} from "node:path"
+import {fileKey, toForwardSlashes} from "../../../packages/core"
 import {
   DEFAULT_MAX_FILE_SIZE,
   type DocumentSnapshot,
@@ -16,9 +17,6 @@ export interface UnsavedDocument extends DocumentSnapshot {
   /** Undefined when the text was too long to be sent. */
   text?: string
 }
-
-const withSlashes = (path: string) => (process.platform === "win32" ? path.replaceAll("\\", "/") : path)
-const keyOf = (path: string) => (process.platform === "win32" ? path.toLowerCase() : path)
 
 let buffer = Buffer.allocUnsafe(1 << 20)
 
@@ -57,7 +55,7 @@ async function searchDisk(task: SearchTask, replaced: Set<string>, limit: number
   const maxFileSize = query.maxFileSize ?? DEFAULT_MAX_FILE_SIZE
   const args = [...patternArguments(query), ...scopeArguments(query), `--max-filesize=${maxFileSize}`]
   const onMessage = byFile(limit, (relativePath, lines) => {
-    if (replaced.has(keyOf(relativePath))) return
+    if (replaced.has(fileKey(relativePath))) return
     try {
       const {content, diskVersion} = readSearched(join(root, relativePath))
       const path = pathInFolder(task, relativePath)
@@ -82,8 +80,8 @@ async function searchDisk(task: SearchTask, replaced: Set<string>, limit: number
 
 /** Answers those of the paths that the search's patterns and ignore files let in. */
 async function inScope(task: SearchTask, paths: string[]): Promise<Set<string>> {
-  const listed = new Set((await listFiles(task)).map(keyOf))
-  const unlisted = paths.filter(path => !listed.has(keyOf(path)))
+  const listed = new Set((await listFiles(task)).map(path => fileKey(path)))
+  const unlisted = paths.filter(path => !listed.has(fileKey(path)))
   const isNew = await Promise.all(
     unlisted.map(path =>
       access(join(task.root, path)).then(
@@ -101,12 +99,12 @@ async function inScope(task: SearchTask, paths: string[]): Promise<Set<string>> 
         await mkdir(dirname(join(folder, path)), {recursive: true})
         await writeFile(join(folder, path), "")
       }
-      for (const path of await listFiles(task, folder)) listed.add(keyOf(path))
+      for (const path of await listFiles(task, folder)) listed.add(fileKey(path))
     } finally {
       await rm(folder, {recursive: true, force: true})
     }
   }
-  return new Set(paths.filter(path => listed.has(keyOf(path))))
+  return new Set(paths.filter(path => listed.has(fileKey(path))))
 }
 
 async function searchDocument(task: SearchTask, text: string, limit: number): Promise<MatchedLine[]> {
@@ -154,12 +152,12 @@ async function searchDocuments(task: SearchTask, documents: Map<string, UnsavedD
 export async function searchText(task: SearchTask, unsaved: UnsavedDocument[]) {
   const limit = task.results.maxResults
   const documents = new Map(
-    unsaved.map(document => [withSlashes(relative(task.root, document.path)), document]),
+    unsaved.map(document => [toForwardSlashes(relative(task.root, document.path)), document]),
   )
   for (const [path, {text}] of documents)
     if (text === undefined) task.results.warn(`Too long to be searched before it is saved: ${path}`)
   await Promise.all([
-    searchDisk(task, new Set([...documents.keys()].map(keyOf)), limit),
+    searchDisk(task, new Set([...documents.keys()].map(path => fileKey(path))), limit),
     searchDocuments(task, documents, limit),
   ])
 }

@@ -1,0 +1,117 @@
+import {type System, thisSystem} from "./system"
+
+/** Paths as texts. The system decides how they are read; left out, it is the one that this code runs on. */
+
+const isDrivePath = (path: string) => /^[a-z]:/i.test(path)
+const isNetworkPath = (path: string) => path.startsWith("//")
+
+/** No full path of another system begins like this. */
+const isWrittenForWindows = (path: string) => /^(?:[a-z]:[\\/]|\\\\)/i.test(path)
+
+/** A Windows path with "/" between its names. Elsewhere "\" is an ordinary character of a name. */
+export const toForwardSlashes = (path: string, system = thisSystem) =>
+  system === "windows" || isWrittenForWindows(path) ? path.replaceAll("\\", "/") : path
+
+export const withoutTrailingSeparators = (path: string, system = thisSystem) =>
+  toForwardSlashes(path, system).replace(/\/+$/, "")
+
+/** The last segment; empty when the path ends in a separator. */
+export const baseName = (path: string, system = thisSystem) => {
+  const normalized = toForwardSlashes(path, system)
+  return normalized.slice(normalized.lastIndexOf("/") + 1)
+}
+
+/** The last segment of a folder's path, however it ends. */
+export const folderName = (path: string, system = thisSystem) =>
+  baseName(withoutTrailingSeparators(path, system), system)
+
+/** Everything before the last "/"; empty when there is none. */
+export const folderOf = (path: string, system = thisSystem) => {
+  const normalized = toForwardSlashes(path, system)
+  return normalized.slice(0, Math.max(0, normalized.lastIndexOf("/")))
+}
+
+/** The folder that holds a path; a file at the top lies in "/" or in its drive. */
+export const parentFolder = (path: string, system = thisSystem) => {
+  const folder = folderOf(path, system) || "/"
+  return /^[a-z]:$/i.test(folder) ? `${folder}/` : folder
+}
+
+/** The path of an entry of a folder. */
+export const childPath = (folder: string, name: string) =>
+  folder.endsWith("/") ? folder + name : `${folder}/${name}`
+
+/** Paths of the application's and the version control's own folders stay out of sight. */
+export const isHiddenPath = (path: string, system = thisSystem) =>
+  /(?:^|\/)\.(?:folivant|git)(?:$|\/)/i.test(toForwardSlashes(path, system))
+
+/** Whether a key or "/"-separated path is the folder's or one below it. */
+export const isAtOrBelow = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
+
+// ---------------------------------------------------------------------------------------------- keys
+//
+// Two paths of one file have the same key. Each place that compares paths has a rule of its own, since stored
+// files and plugins rely on it.
+
+/** Documents and their view states in a window. */
+export function pathKey(path: string, system: System = thisSystem): string {
+  const key = toForwardSlashes(path, system)
+  const isCaseBlind = system !== "linux" || /^[a-z]:\//i.test(key) || isNetworkPath(key)
+  return isCaseBlind ? key.toLowerCase() : key
+}
+
+export const samePath = (a: string, b: string, system = thisSystem) =>
+  Boolean(a && b) && pathKey(a, system) === pathKey(b, system)
+
+/** Tabs and workspace folders. */
+export function tabPathKey(path: string, system = thisSystem): string {
+  const key = toForwardSlashes(path, system).replace(/\/$/, "")
+  return isDrivePath(key) || isNetworkPath(key) ? key.toLowerCase() : key
+}
+
+/** Workspaces in requests from outside, and folders when something is looked for in them. */
+export function normalizeWorkspaceRoot(path: string, system = thisSystem): string {
+  const key = withoutTrailingSeparators(path, system)
+  return isDrivePath(key) ? key.toLowerCase() : key
+}
+
+/** Marks of documents that are being loaded, and documents that plugins edit. */
+export const driveKey = (path: string, system = thisSystem) =>
+  isDrivePath(path) ? toForwardSlashes(path, system).toLowerCase() : path
+
+/** Outlines, which plugins publish. */
+export const outlineKey = (path: string, system = thisSystem) => toForwardSlashes(path, system).toLowerCase()
+
+/** Documents and file operations in the host. */
+export function fileKey(path: string, system = thisSystem): string {
+  const key = toForwardSlashes(path, system).replace(/\/$/, "")
+  return system === "windows" ? key.toLowerCase() : key
+}
+
+// ------------------------------------------------------------------------------------------- folders
+
+/** Whether a path is the folder or lies anywhere below it. */
+export const isPathWithin = (path: string, folder: string, system = thisSystem) =>
+  isAtOrBelow(normalizeWorkspaceRoot(path, system), normalizeWorkspaceRoot(folder, system))
+
+/** The first of the folders that contains the path. */
+export const findContainingRoot = (path: string, folders: readonly string[], system = thisSystem) =>
+  folders.find(folder => isPathWithin(path, folder, system)) ?? null
+
+/**
+ * The folder that should be the workspace of a file: the current one, else the innermost recent folder
+ * around the file, else the folder that holds it.
+ */
+export function workspaceRootFor(
+  path: string,
+  root: string | undefined,
+  recentFolders: readonly string[],
+  system = thisSystem,
+): string {
+  const key = tabPathKey(path, system)
+  const contains = (folder: string) => key.startsWith(`${tabPathKey(folder, system)}/`)
+  if (root && contains(root)) return root
+  const around = recentFolders.filter(contains)
+  if (around.length) return around.reduce((best, folder) => (folder.length > best.length ? folder : best))
+  return parentFolder(path, system)
+}
