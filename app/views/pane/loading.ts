@@ -1,6 +1,5 @@
 import {nextTick} from "vue"
-import type {ChangeBatch} from "../../../packages/core"
-import {samePath} from "../../../packages/core"
+import {type ChangeBatch, samePath} from "../../../packages/core"
 import {errorText} from "../../elements/error-text"
 import {showMessage} from "../../elements/feedback"
 import {t} from "../../i18n"

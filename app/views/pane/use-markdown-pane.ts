@@ -1,6 +1,5 @@
 import {onBeforeUnmount, type Ref, watch} from "vue"
-import type {DocumentState} from "../../../packages/core"
-import {samePath} from "../../../packages/core"
+import {type DocumentState, samePath} from "../../../packages/core"
 import {DocumentStateTracker, documentLifecycle, documentsApi} from "../../services"
 import {setCurrentDocumentText, useFileTreeStore, useThemeStore} from "../../stores"
 import {editorRepo} from "../repository"
