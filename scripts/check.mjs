@@ -1,13 +1,20 @@
 // npm run check [-- --fix]: types of every environment, lint rules and format, side by side.
 import {spawn} from "node:child_process"
+import {join} from "node:path"
+import {outputFolder} from "./bundles.mjs"
 
 const fix = process.argv.includes("--fix") ? ["--write"] : []
+/** Remembers what it found, so that the next run looks at changed files only. */
+const types = (program, project) => [
+  program,
+  ...["-p", project, "--incremental", "--tsBuildInfoFile", join(outputFolder, "types", `${project}.json`)],
+]
 const checks = {
   "lint and format": ["biome", "check", "--error-on-warnings", ...fix],
-  "types of packages/": ["tsc", "-p", "packages"],
-  "types of host/ and shell/": ["tsc", "-p", "host"],
-  "types of app/ and editor/": ["vue-tsc", "-p", "app"],
-  "types of the tests": ["vue-tsc", "-p", "testing"],
+  "types of packages/": types("tsc", "packages"),
+  "types of host/ and shell/": types("tsc", "host"),
+  "types of app/ and editor/": types("vue-tsc", "app"),
+  "types of the tests": types("vue-tsc", "testing"),
 }
 
 const results = await Promise.all(
