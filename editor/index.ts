@@ -2,7 +2,6 @@
 export {createQzEditor, QzEditor} from "./api"
 export {jumpToQzEditorOutline, moveQzEditorCursorToEnd, subscribeQzEditorOutline} from "./api/page-editors"
 export {codeFileLanguage, codeFileLanguages, resolveCodeFileLanguage} from "./code"
-export {getMarkdownShortcutBindings, markdownShortcutDefinitions} from "./commands/shared/shortcuts"
 export {
   normalizeSyntaxOptions,
   normalizeWikiPath,
@@ -13,4 +12,5 @@ export {
   wikiLinks,
   wikiTargetPath,
 } from "./markdown"
+export {getMarkdownShortcutBindings, markdownShortcutDefinitions} from "./shortcuts"
 export {showQzEditorSearchMatch} from "./visual"

@@ -8,8 +8,8 @@ import {
   moveQzEditorCursorToEnd,
   subscribeQzEditorOutline,
 } from "../../editor/api"
-import {caretRect} from "../../editor/commands/shared/caret-rect"
-import {scrollRectIntoView} from "../../editor/commands/shared/scroll-into-view"
+import {caretRect} from "../../editor/visual/navigation/caret-rect"
+import {scrollRectIntoView} from "../../editor/visual/navigation/scroll-into-view"
 import {applyDocumentChanges} from "../../packages/core/documents"
 
 const texts = [

@@ -1,6 +1,6 @@
 import {EditorState} from "@codemirror/state"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
-import {RawText, rawTextField} from "../markdown/raw-text"
+import {RawText, rawTextField} from "../syntax/raw-text"
 import {ChangeNotices} from "./change-notices"
 import {textDigest} from "./digest"
 import {PendingWork} from "./pending-work"

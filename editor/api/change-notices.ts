@@ -1,6 +1,6 @@
 import type {Transaction} from "@codemirror/state"
-import {type RawText, rawChanges, rawTextField} from "../markdown/raw-text"
-import type {ChangeCallback, ChangeNotice, ChangeSetCallback, EditorOptions} from "./options"
+import type {ChangeCallback, ChangeNotice, ChangeSetCallback, EditorOptions} from "../options"
+import {type RawText, rawChanges, rawTextField} from "../syntax/raw-text"
 import type {PendingWork} from "./pending-work"
 
 /** Longer texts are reported as a whole at most once in this many milliseconds. */

@@ -1,7 +1,7 @@
 import type {Extension} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 
-interface ComposingHost {
+interface ComposingContext {
   composing: boolean
   plainTextPastePending: boolean
   finishComposition(): void
@@ -11,24 +11,24 @@ const isPlainPaste = ({key, ctrlKey, metaKey, shiftKey, altKey}: KeyboardEvent) 
   (ctrlKey || metaKey) && shiftKey && !altKey && key.toLowerCase() === "v"
 
 /** Notes when an input method composes, and whether the last key asked to paste plain text. */
-export const composition = (host: ComposingHost): Extension => [
+export const composition = (editor: ComposingContext): Extension => [
   EditorView.domEventObservers({
     keydown(event) {
-      host.plainTextPastePending = isPlainPaste(event)
+      editor.plainTextPastePending = isPlainPaste(event)
     },
     keyup() {
-      host.plainTextPastePending = false
+      editor.plainTextPastePending = false
     },
     blur() {
-      host.plainTextPastePending = false
+      editor.plainTextPastePending = false
     },
   }),
   EditorView.domEventHandlers({
     compositionstart() {
-      host.composing = true
+      editor.composing = true
     },
     compositionend() {
-      host.finishComposition()
+      editor.finishComposition()
     },
   }),
 ]
@@ -40,10 +40,10 @@ const composedKey = 229
  * Keeps the keys of a running composition from the editor's own key handling. Inputs inside widgets look after theirs.
  * Answers the function that ends it.
  */
-export function guardComposedKeys(view: EditorView, host: {readonly composing: boolean}): () => void {
+export function guardComposedKeys(view: EditorView, editor: {readonly composing: boolean}): () => void {
   const guard = (event: KeyboardEvent) => {
     if ((event.target as Element).closest?.(".qz-cell-input,.qz-virtual-tail")) return
-    if (host.composing || view.composing || event.isComposing || event.keyCode === composedKey)
+    if (editor.composing || view.composing || event.isComposing || event.keyCode === composedKey)
       event.stopImmediatePropagation()
   }
   view.contentDOM.addEventListener("keydown", guard, true)

@@ -7,16 +7,21 @@ import {
   keymap,
   lineNumbers,
 } from "@codemirror/view"
-import {codeTokenHighlightStyles, fenceLanguages} from "../code"
 import {codeShortcutGuard, formatShortcutKeymap} from "../commands/format/keymap"
 import {listEditingKeymap} from "../commands/lists/keymap"
-import {draftFence} from "../commands/shared/draft-fence"
-import {isFrontMatterTyping} from "../commands/shared/front-matter-typing"
-import {mathEnabledFacet, visualModeFacet} from "../commands/shared/modes"
+import type {EditorContext} from "../context"
 import {isSyntaxEnabled, type SyntaxOptions} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
-import {markdownHighlighting, markdownLanguage, sourceHighlightStyle} from "../markdown/syntax-tree"
-import type {EditorHost} from "./host"
+import {
+  draftFence,
+  isFrontMatterTyping,
+  markdownHighlighting,
+  markdownLanguage,
+  mathEnabledFacet,
+  sourceHighlightStyle,
+  visualModeFacet,
+} from "../syntax"
+import {codeTokenHighlightStyles, fenceLanguages} from "../syntax/languages"
 
 const editorLabel = {en: "Markdown editor", zh: "Markdown 编辑器"}
 const tailLabel = {en: "Empty line at document end", zh: "文末空行"}
@@ -29,7 +34,7 @@ export class EditorConfiguration {
   private completionInstalled = false
 
   constructor(
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
     private readonly isTail: boolean,
   ) {}
 
@@ -42,11 +47,11 @@ export class EditorConfiguration {
   }
 
   private build(): Extension {
-    const {host} = this
-    const {syntaxOptions} = host
-    const readOnly = host.isReadOnly()
-    const isSource = host.mode === "source"
-    const isDark = isDarkDocumentTheme(host.theme, host.options.element)
+    const {editor} = this
+    const {syntaxOptions} = editor
+    const readOnly = editor.isReadOnly()
+    const isSource = editor.mode === "source"
+    const isDark = isDarkDocumentTheme(editor.theme, editor.options.element)
     return [
       EditorState.readOnly.of(readOnly),
       EditorView.editable.of(!readOnly),
@@ -55,7 +60,7 @@ export class EditorConfiguration {
       this.completion(readOnly),
       isSource
         ? [
-            host.preferences.sourceLineNumbers === false ? [] : lineNumbers(),
+            editor.preferences.sourceLineNumbers === false ? [] : lineNumbers(),
             highlightActiveLineGutter(),
             highlightActiveLine(),
           ]
@@ -72,7 +77,7 @@ export class EditorConfiguration {
 
   /** Once installed it stays, though without sources, since installing it anew costs its state. */
   private completion(readOnly: boolean): Extension {
-    const active = !readOnly && this.host.preferences.autocompletion !== false
+    const active = !readOnly && this.editor.preferences.autocompletion !== false
     this.completionInstalled ||= active
     if (!this.completionInstalled) return []
     return autocompletion({
@@ -84,17 +89,17 @@ export class EditorConfiguration {
   }
 
   private keymaps(syntaxOptions: SyntaxOptions): Extension {
-    const {host} = this
-    const {shortcutOverrides} = host
+    const {editor} = this
+    const {shortcutOverrides} = editor
     return [
       Prec.highest(
-        keymap.of(formatShortcutKeymap(shortcutOverrides, syntaxOptions, id => host.runCommand(id))),
+        keymap.of(formatShortcutKeymap(shortcutOverrides, syntaxOptions, id => editor.runCommand(id))),
       ),
       Prec.high(
         keymap.of(
           listEditingKeymap(
-            () => !host.composing,
-            () => host.mode === "visual",
+            () => !editor.composing,
+            () => editor.mode === "visual",
           ),
         ),
       ),
@@ -104,15 +109,15 @@ export class EditorConfiguration {
 
   private markdown(options: SyntaxOptions): Extension {
     // What is half typed in the visual mode is hidden from the parser, and must be read anew outside of it.
-    const state = this.host.view?.state
+    const state = this.editor.view?.state
     const hidesText = state && (draftFence(state) !== undefined || isFrontMatterTyping(state))
-    if (this.language?.options !== options || (hidesText && this.host.mode === "source"))
+    if (this.language?.options !== options || (hidesText && this.editor.mode === "source"))
       this.language = {options, extension: markdownLanguage(options, fenceLanguages)}
     return this.language.extension
   }
 
   private attributes(readOnly: boolean, isDark: boolean): Extension {
-    const {mode, preferences, theme} = this.host
+    const {mode, preferences, theme} = this.editor
     const language = preferences.locale === "en" ? "en" : "zh"
     const strikesTasks = preferences.completedTaskStrikethrough !== false
     const rootClass = this.isTail

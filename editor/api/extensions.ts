@@ -3,26 +3,24 @@ import {bracketMatching} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
 import {drawSelection, dropCursor, EditorView, keymap} from "@codemirror/view"
 import {pasteExtension} from "../commands/clipboard/paste"
-import {draftFenceField} from "../commands/shared/draft-fence"
-import {frontMatterAutoClose} from "../commands/shared/front-matter-closing"
-import {frontMatterTypingField} from "../commands/shared/front-matter-typing"
-import {hardBreakHistory, hardBreaksField} from "../commands/shared/hard-breaks"
+import {frontMatterAutoClose} from "../commands/front-matter-closing"
+import {ruleEditing} from "../commands/keys/rules"
 import {visualEditingExtension} from "../commands/visual-editing"
-import {lineSeparatorHistory, type RawText, rawTextField} from "../markdown/raw-text"
+import {draftFenceField, frontMatterTypingField, hardBreakHistory, hardBreaksField} from "../syntax"
+import {lineSeparatorHistory, type RawText, rawTextField} from "../syntax/raw-text"
 import {
   currentBlockHighlight,
   keepFocusInView,
-  ruleEditing,
   virtualTail,
   visualLineMoveOriginTracking,
   visualModeExtension,
 } from "../visual"
 import "../visual/styles/index.css"
-import type {EditorHost} from "./host"
+import type {EditorContext} from "../context"
 import type {EditorSnapshot} from "./snapshot"
 
 export interface ExtensionContext {
-  host: EditorHost
+  editor: EditorContext
   /** Whether this is the small editor in the empty line below the last block. */
   isTail: boolean
   /** The slot of everything that depends on mode, theme and preferences. */
@@ -33,7 +31,7 @@ export interface ExtensionContext {
 
 /** All extensions of an editor state. Among equals, the earlier one gets a key or an event first. */
 export function editorExtensions(
-  {host, isTail, configuration, listeners}: ExtensionContext,
+  {editor, isTail, configuration, listeners}: ExtensionContext,
   text: RawText,
   snapshot?: EditorSnapshot,
 ): Extension {
@@ -54,19 +52,19 @@ export function editorExtensions(
       ...historyKeymap,
       ...defaultKeymap,
     ]),
-    isTail ? [] : virtualTail(host),
+    isTail ? [] : virtualTail(editor),
     visualLineMoveOriginTracking,
-    ruleEditing(host),
-    visualEditingExtension(host),
-    keepFocusInView(host),
+    ruleEditing(editor),
+    visualEditingExtension(editor),
+    keepFocusInView(editor),
     drawSelection(),
     dropCursor(),
     EditorView.lineWrapping,
     bracketMatching(),
-    visualModeExtension(host),
-    currentBlockHighlight(host),
-    frontMatterAutoClose(host),
-    pasteExtension(host),
+    visualModeExtension(editor),
+    currentBlockHighlight(editor),
+    frontMatterAutoClose(editor),
+    pasteExtension(editor),
     listeners,
   ]
 }

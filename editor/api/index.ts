@@ -1,6 +1,6 @@
+export type {EditorContext} from "../context"
+export type * from "../options"
 export {createQzEditor, type DocumentBinding, QzEditor} from "./editor"
-export type {EditorHost} from "./host"
-export type * from "./options"
 export type {EditorOutlineNode} from "./outline"
 export {jumpToQzEditorOutline, moveQzEditorCursorToEnd, subscribeQzEditorOutline} from "./page-editors"
 export type {EditorSnapshot} from "./snapshot"

@@ -1,4 +1,4 @@
-import type {QzEditor} from "./editor"
+import type {EditorContext} from "../context"
 import type {EditorOutlineNode} from "./outline"
 
 export type OutlineListener = (outline: EditorOutlineNode) => void
@@ -6,8 +6,8 @@ export type OutlineListener = (outline: EditorOutlineNode) => void
 /** What all editors of a page share, so that the window can reach the one that the user sees. */
 export const editorRegistry = {
   outlineListeners: new Set<OutlineListener>(),
-  lastFocused: undefined as QzEditor | undefined,
-  byRoot: new WeakMap<Element, QzEditor>(),
+  lastFocused: undefined as EditorContext | undefined,
+  byRoot: new WeakMap<Element, EditorContext>(),
 }
 
 /** The value of `data-qz-editor` on a Markdown editor's root. */

@@ -1,5 +1,5 @@
 import type {EditorSelection, StateEffect} from "@codemirror/state"
-import type {RawText} from "../markdown/raw-text"
+import type {RawText} from "../syntax/raw-text"
 
 const engine = "qz-cmeditor"
 const format = 1

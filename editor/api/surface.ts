@@ -3,11 +3,7 @@ import {EditorState, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import {fixUndoSelection} from "../commands/filters/undo-selection"
 import {createFormatCommand} from "../commands/format"
-import {draftMaskedDocument} from "../commands/shared/draft-fence"
-import {frontMatterMaskedDocument} from "../commands/shared/front-matter-typing"
-import {randomId} from "../commands/shared/random-id"
-import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../commands/shared/shortcuts"
-import {refreshVisualEffect} from "../commands/shared/visual-effects"
+import type {EditorContext, NestedEditor, SourceRange} from "../context"
 import {
   isCommandEnabled,
   type MarkdownBlock,
@@ -16,14 +12,15 @@ import {
   type SyntaxOptions,
 } from "../markdown"
 import {MarkdownBlockIndex, type MarkdownIndex} from "../markdown/block-index"
-import {RawText} from "../markdown/raw-text"
-import {codeContextAt} from "../markdown/syntax-tree"
+import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "../options"
+import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../shortcuts"
+import {codeContextAt, draftMaskedDocument, frontMatterMaskedDocument, refreshVisualEffect} from "../syntax"
+import {RawText} from "../syntax/raw-text"
 import {composition} from "./composition"
 import {EditorConfiguration} from "./configuration"
 import {editorExtensions} from "./extensions"
-import type {EditorHost, NestedEditor, SourceRange} from "./host"
 import {showIndexFailure} from "./index-failure"
-import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "./options"
+import {randomId} from "./random-id"
 import type {EditorSnapshot} from "./snapshot"
 import {holdInPlace, isCaretVisible} from "./visibility"
 
@@ -41,7 +38,7 @@ export interface NestedRole {
  * A view that shows Markdown text and can be switched between modes, themes and preferences at any time. What is
  * asked for while an input method composes waits until it has finished.
  */
-export abstract class EditorSurface implements EditorHost {
+export abstract class EditorSurface implements EditorContext {
   readonly view: EditorView
   parser: MarkdownParser
   syntaxOptions: SyntaxOptions
@@ -99,7 +96,7 @@ export abstract class EditorSurface implements EditorHost {
   protected abstract onIndexed(): void
   /** Hands waiting change notices over. */
   protected abstract deliverChanges(): void
-  protected abstract findNested(root: Element): EditorHost | undefined
+  protected abstract findNested(root: Element): EditorContext | undefined
   protected abstract createNested(options: EditorOptions, role: NestedRole): NestedEditor
 
   get blockFolding() {
@@ -129,7 +126,7 @@ export abstract class EditorSurface implements EditorHost {
       selection: snapshot?.state.selection,
       extensions: editorExtensions(
         {
-          host: this,
+          editor: this,
           isTail: this.role.tailEditor ?? false,
           configuration: this.configuration.extension,
           listeners: [EditorView.updateListener.of(update => this.onUpdate(update)), composition(this)],

@@ -1,15 +1,6 @@
 import {describe, expect, it} from "vitest"
-import {
-  codeFileIcon,
-  codeFileLanguage,
-  codeFileLanguages,
-  fenceLanguageNames,
-  fenceLanguages,
-  imageTypeForPath,
-  languageIcon,
-  normalizeLanguageAlias,
-  resolveCodeFileLanguage,
-} from "."
+import {fenceLanguageNames, fenceLanguages, languageIcon, normalizeLanguageAlias} from "../syntax/languages"
+import {codeFileIcon, codeFileLanguage, codeFileLanguages, imageTypeForPath, resolveCodeFileLanguage} from "."
 
 describe("the language of a file", () => {
   it.each([

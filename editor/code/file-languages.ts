@@ -1,7 +1,13 @@
 import type {LanguageDescription} from "@codemirror/language"
 import {isMarkdownFile} from "../../packages/core"
-import {codeFileIcon, fileNameOf, hasLanguageIcon, isMakefile, languageIcon, logIcon, textIcon} from "./icons"
-import {diagramLanguages, fenceLanguageAlias, fenceLanguageNames, fenceLanguages} from "./languages"
+import {hasLanguageIcon, languageIcon, logIcon, textIcon} from "../syntax/languages/icons"
+import {
+  diagramLanguages,
+  fenceLanguageAlias,
+  fenceLanguageNames,
+  fenceLanguages,
+} from "../syntax/languages/languages"
+import {codeFileIcon, fileNameOf, isMakefile} from "./file-icons"
 
 export interface CodeFileLanguage {
   /** Empty for plain text. */

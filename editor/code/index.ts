@@ -1,4 +1,6 @@
 export {type ImageType, imageTypeForPath} from "../../packages/core"
+export {normalizeLanguageId} from "../syntax/languages"
+export {codeFileIcon} from "./file-icons"
 export {
   type CodeFileLanguage,
   codeFileDescriptions,
@@ -6,6 +8,3 @@ export {
   codeFileLanguages,
   resolveCodeFileLanguage,
 } from "./file-languages"
-export {codeHighlightStyles, codeTokenHighlightStyles} from "./highlight"
-export {codeFileIcon, hasLanguageIcon, languageIcon, normalizeLanguageId} from "./icons"
-export {fenceLanguageAlias, fenceLanguageNames, fenceLanguages, normalizeLanguageAlias} from "./languages"

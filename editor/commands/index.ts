@@ -1,4 +1,4 @@
-export {lineContentStart} from "./caret/content-start"
+export {lineContentStart} from "../syntax"
 export {type ClipboardHtmlResult, clipboardHtmlToMarkdown} from "./clipboard/convert"
 export {copyMarkdownSource, mathFencesToDollars, writeMarkdownClipboard} from "./clipboard/copy"
 export {extractHtmlFragment} from "./clipboard/fragment"

@@ -3,16 +3,22 @@ import {ensureSyntaxTree} from "@codemirror/language"
 import {EditorSelection, EditorState, type Extension} from "@codemirror/state"
 import {expect} from "vitest"
 import {normalizeSyntaxOptions} from "../markdown"
-import {markdownLanguage} from "../markdown/syntax-tree"
-import type {EditingHost} from "./host"
-import {draftFenceField, hardBreakHistory, hardBreaksField, mathEnabledFacet, visualModeFacet} from "./shared"
+import {
+  draftFenceField,
+  hardBreakHistory,
+  hardBreaksField,
+  markdownLanguage,
+  mathEnabledFacet,
+  visualModeFacet,
+} from "../syntax"
+import type {EditingContext} from "./context"
 import type {EditCommand} from "./target"
 
 const syntaxOptions = normalizeSyntaxOptions()
 const language = markdownLanguage(syntaxOptions)
 
 /** An editor in the visual mode, as far as the editing keys ask. */
-export const visualHost: EditingHost = {
+export const visualEditor: EditingContext = {
   mode: "visual",
   sourceRange: null,
   composing: false,

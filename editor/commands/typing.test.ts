@@ -1,7 +1,7 @@
 import type {CDPSession, Page} from "playwright-core"
 import {afterAll, beforeAll, describe, expect, it} from "vitest"
 import {openPage} from "../../testing/browser"
-import {markdownShortcutDefinitions} from "./shared/shortcuts"
+import {markdownShortcutDefinitions} from "../shortcuts"
 
 let page: Page
 let input: CDPSession

@@ -1,5 +1,6 @@
 import {EditorView} from "@codemirror/view"
-import type {EditorHost} from "../api/host"
+import type {EditorContext} from "../context"
+import {draftFence} from "../syntax"
 import {writeMarkdownClipboard} from "./clipboard/copy"
 import {autoCloseFencesPlugin} from "./fences/auto-close"
 import {autoCloseFence} from "./fences/closing"
@@ -7,28 +8,27 @@ import {inputFilters} from "./filters"
 import {finishFenceComposition} from "./filters/empty-fence"
 import {followUpChanges} from "./follow-up"
 import {visualKeymap} from "./keys/visual-keymap"
-import {draftFence} from "./shared"
 
 /** Leaving the editor ends the typing of a fence. */
-function closeDraftFence(host: EditorHost, view: EditorView) {
+function closeDraftFence(editor: EditorContext, view: EditorView) {
   const draft = draftFence(view.state)
-  if (draft && host.mode === "visual" && !host.sourceRange && !host.composing)
+  if (draft && editor.mode === "visual" && !editor.sourceRange && !editor.composing)
     autoCloseFence(view, draft.from, true)
 }
 
 /**
  * Makes typing in the visual mode behave as in a word processor while the text stays Markdown.
- * Installed in every mode: its rules read the host's mode at every key.
+ * Installed in every mode: its rules read the editor's mode at every key.
  */
-export const visualEditingExtension = (host: EditorHost) => [
+export const visualEditingExtension = (editor: EditorContext) => [
   followUpChanges,
-  inputFilters(host),
-  autoCloseFencesPlugin(host),
+  inputFilters(editor),
+  autoCloseFencesPlugin(editor),
   EditorView.domEventHandlers({
-    blur: (_event, view) => closeDraftFence(host, view),
+    blur: (_event, view) => closeDraftFence(editor, view),
     compositionend: finishFenceComposition,
-    copy: (event, view) => host.mode === "visual" && writeMarkdownClipboard(event, view),
-    cut: (event, view) => host.mode === "visual" && writeMarkdownClipboard(event, view, true),
+    copy: (event, view) => editor.mode === "visual" && writeMarkdownClipboard(event, view),
+    cut: (event, view) => editor.mode === "visual" && writeMarkdownClipboard(event, view, true),
   }),
-  visualKeymap(host),
+  visualKeymap(editor),
 ]

@@ -1,4 +1,4 @@
-import type {Token} from "./tokenizer"
+import type {Token} from "./tokens"
 
 /** A top-level block of a text. */
 export interface MarkdownBlock {

@@ -4,7 +4,7 @@ import {describe, expect, it} from "vitest"
 import {MarkdownParser} from "./parser"
 import {standardBlockRule} from "./rules/built-in"
 import {normalizeSyntaxOptions} from "./syntax-options"
-import type {Tokenizer} from "./tokenizer"
+import type {Tokenizer} from "./tokens"
 
 interface Difference {
   /** Gives the tokenizer its standard behaviour back. */

@@ -1,5 +1,5 @@
 import type {MarkdownBlock} from "./blocks"
-import type {MarkdownEnvironment} from "./tokenizer"
+import type {MarkdownEnvironment} from "./tokens"
 
 export interface FootnoteDefinition {
   label: string

@@ -19,7 +19,7 @@ export {isHashOnlyLine} from "./rules/heading"
 export {isSafeAttribute, sanitizeHtml} from "./sanitize"
 export * from "./syntax-options"
 export {renderTocHtml, type TocEntry} from "./toc"
-export type {LinkReference, MarkdownEnvironment, Token, Tokenizer} from "./tokenizer"
+export type {LinkReference, MarkdownEnvironment, Token, Tokenizer} from "./tokens"
 export {
   isEscapedAt,
   isWikiLinkStart,

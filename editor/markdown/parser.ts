@@ -2,7 +2,7 @@ import {MarkdownReader} from "./reader"
 import {installRenderers} from "./rendering"
 import {isSafeAttribute, sanitizeHtml} from "./sanitize"
 import type {SyntaxOptions} from "./syntax-options"
-import type {LinkReference} from "./tokenizer"
+import type {LinkReference} from "./tokens"
 
 /** Renders Markdown to safe HTML under a set of syntax options. Other options need another instance. */
 export class MarkdownParser extends MarkdownReader {

@@ -1,13 +1,8 @@
 import {type MarkdownBlock, topLevelBlocks} from "./blocks"
 import {type FootnoteDefinition, footnoteDefinitions} from "./footnotes"
 import {isSyntaxEnabled, normalizeSyntaxOptions, type SyntaxOptions} from "./syntax-options"
-import {
-  createTokenizer,
-  type LinkReference,
-  type MarkdownEnvironment,
-  type Token,
-  type Tokenizer,
-} from "./tokenizer"
+import {createTokenizer} from "./tokenizer"
+import type {LinkReference, MarkdownEnvironment, Token, Tokenizer} from "./tokens"
 
 interface ParsedText {
   text: string

@@ -5,7 +5,7 @@ import {headingSlug} from "./heading-slug"
 import {renderMathBlock, typesetMath} from "./math/render"
 import {isGenerated} from "./rules/html-token"
 import {isInlineHtmlTagAllowed, isSyntaxEnabled, type SyntaxOptions} from "./syntax-options"
-import type {Token, Tokenizer} from "./tokenizer"
+import type {Token, Tokenizer} from "./tokens"
 import type {WikiLink} from "./wiki/link"
 import {wikiHref} from "./wiki/target"
 

@@ -1,7 +1,7 @@
 import {fenceLanguage} from "../markdown/blocks"
 import {renderMathBlock} from "../markdown/math/render"
 import {isMathLanguage} from "../markdown/syntax-options"
-import type {Token, Tokenizer} from "../markdown/tokenizer"
+import type {Token, Tokenizer} from "../markdown/tokens"
 
 /** One transparent pixel. */
 const placeholder =

@@ -1,14 +1,19 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import {Decoration, type DecorationSet, type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
-import type {EditorHost} from "../api/host"
-import {quotePrefix, topLevelBlock} from "../commands/shared"
+import type {EditorContext} from "../context"
 import {
+  bareListMarkerLine,
+  blankRunAt,
   blockWithHardBreakTail,
+  isList,
   listContinuationLine,
+  listSegmentAt,
   quotedListContinuationLine,
-} from "../markdown/syntax-tree"
-import {bareListMarkerLine, blankRunAt, isList, listSegmentAt, type TextRange} from "./structure"
+  quotePrefix,
+  type TextRange,
+  topLevelBlock,
+} from "../syntax"
 
 /** The block around a position, as the user sees it: one paragraph of a quote, one part of a split list. */
 export function currentBlockRange(state: EditorState, position = state.selection.main.head): TextRange {
@@ -29,7 +34,7 @@ export function currentBlockRange(state: EditorState, position = state.selection
     : (tailed?.node ?? topLevelBlock(topNode.resolve(at, side), true))
   if (!block.parent || block.name === "Blockquote") return whole
   const end = continued ? Math.max(block.to, line.to) : tailed?.to
-  const segment = isList(block.name) && listSegmentAt(state, block, at, end)
+  const segment = isList(block) && listSegmentAt(state, block, at, end)
   return segment || {from: block.from, to: end ?? block.to}
 }
 
@@ -45,14 +50,14 @@ class CurrentBlock implements PluginValue {
 
   constructor(
     private readonly view: EditorView,
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
   ) {
     this.update()
   }
 
   update() {
-    const {highlightCurrentBlock, focusMode} = this.host.preferences
-    const active = this.host.mode === "visual" && Boolean(highlightCurrentBlock || focusMode)
+    const {highlightCurrentBlock, focusMode} = this.editor.preferences
+    const active = this.editor.mode === "visual" && Boolean(highlightCurrentBlock || focusMode)
     if (!active && !this.active) return
     this.active = active
     const classAt = this.classifier()
@@ -67,8 +72,8 @@ class CurrentBlock implements PluginValue {
 
   /** The class of what stands at a position; the line below the last block counts only while it has the focus. */
   private classifier() {
-    const {view, host, active} = this
-    const {highlightCurrentBlock, focusMode} = host.preferences
+    const {view, editor, active} = this
+    const {highlightCurrentBlock, focusMode} = editor.preferences
     const {state} = view
     const tailHasFocus = view.root.activeElement?.closest(".qz-virtual-tail") != null
     const block = currentBlockRange(state)
@@ -108,5 +113,5 @@ class CurrentBlock implements PluginValue {
   }
 }
 
-export const currentBlockHighlight = (host: EditorHost) =>
-  ViewPlugin.define(view => new CurrentBlock(view, host), {decorations: plugin => plugin.decorations})
+export const currentBlockHighlight = (editor: EditorContext) =>
+  ViewPlugin.define(view => new CurrentBlock(view, editor), {decorations: plugin => plugin.decorations})

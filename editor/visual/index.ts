@@ -9,19 +9,13 @@ export {enterBlockWidget} from "./navigation/enter-widget"
 export {keptLineStep} from "./navigation/kept-line"
 export {topBlockAt} from "./navigation/top-block"
 export {bindBlockWidgetKeys} from "./navigation/widget-keys"
-export {isPendingRuleLine, pendingRuleField, setPendingRule} from "./rules/pending-rule"
-export {deleteRuleBackward, ruleAtSelection, ruleEditing} from "./rules/rule-keys"
 export {type SearchMatch, searchMatchField, showQzEditorSearchMatch} from "./search-match"
-export * from "./structure"
 export {
   clearDropCursor,
-  endSeparator,
-  endsNatively,
   focusVirtualTail,
   type TailFiles,
   type TailHit,
   tailHitTest,
-  trailingGapPosition,
   virtualTail,
 } from "./tail"
 export {

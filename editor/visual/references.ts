@@ -1,5 +1,5 @@
-import type {Reference} from "../api/options"
 import {wikiHref} from "../markdown"
+import type {Reference} from "../options"
 
 /** The address under which a reference is opened. */
 export const referenceHref = ({syntax, target}: Reference) => (syntax === "wiki" ? wikiHref(target) : target)

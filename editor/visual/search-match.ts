@@ -1,6 +1,6 @@
 import {StateEffect, StateField} from "@codemirror/state"
 import {Decoration, EditorView} from "@codemirror/view"
-import {refreshVisualEffect} from "../commands/shared"
+import {refreshVisualEffect} from "../syntax"
 
 export interface SearchMatch {
   from: number

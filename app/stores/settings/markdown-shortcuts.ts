@@ -1,9 +1,6 @@
 import {defineStore} from "pinia"
 import {computed, ref} from "vue"
-import {
-  getMarkdownShortcutBindings,
-  markdownShortcutDefinitions,
-} from "../../../editor/commands/shared/shortcuts"
+import {getMarkdownShortcutBindings, markdownShortcutDefinitions} from "../../../editor/shortcuts"
 import type {JsonStateFile} from "../files"
 import {WorkspaceResult} from "../results"
 

@@ -1,6 +1,6 @@
 import {markdownLanguage} from "@codemirror/lang-markdown"
 import {convertHtmlToMarkdown} from "../../markdown/html-to-markdown"
-import {isList} from "../tree"
+import {isList} from "../../syntax"
 import {extractHtmlFragment, inertHtml, parseInert} from "./fragment"
 import type {PastedFormatting} from "./insert"
 import {plainTextOfSimpleHtml} from "./plain-html"

@@ -3,11 +3,17 @@ import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {isMathLanguage} from "../../markdown"
-import {codeBodyDocument, codeContextAt} from "../../markdown/syntax-tree"
+import {
+  closingFence,
+  codeBodyDocument,
+  codeContextAt,
+  isMathBlock,
+  isRawBlock,
+  nodeAt,
+  outward,
+  readItemLine,
+} from "../../syntax"
 import {listItemAt} from "../lists/items"
-import {readItemLine} from "../lists/marker"
-import {closingFence, isMathBlock} from "../shared"
-import {isRawBlock, nodeAt, outward} from "../tree"
 
 /** The text of a range with "$$" for the fences of formulas that are written as code, as other programs expect. */
 export function mathFencesToDollars(state: EditorState, from: number, to: number): string {

@@ -1,6 +1,6 @@
 import {markdownLanguage} from "@codemirror/lang-markdown"
 import type {EditorState} from "@codemirror/state"
-import {nodeAt, outward} from "../tree"
+import {nodeAt, outward} from "../../syntax"
 
 /** The kinds of emphasis that enclose the whole selection. */
 function enclosingEmphasis(state: EditorState): Set<string> {

@@ -1,8 +1,8 @@
 // Fitting pasted blocks into the quote or list where they land.
 import {markdownLanguage} from "@codemirror/lang-markdown"
 import type {EditorState} from "@codemirror/state"
+import {containerPrefixLength} from "../../syntax"
 import {continuationPrefix} from "../lists/items"
-import {containerPrefixLength} from "../shared"
 
 export interface FittedText {
   text: string

@@ -1,7 +1,7 @@
 // Pasting a list into a list: it goes on there, instead of starting another one inside an item.
 import type {ChangeSpec, EditorState} from "@codemirror/state"
+import {type ItemLine, readItemLine, readMarkerGroup} from "../../syntax"
 import {listItemAt} from "../lists/items"
-import {type ItemLine, readItemLine, readMarkerGroup} from "../lists/marker"
 import {ListChanges} from "../lists/numbering"
 
 const isNumber = (marker: string) => /^\d/.test(marker)

@@ -1,13 +1,13 @@
 import {EditorView} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
-import {codeContextAt} from "../../markdown/syntax-tree"
+import type {EditorContext} from "../../context"
+import {codeContextAt} from "../../syntax"
 import {clipboardHtmlToMarkdown} from "./convert"
 import {extractHtmlFragment} from "./fragment"
 import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImages} from "./images"
 import {pasteMarkdownText, pasteSource} from "./insert"
 import {pasteTargets} from "./paste-target"
 
-export type PasteHost = Pick<EditorHost, "mode" | "isReadOnly" | "plainTextPastePending" | "options">
+export type PasteContext = Pick<EditorContext, "mode" | "isReadOnly" | "plainTextPastePending" | "options">
 
 const withLineFeeds = (text: string) => text.replace(/\r\n?/g, "\n")
 
@@ -40,14 +40,14 @@ function pasteItems(view: EditorView, text: string): boolean {
 }
 
 async function pasteWithImages(
-  host: PasteHost,
+  editor: PasteContext,
   view: EditorView,
   storeImages: StoreClipboardImages,
   plain: string,
   files: readonly File[],
 ) {
   const target = view.plugin(pasteTargets)?.capture()
-  const store = host.options.onInsertImage
+  const store = editor.options.onInsertImage
   if (!target || !store) return
   try {
     const html = await storeImages(store, target.isValid, files)
@@ -61,10 +61,10 @@ async function pasteWithImages(
   }
 }
 
-function handlePaste(host: PasteHost, {clipboardData}: ClipboardEvent, view: EditorView): boolean {
-  const wantsPlainText = host.plainTextPastePending
-  host.plainTextPastePending = false
-  if (!clipboardData || host.isReadOnly() || host.mode === "source") return false
+function handlePaste(editor: PasteContext, {clipboardData}: ClipboardEvent, view: EditorView): boolean {
+  const wantsPlainText = editor.plainTextPastePending
+  editor.plainTextPastePending = false
+  if (!clipboardData || editor.isReadOnly() || editor.mode === "source") return false
   const plain = clipboardData.getData("text/plain")
   if (codeContextAt(view.state)) return pasteCode(view, plain)
   if (wantsPlainText) return false
@@ -72,14 +72,14 @@ function handlePaste(host: PasteHost, {clipboardData}: ClipboardEvent, view: Edi
   if (!html) return pasteItems(view, plain)
   const storeImages = prepareClipboardImages(extractHtmlFragment(html))
   if (!storeImages) return pasteHtml(view, html, plain)
-  if (!host.options.onInsertImage) return pasteHtml(view, withoutTransientImages(html), plain)
+  if (!editor.options.onInsertImage) return pasteHtml(view, withoutTransientImages(html), plain)
   const files = [...clipboardData.files].filter(({type}) => type.startsWith("image/"))
-  void pasteWithImages(host, view, storeImages, plain, files)
+  void pasteWithImages(editor, view, storeImages, plain, files)
   return true
 }
 
 /** Turns pasted rich text into Markdown that fits its place. */
-export const pasteExtension = (host: PasteHost) => [
+export const pasteExtension = (editor: PasteContext) => [
   pasteTargets,
-  EditorView.domEventHandlers({paste: (event, view) => handlePaste(host, event, view)}),
+  EditorView.domEventHandlers({paste: (event, view) => handlePaste(editor, event, view)}),
 ]

@@ -1,9 +1,16 @@
 import type {EditorState, Line} from "@codemirror/state"
-import {codeContextAt, isHardBreakTailLine} from "../../markdown/syntax-tree"
+import {
+  codeContextAt,
+  isBlankQuoteLine,
+  isHardBreakTailLine,
+  isListItem,
+  listContinuationIndent,
+  nodeAt,
+  outward,
+  quotePrefix,
+} from "../../syntax"
 import {bareQuotedContinuationLine} from "../lists/items"
-import {isBlankQuoteLine, listContinuationIndent, quotePrefix} from "../shared"
 import {type CommandTarget, editableCaret} from "../target"
-import {isListItem, nodeAt, outward} from "../tree"
 import {deleteText} from "./delete"
 import {isAfterQuoteMarker} from "./join-blocks"
 

@@ -1,5 +1,4 @@
-import {codeContextAt} from "../../markdown/syntax-tree"
-import {closingFence} from "../shared"
+import {closingFence, codeContextAt} from "../../syntax"
 import {type CommandTarget, editableCaret} from "../target"
 import {deleteText} from "./delete"
 

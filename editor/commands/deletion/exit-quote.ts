@@ -1,10 +1,19 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {ChangeSpec, EditorState, Line} from "@codemirror/state"
-import {type BlankRun, blankRunAt} from "../../visual/structure"
+import {
+  type BlankRun,
+  blankRunAt,
+  isBlankQuoteLine,
+  isList,
+  isListItem,
+  isRawBlock,
+  nodeAt,
+  outward,
+  quotePrefix,
+  topNode,
+} from "../../syntax"
 import {bareQuotedContinuationLine} from "../lists/items"
-import {isBlankQuoteLine, quotePrefix} from "../shared"
 import {type CommandTarget, editableCaret} from "../target"
-import {isList, isListItem, isRawBlock, nodeAt, outward, topNode} from "../tree"
 
 const quoteDepth = (prefix: string) => prefix.split(">").length - 1
 

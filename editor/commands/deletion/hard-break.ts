@@ -1,9 +1,14 @@
-import {codeContextAt, isHardBreakTailLine} from "../../markdown/syntax-tree"
-import {lineContentStart} from "../caret/content-start"
+import {
+  codeContextAt,
+  enclosing,
+  hardBreakPattern,
+  isBlankQuoteLine,
+  isHardBreakTailLine,
+  lineContentStart,
+  listContinuationIndent,
+} from "../../syntax"
 import {listItemAt} from "../lists/items"
-import {hardBreakPattern, isBlankQuoteLine, listContinuationIndent} from "../shared"
 import {type CommandTarget, editableCaret} from "../target"
-import {enclosing} from "../tree"
 import {type Direction, deleteText} from "./delete"
 
 /** Length of the mark that breaks a line: only the last two of several blanks count. */

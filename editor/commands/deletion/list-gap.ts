@@ -1,7 +1,6 @@
 import type {SyntaxNode} from "@lezer/common"
-import {listGapBetween} from "../../visual/structure"
+import {listGapBetween, quotePrefix} from "../../syntax"
 import {adjacentListItem, listContentEnd, parentItem} from "../lists/items"
-import {quotePrefix} from "../shared"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
 

@@ -1,17 +1,22 @@
 import type {Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {indentListItems} from "../lists/indent"
-import {adjacentListItem, bareQuotedContinuationLine, listContentEnd, parentItem} from "../lists/items"
-import {type ItemLine, readItemLine} from "../lists/marker"
 import {
+  enclosing,
+  type ItemLine,
   isBlankQuoteLine,
+  isList,
+  isListItem,
   lastContentChild,
   listContinuationIndent,
+  nodeAt,
+  outward,
   quotePrefix,
+  readItemLine,
   sameQuotePrefix,
-} from "../shared"
+} from "../../syntax"
+import {indentListItems} from "../lists/indent"
+import {adjacentListItem, bareQuotedContinuationLine, listContentEnd, parentItem} from "../lists/items"
 import {type CommandTarget, editableCaret} from "../target"
-import {enclosing, isList, isListItem, nodeAt, outward} from "../tree"
 import {deleteText} from "./delete"
 import {shrinkListGapAtCaret} from "./list-gap"
 

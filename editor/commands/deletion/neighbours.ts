@@ -1,8 +1,7 @@
 // Which block a block would be joined with.
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {lastContentChild} from "../shared"
-import {isList, isListItem, outward} from "../tree"
+import {isList, isListItem, lastContentChild, outward} from "../../syntax"
 import type {Direction} from "./delete"
 
 /** A paragraph, a task's text or a heading. */

@@ -1,10 +1,23 @@
 // Backspace and Delete on the blank lines between blocks, in and out of quotes.
 import type {EditorState, Line} from "@codemirror/state"
-import {codeContextAt} from "../../markdown/syntax-tree"
-import {type BlankRun, blankRunAt} from "../../visual/structure"
-import {adjacentSibling, isBlankQuoteLine, quotePrefix, sameQuotePrefix, topLevelBlock} from "../shared"
+import {
+  adjacentSibling,
+  type BlankRun,
+  blankRunAt,
+  closestBlockquote,
+  codeContextAt,
+  enclosing,
+  isBlankQuoteLine,
+  isListItem,
+  isRawBlock,
+  nodeAt,
+  outward,
+  quotePrefix,
+  sameQuotePrefix,
+  topLevelBlock,
+  topNode,
+} from "../../syntax"
 import {type CommandTarget, editableCaret, firstOf} from "../target"
-import {closestBlockquote, enclosing, isListItem, isRawBlock, nodeAt, outward, topNode} from "../tree"
 import {type Direction, deleteText} from "./delete"
 
 interface LineEnd {

@@ -3,8 +3,8 @@ import {syntaxTree, syntaxTreeAvailable} from "@codemirror/language"
 import type {Text} from "@codemirror/state"
 import {type EditorView, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import type {EditingHost} from "../host"
-import {outward} from "../tree"
+import {outward} from "../../syntax"
+import type {EditingContext} from "../context"
 import {unclosedFenceInsertion} from "./closing"
 
 /** The fenced blocks that touch what the view shows. */
@@ -23,7 +23,7 @@ function visibleFences({state, visibleRanges}: EditorView): SyntaxNode[] {
 }
 
 /** Closes the fences that are left open in the visible part of the document. */
-export const autoCloseFencesPlugin = (host: EditingHost) =>
+export const autoCloseFencesPlugin = (editor: EditingContext) =>
   ViewPlugin.fromClass(
     class {
       private scheduled = false
@@ -66,7 +66,7 @@ export const autoCloseFencesPlugin = (host: EditingHost) =>
       private closeFences() {
         const {view} = this
         const {state} = view
-        if (host.mode !== "visual" || host.isReadOnly() || host.composing || view.composing) return
+        if (editor.mode !== "visual" || editor.isReadOnly() || editor.composing || view.composing) return
         if (state.doc === this.undone || !syntaxTreeAvailable(state)) return
         const known = this.closed?.doc === state.doc ? this.closed.starts : new Set<number>()
         const fences = visibleFences(view).filter(fence => !known.has(fence.from))

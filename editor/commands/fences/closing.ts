@@ -2,17 +2,17 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {continuedPrefix} from "../lists/marker"
 import {
   clearDraftFence,
   closingFence,
+  continuedPrefix,
   draftFence,
+  enclosing,
   isMathBlock,
   isOneLineFence,
   matchFenceOpener,
-} from "../shared"
+} from "../../syntax"
 import {type CommandTarget, isLocked} from "../target"
-import {enclosing} from "../tree"
 
 export interface FenceClosing {
   from: number

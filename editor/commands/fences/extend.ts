@@ -1,6 +1,5 @@
 import type {ChangeSpec, EditorState, Line, Transaction, TransactionSpec} from "@codemirror/state"
-import {type CodeContext, codeContextAt} from "../../markdown/syntax-tree"
-import {closingFence} from "../shared"
+import {type CodeContext, closingFence, codeContextAt} from "../../syntax"
 
 interface Block {
   code: CodeContext

@@ -1,7 +1,6 @@
 import {describe, expect, it} from "vitest"
-import {codeContextAt} from "../../markdown/syntax-tree"
+import {codeContextAt, enclosing} from "../../syntax"
 import {check, markedText, parsed, stateOf} from "../testing"
-import {enclosing} from "../tree"
 import {autoCloseFence, unclosedFenceInsertion} from "./closing"
 import {extendFencesOnEdit} from "./extend"
 import {codeBlockEnter} from "./run-in-code"

@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
-import {normalizeLanguageAlias} from "../../code"
-import {type CodeContext, codeBodyDocument} from "../../markdown/syntax-tree"
+import {type CodeContext, codeBodyDocument} from "../../syntax"
+import {normalizeLanguageAlias} from "../../syntax/languages"
 import {fenceFor} from "./source"
 
 /** The change that gives a block of code or math another language; nothing when it can't have that one. */

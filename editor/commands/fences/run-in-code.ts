@@ -7,8 +7,8 @@ import {
   type StateCommand,
   Transaction,
 } from "@codemirror/state"
-import {fenceLanguageAlias, fenceLanguages} from "../../code"
-import {type CodeContext, codeBodyDocument} from "../../markdown/syntax-tree"
+import {type CodeContext, codeBodyDocument} from "../../syntax"
+import {fenceLanguageAlias, fenceLanguages} from "../../syntax/languages"
 import type {CommandTarget} from "../target"
 
 /** Above this length of code, Enter works on the whole document instead of a copy of the code. */

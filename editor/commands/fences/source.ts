@@ -1,7 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import {isMathLanguage} from "../../markdown"
-import {type CodeContext, codeBodyDocument} from "../../markdown/syntax-tree"
-import {closingFence} from "../shared"
+import {type CodeContext, closingFence, codeBodyDocument} from "../../syntax"
 
 /** A fence that no run of backticks in a text can close. */
 export const fenceFor = (text: string) =>

@@ -1,15 +1,14 @@
 import {EditorState, type EditorState as State, Transaction} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import {codeContextAt} from "../../markdown/syntax-tree"
-import {isEmptyClosedFence} from "../caret/clamp"
-import type {EditingHost} from "../host"
+import {codeContextAt, isEmptyClosedFence} from "../../syntax"
+import type {EditingContext} from "../context"
 import {compositionStartField, setCompositionStart} from "./composition-start"
 
 /** Puts text typed into an empty block of code on a line of its own, above the closing fence. */
-export const emptyFenceTypingFilter = (host: EditingHost) =>
+export const emptyFenceTypingFilter = (editor: EditingContext) =>
   EditorState.transactionFilter.of(transaction => {
     const {startState, changes} = transaction
-    if (host.mode !== "visual" || host.sourceRange) return transaction
+    if (editor.mode !== "visual" || editor.sourceRange) return transaction
     if (!transaction.docChanged || !transaction.isUserEvent("input")) return transaction
     const code = codeContextAt(startState)
     if (!isEmptyClosedFence(startState, code)) return transaction
@@ -24,7 +23,7 @@ export const emptyFenceTypingFilter = (host: EditingHost) =>
         changes: {from: end, insert: `\n${code.prefix}`},
         selection: transaction.newSelection,
         sequential: true,
-        effects: host.composing ? setCompositionStart.of(code.from) : [],
+        effects: editor.composing ? setCompositionStart.of(code.from) : [],
       },
     ]
   })

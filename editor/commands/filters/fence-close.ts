@@ -1,14 +1,14 @@
 import {isolateHistory} from "@codemirror/commands"
 import {EditorState, Transaction} from "@codemirror/state"
+import {clearDraftFence, draftFence} from "../../syntax"
+import type {EditingContext} from "../context"
 import {fenceAutoCloseInsertion} from "../fences/closing"
-import type {EditingHost} from "../host"
-import {clearDraftFence, draftFence} from "../shared"
 
 /** Closes the fence that is being typed when the caret leaves its line. */
-export const fenceCloseOnLeaveFilter = (host: EditingHost) =>
+export const fenceCloseOnLeaveFilter = (editor: EditingContext) =>
   EditorState.transactionFilter.of(transaction => {
     const {selection, startState} = transaction
-    if (host.mode !== "visual" || host.sourceRange || host.composing || startState.readOnly)
+    if (editor.mode !== "visual" || editor.sourceRange || editor.composing || startState.readOnly)
       return transaction
     const draft = !transaction.docChanged && selection ? draftFence(startState) : undefined
     if (!draft || !selection) return transaction

@@ -1,9 +1,9 @@
 import {EditorState} from "@codemirror/state"
+import type {EditingContext} from "../context"
 import {extendFencesOnEdit} from "../fences/extend"
-import type {EditingHost} from "../host"
 
 /** Keeps a line typed or pasted into a block of code from closing the block. */
-export const fenceExtensionFilter = (host: EditingHost) =>
+export const fenceExtensionFilter = (editor: EditingContext) =>
   EditorState.transactionFilter.of(transaction =>
-    host.mode === "visual" && !host.sourceRange ? extendFencesOnEdit(transaction) : transaction,
+    editor.mode === "visual" && !editor.sourceRange ? extendFencesOnEdit(transaction) : transaction,
   )

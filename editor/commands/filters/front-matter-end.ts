@@ -1,16 +1,16 @@
 import {isolateHistory} from "@codemirror/commands"
 import {syntaxTree} from "@codemirror/language"
 import {EditorState} from "@codemirror/state"
-import type {EditingHost} from "../host"
+import type {EditingContext} from "../context"
 
 /**
  * Front matter gets its closing line with the opening one. Who types it all the same, right above it, goes to its end;
  * a second one would make a rule or a heading of what follows.
  */
-export const frontMatterEndFilter = (host: EditingHost) =>
+export const frontMatterEndFilter = (editor: EditingContext) =>
   EditorState.transactionFilter.of(transaction => {
     const {startState, newDoc, newSelection} = transaction
-    if (host.mode !== "visual" || host.composing || !transaction.docChanged) return transaction
+    if (editor.mode !== "visual" || editor.composing || !transaction.docChanged) return transaction
     if (!transaction.isUserEvent("input.type")) return transaction
     const {doc, selection} = startState
     const line = doc.lineAt(selection.main.head)

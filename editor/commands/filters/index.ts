@@ -1,5 +1,5 @@
 import type {Extension} from "@codemirror/state"
-import type {EditingHost} from "../host"
+import type {EditingContext} from "../context"
 import {caretClampFilter} from "./caret-clamp"
 import {compositionStartField} from "./composition-start"
 import {emptyFenceTypingFilter} from "./empty-fence"
@@ -14,16 +14,16 @@ import {tornFenceFilter} from "./torn-fence"
  * What follows a change or a move of the caret, in the same transaction and so in the same undo step.
  * The framework asks the last filter first.
  */
-export const inputFilters = (host: EditingHost): Extension => [
+export const inputFilters = (editor: EditingContext): Extension => [
   compositionStartField,
-  quoteSpacingFilter(host),
+  quoteSpacingFilter(editor),
   // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
-  fenceCloseOnLeaveFilter(host),
+  fenceCloseOnLeaveFilter(editor),
   // After the filter below: the line that it adds may be one that would close the block.
-  fenceExtensionFilter(host),
-  emptyFenceTypingFilter(host),
-  caretClampFilter(host),
-  mathCloseFilter(host),
-  frontMatterEndFilter(host),
-  tornFenceFilter(host),
+  fenceExtensionFilter(editor),
+  emptyFenceTypingFilter(editor),
+  caretClampFilter(editor),
+  mathCloseFilter(editor),
+  frontMatterEndFilter(editor),
+  tornFenceFilter(editor),
 ]

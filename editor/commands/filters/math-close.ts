@@ -1,17 +1,16 @@
 import {isolateHistory} from "@codemirror/commands"
 import {EditorState} from "@codemirror/state"
-import {codeContextAt} from "../../markdown/syntax-tree"
-import type {EditingHost} from "../host"
-import {closingFence} from "../shared"
+import {closingFence, codeContextAt} from "../../syntax"
+import type {EditingContext} from "../context"
 
 /**
  * Formulas get their closing "$$" with the opening one. Who types it all the same, right above it, means to leave the
  * formula; a second one would open another, with all that follows in it.
  */
-export const mathCloseFilter = (host: EditingHost) =>
+export const mathCloseFilter = (editor: EditingContext) =>
   EditorState.transactionFilter.of(transaction => {
     const {startState, newDoc, newSelection} = transaction
-    if (host.mode !== "visual" || host.sourceRange || host.composing) return transaction
+    if (editor.mode !== "visual" || editor.sourceRange || editor.composing) return transaction
     if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
     const {doc, selection} = startState
     const line = doc.lineAt(selection.main.head)

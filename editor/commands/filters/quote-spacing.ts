@@ -1,8 +1,6 @@
 import {ChangeSet, type ChangeSpec, EditorState, type Line, type Transaction} from "@codemirror/state"
-import {codeContextAt} from "../../markdown/syntax-tree"
-import type {EditingHost} from "../host"
-import {isBlankQuoteLine, quotePrefix} from "../shared"
-import {nodeAt, outward, topNode} from "../tree"
+import {codeContextAt, isBlankQuoteLine, nodeAt, outward, quotePrefix, topNode} from "../../syntax"
+import type {EditingContext} from "../context"
 
 const depthOf = (prefix: string) => prefix.split(">").length - 1
 
@@ -55,9 +53,9 @@ function followUps({startState, changes, newDoc}: Transaction): ChangeSpec[] {
 }
 
 /** While ">" is typed: blanks after quote markers, and a line that sets a new quote apart from the one above. */
-export const quoteSpacingFilter = (host: EditingHost) =>
+export const quoteSpacingFilter = (editor: EditingContext) =>
   EditorState.transactionFilter.of(transaction => {
-    if (host.mode !== "visual" || host.sourceRange || host.composing || transaction.startState.readOnly)
+    if (editor.mode !== "visual" || editor.sourceRange || editor.composing || transaction.startState.readOnly)
       return transaction
     if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
     const changes = ChangeSet.of(followUps(transaction), transaction.newDoc.length)

@@ -1,7 +1,6 @@
 import {EditorState} from "@codemirror/state"
-import {type CodeContext, codeContextAt} from "../../markdown/syntax-tree"
-import type {EditingHost} from "../host"
-import {closingFence} from "../shared"
+import {type CodeContext, closingFence, codeContextAt} from "../../syntax"
+import type {EditingContext} from "../context"
 
 /** A closed block of code whose body holds the position. */
 function closedBlockAt(state: EditorState, position: number) {
@@ -17,10 +16,10 @@ const openingLine = ({doc}: EditorState, {node}: CodeContext) =>
  * Gives code its fence back when a selection that began or ended outside it was replaced. A single fence would make
  * code of everything that follows.
  */
-export const tornFenceFilter = (host: EditingHost) =>
+export const tornFenceFilter = (editor: EditingContext) =>
   EditorState.transactionFilter.of(transaction => {
     const {startState, changes, newDoc, newSelection} = transaction
-    if (host.mode !== "visual" || host.sourceRange || !transaction.docChanged) return transaction
+    if (editor.mode !== "visual" || editor.sourceRange || !transaction.docChanged) return transaction
     if (!transaction.isUserEvent("delete") && !transaction.isUserEvent("input")) return transaction
     const replaced: {from: number; to: number; end: number}[] = []
     changes.iterChanges((from, to, _fromB, end) => replaced.push({from, to, end}))

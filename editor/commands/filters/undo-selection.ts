@@ -1,5 +1,5 @@
 import {EditorSelection, Transaction} from "@codemirror/state"
-import {codeContextAt} from "../../markdown/syntax-tree"
+import {codeContextAt} from "../../syntax"
 import {movedCaret} from "./caret-clamp"
 
 const isHistory = (transaction: Transaction) =>

@@ -1,6 +1,6 @@
 import type {ChangeSpec, EditorState, Line} from "@codemirror/state"
+import {nodeAt, outward} from "../../syntax"
 import {type EditCommand, isLocked} from "../target"
-import {nodeAt, outward} from "../tree"
 import {filledLines, isRawLine, linesOf, nodesAround, textStart} from "./lines"
 
 /** The line under a heading that underlines it, if the line belongs to such a heading. */

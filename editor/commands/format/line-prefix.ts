@@ -1,6 +1,5 @@
 import type {ChangeSpec} from "@codemirror/state"
-import {textBlockAt} from "../../markdown/syntax-tree"
-import {containerPrefixLength} from "../shared"
+import {containerPrefixLength, textBlockAt} from "../../syntax"
 import {type EditCommand, isLocked} from "../target"
 import {filledLines, isRawLine, linesOf} from "./lines"
 

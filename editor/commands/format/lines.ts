@@ -1,7 +1,6 @@
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {containerPrefixLength} from "../shared"
-import {isRawBlock, nodeAt, outward} from "../tree"
+import {containerPrefixLength, isRawBlock, nodeAt, outward} from "../../syntax"
 
 /** The lines of a range; not the last when the range ends where that line begins. */
 export function linesOf({doc}: EditorState, from: number, to: number): Line[] {

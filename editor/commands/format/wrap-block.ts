@@ -1,8 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
-import {textBlockAt} from "../../markdown/syntax-tree"
+import {continuedPrefix, textBlockAt} from "../../syntax"
 import {fenceFor} from "../fences/source"
-import {continuedPrefix} from "../lists/marker"
 import {type CommandTarget, isLocked} from "../target"
 import {tableTemplate} from "./templates"
 

@@ -1,12 +1,8 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isRawBlock, isTextBlock} from "../tree"
-
-export interface TextRange {
-  from: number
-  to: number
-}
+import type {TextRange} from "../../syntax"
+import {isRawBlock, isTextBlock} from "../../syntax"
 
 /** A block whose text can be formatted. */
 export interface FormattableBlock {

@@ -1,7 +1,9 @@
 // Giving a stretch of text a formatting, or taking it away.
+
 import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
-import type {FormattableBlock, TextRange} from "./blocks"
+import type {TextRange} from "../../syntax"
+import type {FormattableBlock} from "./blocks"
 import {type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
 import {isBlank, type RestyledPiece, renderPieces, type TextChange} from "./render"
 

@@ -1,5 +1,6 @@
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
-import {formattableBlocks, type TextRange} from "./blocks"
+import type {TextRange} from "../../syntax"
+import {formattableBlocks} from "./blocks"
 import {type Markup, markDelimiterNodes, piecesOf} from "./pieces"
 import type {TextChange} from "./render"
 import {type Delimiters, isFormatted, restyle} from "./restyle"

@@ -1,7 +1,7 @@
 // Keys inside a block of code.
 import {indentLess, indentMore, insertTab} from "@codemirror/commands"
 import type {StateCommand} from "@codemirror/state"
-import type {CodeContext} from "../../markdown/syntax-tree"
+import type {CodeContext} from "../../syntax"
 import {runInCodeBlock} from "../fences/run-in-code"
 import {insertStructure} from "../insert"
 import {type CommandTarget, editableCaret} from "../target"

@@ -1,22 +1,32 @@
 import type {EditorState, Line, StateEffect} from "@codemirror/state"
 import {isInlineHtmlTagAllowed} from "../../markdown"
-import {codeContextAt, isHardBreakTailLine} from "../../markdown/syntax-tree"
-import {blankRunAt} from "../../visual/structure"
-import {lineContentStart} from "../caret/content-start"
+import {
+  addHardBreak,
+  blankRunAt,
+  codeContextAt,
+  containerPrefixLength,
+  continuedPrefix,
+  isBlankQuoteLine,
+  isHardBreakTailLine,
+  isHeading,
+  isListItem,
+  isRawBlock,
+  lineContentStart,
+  nodeAt,
+  outward,
+  topNode,
+} from "../../syntax"
+import type {EditingContext} from "../context"
 import {exitQuoteOnEnter} from "../deletion/exit-quote"
 import {autoCloseFence} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
-import type {EditingHost} from "../host"
 import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
-import {continuedPrefix} from "../lists/marker"
-import {addHardBreak, containerPrefixLength, isBlankQuoteLine} from "../shared"
 import {type CommandTarget, isLocked} from "../target"
-import {isHeading, isListItem, isRawBlock, nodeAt, outward, topNode} from "../tree"
 
-const isOff = (host: EditingHost, target: CommandTarget) =>
-  host.mode !== "visual" || host.composing || isLocked(target) || target.state.selection.ranges.length > 1
+const isOff = (editor: EditingContext, target: CommandTarget) =>
+  editor.mode !== "visual" || editor.composing || isLocked(target) || target.state.selection.ranges.length > 1
 
 /** Puts text in place of the selection, and the caret behind it. */
 export function replaceSelection(
@@ -80,13 +90,13 @@ function breakParagraph(target: CommandTarget, prefix: string): true {
 }
 
 /** Enter in the visual mode: a new paragraph, a new line of code, or the way out of a quote. */
-export function visualEnter(host: EditingHost, target: CommandTarget): boolean {
-  if (isOff(host, target)) return false
+export function visualEnter(editor: EditingContext, target: CommandTarget): boolean {
+  if (isOff(editor, target)) return false
   const {state} = target
-  if (!host.sourceRange && autoCloseFence(target)) return true
+  if (!editor.sourceRange && autoCloseFence(target)) return true
   const code = codeContextAt(state)
   if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)
-  if (host.sourceRange) return false
+  if (editor.sourceRange) return false
   const prefix = paragraphPrefix(target)
   if (prefix === undefined) return false
   const line = state.doc.lineAt(state.selection.main.from)
@@ -97,21 +107,21 @@ export function visualEnter(host: EditingHost, target: CommandTarget): boolean {
 const footnoteDefinition = /^ {0,3}\[\^[^\]]+\]:/
 
 /** Shift-Enter in the visual mode: a new line within the paragraph. */
-export function visualShiftEnter(host: EditingHost, target: CommandTarget): boolean {
-  if (isOff(host, target)) return false
+export function visualShiftEnter(editor: EditingContext, target: CommandTarget): boolean {
+  if (isOff(editor, target)) return false
   const {state} = target
   const code = codeContextAt(state)
   if (code) return code.inline ? replaceSelection(target, " ") : codeBlockEnter(target, code)
-  if (host.sourceRange) return false
+  if (editor.sourceRange) return false
   const {from} = state.selection.main
   const line = state.doc.lineAt(from)
   const inHeading = [...outward(nodeAt(state, from, -1))].some(isHeading)
-  if (inHeading || footnoteDefinition.test(line.text)) return visualEnter(host, target)
+  if (inHeading || footnoteDefinition.test(line.text)) return visualEnter(editor, target)
 
   const textStart = Math.min(lineContentStart(state, from)?.to ?? line.from, from)
   const before = state.sliceDoc(textStart, from).replace(/<br\s*\/?>/gi, "")
   // A break needs text before it; without any, only the tag makes an empty line.
-  if (!before.trim() && isInlineHtmlTagAllowed(host.syntaxOptions, "br"))
+  if (!before.trim() && isInlineHtmlTagAllowed(editor.syntaxOptions, "br"))
     return replaceSelection(target, "<br>")
   return replaceSelection(target, `  \n${continuationPrefix(state, from)}`, addHardBreak.of(from + 2))
 }

@@ -1,11 +1,10 @@
 // Moving by the lines that the user sees.
 import {EditorSelection, type SelectionRange} from "@codemirror/state"
 import type {EditorView, Rect} from "@codemirror/view"
-import {codeContextAt} from "../../markdown/syntax-tree"
+import {codeContextAt, nodeAt, outward} from "../../syntax"
 import {setVisualLineMoveOrigin, visualLineMoveOrigin} from "../../visual/visual-line-origin"
+import type {EditingContext} from "../context"
 import {movedCaret} from "../filters/caret-clamp"
-import type {EditingHost} from "../host"
-import {nodeAt, outward} from "../tree"
 
 const caretWithGoal = ({head, assoc, bidiLevel}: SelectionRange, goal: number) =>
   EditorSelection.cursor(head, assoc, bidiLevel ?? undefined, goal)
@@ -35,11 +34,11 @@ const maxCorrections = 3
  * ArrowUp and ArrowDown within one wrapped line. While the caret walks there, marks stay shown or hidden as they
  * were where it set out, so that the line doesn't wrap anew under the caret.
  */
-export function moveVisualLine(host: EditingHost, view: EditorView, down: boolean): boolean {
+export function moveVisualLine(editor: EditingContext, view: EditorView, down: boolean): boolean {
   const {state} = view
   const {main, ranges} = state.selection
   const isOff =
-    host.mode !== "visual" || host.sourceRange || host.composing || view.composing || host.dragging
+    editor.mode !== "visual" || editor.sourceRange || editor.composing || view.composing || editor.dragging
   if (isOff || !main.empty || ranges.length > 1) return false
   const code = codeContextAt(state)
   if (code && !code.inline) return false

@@ -1,10 +1,9 @@
 import {completionStatus, currentCompletions, setSelectedCompletion} from "@codemirror/autocomplete"
 import {Prec} from "@codemirror/state"
 import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
-import {type CodeContext, codeContextAt} from "../../markdown/syntax-tree"
+import type {EditorContext} from "../../context"
+import {type CodeContext, codeContextAt, lineContentStart} from "../../syntax"
 import {navigateAcrossBlocks} from "../../visual/navigation/across-blocks"
-import {lineContentStart} from "../caret/content-start"
 import {deleteStructure} from "../deletion"
 import {autoCloseFence} from "../fences/closing"
 
@@ -34,10 +33,10 @@ function isAtTextEdge({state}: EditorView, direction: -1 | 1) {
 }
 
 /** ArrowLeft where a line's text begins goes to the line above, not into the hidden marker. */
-function leaveLineStart(host: EditorHost, view: EditorView): boolean {
+function leaveLineStart(editor: EditorContext, view: EditorView): boolean {
   const {state} = view
   const {main} = state.selection
-  const start = host.mode === "visual" && main.empty ? lineContentStart(state, main.head) : undefined
+  const start = editor.mode === "visual" && main.empty ? lineContentStart(state, main.head) : undefined
   if (start?.to !== main.head) return false
   if (start.line.number > 1)
     view.dispatch({selection: {anchor: start.line.from - 1}, scrollIntoView: true, userEvent: "select"})
@@ -48,9 +47,9 @@ function leaveLineStart(host: EditorHost, view: EditorView): boolean {
  * The keys of the visual mode. Bindings of the same key are tried in this order. What none of them takes goes on
  * to the keys of lists, and then to those of the framework.
  */
-export function visualKeymap(host: EditorHost) {
+export function visualKeymap(editor: EditorContext) {
   const isEditing = (view: EditorView) =>
-    host.mode === "visual" && !host.composing && !view.composing && !view.state.readOnly
+    editor.mode === "visual" && !editor.composing && !view.composing && !view.state.readOnly
   const editing =
     (command: ViewCommand): ViewCommand =>
     view =>
@@ -65,29 +64,29 @@ export function visualKeymap(host: EditorHost) {
       return code !== undefined && !code.inline && command(view, code)
     })
   const deletion = (direction: -1 | 1) =>
-    editing(withParsedText(view => deleteStructure(view, direction, host.sourceRange !== null)))
+    editing(withParsedText(view => deleteStructure(view, direction, editor.sourceRange !== null)))
 
   const bindings: KeyBinding[] = [
-    {key: "Enter", run: unlessCompleting(withParsedText(view => visualEnter(host, view)))},
+    {key: "Enter", run: unlessCompleting(withParsedText(view => visualEnter(editor, view)))},
     // Blocks before lines: at a block's edge the next line may be inside a widget.
     ...arrows.map(key => ({
       key,
       run: unlessCompleting(view =>
         navigateAcrossBlocks(
-          host,
+          editor,
           view,
           key === "ArrowUp" || key === "ArrowLeft",
           key === "ArrowLeft" || key === "ArrowRight",
         ),
       ),
     })),
-    {key: "ArrowUp", run: unlessCompleting(view => moveVisualLine(host, view, false))},
-    {key: "ArrowDown", run: unlessCompleting(view => moveVisualLine(host, view, true))},
+    {key: "ArrowUp", run: unlessCompleting(view => moveVisualLine(editor, view, false))},
+    {key: "ArrowDown", run: unlessCompleting(view => moveVisualLine(editor, view, true))},
     {key: "Home", run: view => selectCompletion(view, "first")},
     {key: "End", run: view => selectCompletion(view, "last")},
     {key: "ArrowDown", run: unlessCompleting(editing(headingArrowDown))},
-    {key: "Shift-Enter", run: withParsedText(view => visualShiftEnter(host, view))},
-    {key: "Space", run: editing(view => !host.sourceRange && autoCloseFence(view))},
+    {key: "Shift-Enter", run: withParsedText(view => visualShiftEnter(editor, view))},
+    {key: "Space", run: editing(view => !editor.sourceRange && autoCloseFence(view))},
     {key: "Backspace", run: deletion(-1)},
     {key: "Delete", run: deletion(1)},
     // Where a line's text ends, deleting a word is deleting what keeps the lines apart.
@@ -97,7 +96,7 @@ export function visualKeymap(host: EditorHost) {
     {key: "Shift-Tab", run: inCode(dedentCode)},
     ...["Mod-Enter", "Ctrl-Enter"].flatMap(key => [
       {key, run: inCode(leaveCode)},
-      {key, run: (view: EditorView) => visualShiftEnter(host, view)},
+      {key, run: (view: EditorView) => visualShiftEnter(editor, view)},
     ]),
     ...arrows.map(key => ({
       key,
@@ -107,6 +106,6 @@ export function visualKeymap(host: EditorHost) {
   ]
   return [
     Prec.highest(keymap.of(bindings)),
-    Prec.high(keymap.of([{key: "ArrowLeft", run: view => leaveLineStart(host, view)}])),
+    Prec.high(keymap.of([{key: "ArrowLeft", run: view => leaveLineStart(editor, view)}])),
   ]
 }

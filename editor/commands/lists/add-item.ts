@@ -1,11 +1,10 @@
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {type ItemLine, isBlankQuoteLine, nextListMarker, quotePrefix} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
-import {isBlankQuoteLine, quotePrefix} from "../shared"
 import type {CommandTarget} from "../target"
 import {listContentEnd} from "./items"
-import {type ItemLine, nextListMarker} from "./marker"
 import {ListChanges} from "./numbering"
 
 /** End of the blank lines directly below a line, or of the line itself. */

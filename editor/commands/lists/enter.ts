@@ -1,12 +1,23 @@
 import {insertNewline} from "@codemirror/commands"
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isHardBreakTailLine} from "../../markdown/syntax-tree"
+import {
+  type ItemLine,
+  isBlankQuoteLine,
+  isHardBreakTailLine,
+  isList,
+  isListItem,
+  isRawBlock,
+  lastContentChild,
+  nextListMarker,
+  nodeAt,
+  outward,
+  quotePrefix,
+  readItemLine,
+} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
-import {isBlankQuoteLine, lastContentChild, quotePrefix} from "../shared"
 import {type CommandTarget, isLocked} from "../target"
-import {isList, isListItem, isRawBlock, nodeAt, outward} from "../tree"
 import {addItem} from "./add-item"
 import {exitListItem} from "./exit"
 import {indentListItems} from "./indent"
@@ -19,7 +30,6 @@ import {
   listItemAt,
   parentItem,
 } from "./items"
-import {type ItemLine, nextListMarker, readItemLine} from "./marker"
 
 const isInCode = (state: EditorState, caret: number) => {
   for (const node of outward(nodeAt(state, caret, -1)))

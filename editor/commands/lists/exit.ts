@@ -1,5 +1,5 @@
+import {isBlankQuoteLine, quotePrefix, sameQuotePrefix} from "../../syntax"
 import {insertStructure} from "../insert"
-import {isBlankQuoteLine, quotePrefix, sameQuotePrefix} from "../shared"
 import type {CommandTarget} from "../target"
 
 /** Turns the empty item on the caret's line into an empty paragraph that belongs to no item. */

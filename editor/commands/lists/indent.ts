@@ -8,12 +8,18 @@ import {
   type SelectionRange,
 } from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {adjacentSibling, lastContentChild, quotePrefix} from "../shared"
+import {
+  adjacentSibling,
+  isList,
+  isListItem,
+  lastContentChild,
+  type MarkerGroup,
+  quotePrefix,
+  readItemLine,
+} from "../../syntax"
 import {type CommandTarget, type EditCommand, isLocked} from "../target"
-import {isList, isListItem} from "../tree"
 import {exitListItem} from "./exit"
 import {adjacentListItem, isSplitByGap, listContentEnd, listItemAt, markerGroupOf, parentItem} from "./items"
-import {type MarkerGroup, readItemLine} from "./marker"
 import {itemNumber, ListChanges, nextNumberIn} from "./numbering"
 
 interface SelectedItems {

@@ -1,17 +1,22 @@
 // The geometry of lists: what a line's marker is, which items are neighbours, where an item's text ends.
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {listContinuationLine, listParagraphEnd, quotedListContinuationLine} from "../../markdown/syntax-tree"
-import {listGapBetween} from "../../visual/structure"
 import {
   adjacentSibling,
+  isList,
+  isListItem,
   lastContentChild,
   listContinuationIndent,
+  listContinuationLine,
+  listGapBetween,
+  listParagraphEnd,
+  nodeAt,
+  outward,
+  quotedListContinuationLine,
   quotePrefix,
+  readMarkerGroup,
   topLevelBlock,
-} from "../shared"
-import {isList, isListItem, nodeAt, outward} from "../tree"
-import {readMarkerGroup} from "./marker"
+} from "../../syntax"
 
 /** Line breaks between two items that look like two lists. */
 const shortestGap = 4

@@ -1,7 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {adjacentSibling, isBlankQuoteLine, lastContentChild, quotePrefix} from "../shared"
-import {isListItem} from "../tree"
+import {adjacentSibling, isBlankQuoteLine, isListItem, lastContentChild, quotePrefix} from "../../syntax"
 import {isSplitByGap, listContentEnd, markerGroupOf} from "./items"
 
 export interface ItemNumber {

@@ -1,9 +1,9 @@
 import {parser} from "@lezer/markdown"
 import type {MarkdownBlock} from "../blocks"
 import {frontMatterSyntax} from "../front-matter/syntax"
+import {MathFence} from "../math/fence"
 import {MarkdownReader} from "../reader"
 import {isSyntaxEnabled, type SyntaxOptions} from "../syntax-options"
-import {MathFence} from "../syntax-tree/math-fence"
 import {wikiLinkAt} from "../wiki/link"
 import type {IndexedBlock, IndexedBlockType, MarkdownIndex} from "./records"
 

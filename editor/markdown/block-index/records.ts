@@ -1,5 +1,5 @@
 import type {FootnoteDefinition} from "../footnotes"
-import type {LinkReference} from "../tokenizer"
+import type {LinkReference} from "../tokens"
 
 export type IndexedBlockType =
   | "heading"

@@ -1,4 +1,4 @@
-import type {Tokenizer} from "../tokenizer"
+import type {Tokenizer} from "../tokens"
 
 const prefix = "www."
 

@@ -1,5 +1,5 @@
 import type {StateBlock, StateCore, StateInline} from "markdown-it"
-import type {MarkdownEnvironment, Tokenizer} from "../tokenizer"
+import type {MarkdownEnvironment, Tokenizer} from "../tokens"
 import {lineStart, lineText} from "./line"
 
 // A label is as long as a link's at most; so texts full of "[^" cost no more than others.

@@ -1,5 +1,5 @@
 import type {StateBlock} from "markdown-it"
-import type {Tokenizer} from "../tokenizer"
+import type {Tokenizer} from "../tokens"
 import {standardBlockRule} from "./built-in"
 import {lineStart, lineText} from "./line"
 

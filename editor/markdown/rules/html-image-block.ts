@@ -1,6 +1,6 @@
 import type {StateBlock} from "markdown-it"
 import {isStandaloneHtmlImage} from "../html-tags"
-import type {Tokenizer} from "../tokenizer"
+import type {Tokenizer} from "../tokens"
 import {lineStart, lineText} from "./line"
 
 /** A line that is one HTML element with a picture: a block of its own, also right below a paragraph's line. */

@@ -1,5 +1,5 @@
 import type {StateBlock, StateInline} from "markdown-it"
-import type {Tokenizer} from "../tokenizer"
+import type {Tokenizer} from "../tokens"
 import {lineText} from "./line"
 
 /** "$x$". A blank inside the dollars, a digit after them or one more dollar beside them makes it text: "$5 and $6". */

@@ -1,13 +1,13 @@
 import type {EditorState} from "@codemirror/state"
 import {Decoration, type DecorationSet} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
+import type {EditorContext} from "../../context"
 import type {IndexedBlock} from "../../markdown/block-index/records"
 import {DecorationList} from "./decoration-list"
 import {type RevealTests, revealTests} from "./reveal"
 
 /** What a kind of block is decorated with. */
 export interface BlockPass {
-  host: EditorHost
+  editor: EditorContext
   state: EditorState
   tests: RevealTests
   list: DecorationList
@@ -23,17 +23,17 @@ const blockKinds: readonly BlockKind[] = []
 
 /** Decorates the blocks of the whole document, whichever part of it is visible. */
 export function buildBlockDecorations(
-  host: EditorHost,
+  editor: EditorContext,
   state: EditorState,
   kinds: readonly BlockKind[] = blockKinds,
 ): DecorationSet {
-  if (host.mode === "source") return Decoration.none
-  const tests = revealTests(host, state)
+  if (editor.mode === "source") return Decoration.none
+  const tests = revealTests(editor, state)
   const list = new DecorationList(state.doc, tests)
   const showsSource = ({from, to}: IndexedBlock) =>
-    tests.inSource(from, to) || (host.composing && tests.touched(from, to))
-  const pass: BlockPass = {host, state, tests, list, showsSource}
-  for (const block of host.visualDocument(state)?.blocks ?? [])
+    tests.inSource(from, to) || (editor.composing && tests.touched(from, to))
+  const pass: BlockPass = {editor, state, tests, list, showsSource}
+  for (const block of editor.visualDocument(state)?.blocks ?? [])
     if (!list.replaced.covers(block.from, block.to)) kinds.some(kind => kind(pass, block))
   return list.toSet()
 }

@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
+import type {EditorContext} from "../../context"
 import {searchMatchField} from "../search-match"
 import {visualLineMoveOrigin} from "../visual-line-origin"
 
@@ -31,12 +31,12 @@ export interface RevealTests {
 const never = () => false
 
 export function revealTests(
-  host: EditorHost,
+  editor: EditorContext,
   state: EditorState,
   {ranges} = state.selection,
   view?: EditorView,
 ): RevealTests {
-  const source = host.sourceRange
+  const source = editor.sourceRange
   const match = state.field(searchMatchField, false)
   const selected = ranges.filter(range => !range.empty)
   const overlapped: RangeTest = (from, to) => selected.some(range => range.from < to && range.to > from)
@@ -45,8 +45,9 @@ export function revealTests(
     inSource: source ? (from: number, to: number) => source.from < to && source.to > from : never,
     searched: match ? (from: number, to: number) => match.from < to && match.to > from : never,
   }
-  // The state's first decorations are built before the host has its view.
-  const focused = !host.isReadOnly() && ((view ?? (host.view as EditorView | undefined))?.hasFocus ?? false)
+  // The state's first decorations are built before the editor has its view.
+  const focused =
+    !editor.isReadOnly() && ((view ?? (editor.view as EditorView | undefined))?.hasFocus ?? false)
   if (!focused) return {...always, focused, caretAt: never, endOn: never, touched: never, caretInside: never}
 
   const ends = ranges.flatMap(({anchor, head}) => (anchor === head ? [head] : [anchor, head]))

@@ -1,7 +1,7 @@
 import {StateField, type Transaction} from "@codemirror/state"
 import {type Decoration, type DecorationSet, EditorView} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
-import {refreshVisualEffect, setSourceRange} from "../../commands/shared"
+import type {EditorContext} from "../../context"
+import {refreshVisualEffect, setSourceRange} from "../../syntax"
 import {buildBlockDecorations} from "../decorations/blocks"
 import {searchMatchField} from "../search-match"
 
@@ -9,16 +9,16 @@ import {searchMatchField} from "../search-match"
 export const isAtomic = ({spec}: Decoration) =>
   Boolean(spec.widget || spec.block) || Object.keys(spec).length === 0
 
-function mapSourceRange(host: EditorHost, {changes, docChanged, effects}: Transaction) {
-  const range = host.sourceRange
+function mapSourceRange(editor: EditorContext, {changes, docChanged, effects}: Transaction) {
+  const range = editor.sourceRange
   if (docChanged && range)
-    host.sourceRange = {from: changes.mapPos(range.from, -1), to: changes.mapPos(range.to, -1)}
-  for (const effect of effects) if (effect.is(setSourceRange)) host.sourceRange = effect.value
+    editor.sourceRange = {from: changes.mapPos(range.from, -1), to: changes.mapPos(range.to, -1)}
+  for (const effect of effects) if (effect.is(setSourceRange)) editor.sourceRange = effect.value
 }
 
 /** While the index is awaited, old decorations move along, without those that the change may have made wrong. */
-function mapDecorations(host: EditorHost, old: DecorationSet, {changes, state}: Transaction) {
-  const source = host.sourceRange
+function mapDecorations(editor: EditorContext, old: DecorationSet, {changes, state}: Transaction) {
+  const source = editor.sourceRange
   const match = state.field(searchMatchField, false)
   const changed: {from: number; to: number}[] = []
   changes.iterChangedRanges((_fromA, _toA, from, to) => changed.push({from, to}))
@@ -34,17 +34,17 @@ function mapDecorations(host: EditorHost, old: DecorationSet, {changes, state}: 
  * The blocks that widgets stand for. They may cross lines, so they have to come from the state, for the whole
  * document; the visible lines are decorated by the view.
  */
-export const visualDecorationField = (host: EditorHost) =>
+export const visualDecorationField = (editor: EditorContext) =>
   StateField.define<DecorationSet>({
-    create: state => buildBlockDecorations(host, state),
+    create: state => buildBlockDecorations(editor, state),
     update(old, transaction) {
       const {docChanged, changes, state, effects, reconfigured} = transaction
-      mapSourceRange(host, transaction)
-      if (host.composing || (host.dragging && !docChanged)) return docChanged ? old.map(changes) : old
+      mapSourceRange(editor, transaction)
+      if (editor.composing || (editor.dragging && !docChanged)) return docChanged ? old.map(changes) : old
       if (!docChanged && !reconfigured && !effects.some(effect => effect.is(refreshVisualEffect))) return old
-      return host.mode === "source" || host.visualDocument(state)
-        ? buildBlockDecorations(host, state)
-        : mapDecorations(host, old, transaction)
+      return editor.mode === "source" || editor.visualDocument(state)
+        ? buildBlockDecorations(editor, state)
+        : mapDecorations(editor, old, transaction)
     },
     provide: field => [
       EditorView.decorations.from(field),

@@ -1,5 +1,5 @@
 import type {Extension} from "@codemirror/state"
-import type {EditorHost} from "../../api/host"
+import type {EditorContext} from "../../context"
 import {searchMatchField} from "../search-match"
 import {visualDecorationField} from "./decoration-field"
 import {inlineDecorationPlugin} from "./inline-decorations"
@@ -10,14 +10,14 @@ import {pointerPress} from "./press"
 export {keepFocusInView, scrollFocusIntoView} from "./keep-focus"
 
 /** What makes an editor show its Markdown as a finished page while its mode is "visual". */
-export function visualModeExtension(host: EditorHost): Extension {
-  const blocks = visualDecorationField(host)
+export function visualModeExtension(editor: EditorContext): Extension {
+  const blocks = visualDecorationField(editor)
   return [
     searchMatchField,
     blocks,
-    inlineDecorationPlugin(host, blocks),
-    pointerPress(host),
-    lineSelection(host),
+    inlineDecorationPlugin(editor, blocks),
+    pointerPress(editor),
+    lineSelection(editor),
     showPageStart,
   ]
 }

@@ -16,9 +16,8 @@ import {
   ViewPlugin,
   type ViewUpdate,
 } from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
-import {refreshVisualEffect} from "../../commands/shared"
-import {codeContextAt} from "../../markdown/syntax-tree"
+import type {EditorContext} from "../../context"
+import {codeContextAt, refreshVisualEffect} from "../../syntax"
 import {buildInlineDecorations} from "../decorations/inline"
 import {setVisualLineMoveOrigin} from "../visual-line-origin"
 import {isAtomic} from "./decoration-field"
@@ -55,7 +54,7 @@ const rebuilds = (transaction: Transaction) =>
   transaction.reconfigured ||
   transaction.effects.some(effect => effect.is(refreshVisualEffect) || effect.is(setVisualLineMoveOrigin))
 
-function needsBuild(update: ViewUpdate, {sourceRange}: EditorHost): boolean {
+function needsBuild(update: ViewUpdate, {sourceRange}: EditorContext): boolean {
   const {startState, state, transactions} = update
   const isStale = update.docChanged || update.focusChanged || update.viewportChanged
   if (isStale || syntaxTree(startState) !== syntaxTree(state) || transactions.some(rebuilds)) return true
@@ -74,7 +73,7 @@ class InlineDecorations implements PluginValue {
 
   constructor(
     private readonly view: EditorView,
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
     private readonly blocks: StateField<DecorationSet>,
   ) {
     this.revealing = view.state.selection
@@ -84,14 +83,14 @@ class InlineDecorations implements PluginValue {
   }
 
   private build(view: EditorView) {
-    const {host} = this
-    if (host.mode === "source") {
+    const {editor} = this
+    if (editor.mode === "source") {
       this.decorations = this.layoutText = this.atomicRanges = Decoration.none
       return
     }
     const collapsed: Range<Decoration>[] = []
     const blocks = view.state.field(this.blocks)
-    this.decorations = buildInlineDecorations(host, view, blocks, this.revealing, collapsed)
+    this.decorations = buildInlineDecorations(editor, view, blocks, this.revealing, collapsed)
     const lines: Range<Decoration>[] = []
     for (const cursor = this.decorations.iter(); cursor.value; cursor.next()) {
       const {from, to, value} = cursor
@@ -114,12 +113,12 @@ class InlineDecorations implements PluginValue {
   }
 
   update(update: ViewUpdate) {
-    const {host} = this
+    const {editor} = this
     const {changes, docChanged, viewportChanged, state, view} = update
-    if (host.composing || (host.dragging && (docChanged || !viewportChanged))) return this.map(changes)
+    if (editor.composing || (editor.dragging && (docChanged || !viewportChanged))) return this.map(changes)
     // Lines that a drag scrolls into view are decorated; the others stay as they are.
-    if (!host.dragging) {
-      if (!needsBuild(update, host)) return
+    if (!editor.dragging) {
+      if (!needsBuild(update, editor)) return
       this.revealing = state.selection
     }
     this.build(view)
@@ -129,9 +128,9 @@ class InlineDecorations implements PluginValue {
   private readonly onFocusChange = () =>
     queueMicrotask(() => {
       if (this.destroyed) return
-      const {host, view} = this
-      if (!view.hasFocus && !view.dom.contains(view.root.activeElement)) host.sourceRange = null
-      host.refreshVisual()
+      const {editor, view} = this
+      if (!view.hasFocus && !view.dom.contains(view.root.activeElement)) editor.sourceRange = null
+      editor.refreshVisual()
     })
 
   destroy() {
@@ -142,8 +141,8 @@ class InlineDecorations implements PluginValue {
 }
 
 /** Decorates the visible lines; `blocks` holds the blocks that widgets stand for. */
-export const inlineDecorationPlugin = (host: EditorHost, blocks: StateField<DecorationSet>) =>
-  ViewPlugin.define(view => new InlineDecorations(view, host, blocks), {
+export const inlineDecorationPlugin = (editor: EditorContext, blocks: StateField<DecorationSet>) =>
+  ViewPlugin.define(view => new InlineDecorations(view, editor, blocks), {
     decorations: plugin => plugin.decorations,
     provide: plugin => [
       EditorView.outerDecorations.of(view => view.plugin(plugin)?.layoutText ?? Decoration.none),

@@ -1,6 +1,7 @@
 import {type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
-import {caretRect, scrollRectIntoView} from "../../commands/shared"
+import type {EditorContext} from "../../context"
+import {caretRect} from "../navigation/caret-rect"
+import {scrollRectIntoView} from "../navigation/scroll-into-view"
 
 type Direction = -1 | 0 | 1
 
@@ -54,7 +55,7 @@ class FocusKeeper implements PluginValue {
 
   constructor(
     private readonly view: EditorView,
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
   ) {
     view.dom.addEventListener("keydown", this.onKeyDown, true)
     view.dom.addEventListener("pointerdown", this.cancel, true)
@@ -68,7 +69,7 @@ class FocusKeeper implements PluginValue {
 
   private readonly onKeyDown = (event: KeyboardEvent) => {
     const direction = directions[event.key]
-    const isComposing = this.host.composing || event.isComposing || event.keyCode === 229
+    const isComposing = this.editor.composing || event.isComposing || event.keyCode === 229
     if (isComposing || direction === undefined) return this.cancel()
     if ((event.target as Element).closest("button, select, [data-qz-editor-ui]")) return
     this.cancel()
@@ -105,4 +106,5 @@ class FocusKeeper implements PluginValue {
   }
 }
 
-export const keepFocusInView = (host: EditorHost) => ViewPlugin.define(view => new FocusKeeper(view, host))
+export const keepFocusInView = (editor: EditorContext) =>
+  ViewPlugin.define(view => new FocusKeeper(view, editor))

@@ -1,15 +1,15 @@
 import {EditorSelection} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
-import {clampCaretToContent} from "../../commands/caret/clamp"
+import type {EditorContext} from "../../context"
+import {clampCaretToContent} from "../../syntax"
 
 /**
  * Three clicks select the text of a line, and a drag that follows whole lines. The framework would take in the hidden
  * marker before it and the break behind it: typing would then put the next paragraph into the item before.
  */
-export const lineSelection = (host: EditorHost) =>
+export const lineSelection = (editor: EditorContext) =>
   EditorView.mouseSelectionStyle.of((view, press) => {
-    if (press.detail !== 3 || press.button !== 0 || host.mode !== "visual") return null
+    if (press.detail !== 3 || press.button !== 0 || editor.mode !== "visual") return null
     const lineAt = (event: MouseEvent) =>
       view.state.doc.lineAt(view.posAtCoords({x: event.clientX, y: event.clientY}, false))
     let start = lineAt(press).from

@@ -1,5 +1,5 @@
 import {type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
+import type {EditorContext} from "../../context"
 
 /** While the pointer is pressed nothing may move under it: decorations are built anew after its release. */
 class PointerPress implements PluginValue {
@@ -7,7 +7,7 @@ class PointerPress implements PluginValue {
 
   constructor(
     private readonly view: EditorView,
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
   ) {
     view.contentDOM.addEventListener("pointerdown", this.press, true)
     for (const type of ["pointerup", "pointercancel", "blur"]) window.addEventListener(type, this.release)
@@ -15,25 +15,27 @@ class PointerPress implements PluginValue {
 
   private readonly press = (event: PointerEvent) => {
     const target = event.target as Element
-    if (event.button === 0 && !target.closest("button, input, [data-qz-editor-ui]")) this.host.dragging = true
+    if (event.button === 0 && !target.closest("button, input, [data-qz-editor-ui]"))
+      this.editor.dragging = true
   }
 
   /** The framework's own handling of the release, and the click, come first. */
   private readonly release = () => {
-    if (!this.host.dragging) return
+    if (!this.editor.dragging) return
     setTimeout(() => {
-      if (this.destroyed || !this.host.dragging) return
-      this.host.dragging = false
-      this.host.refreshVisual()
+      if (this.destroyed || !this.editor.dragging) return
+      this.editor.dragging = false
+      this.editor.refreshVisual()
     })
   }
 
   destroy() {
     this.destroyed = true
-    this.host.dragging = false
+    this.editor.dragging = false
     this.view.contentDOM.removeEventListener("pointerdown", this.press, true)
     for (const type of ["pointerup", "pointercancel", "blur"]) window.removeEventListener(type, this.release)
   }
 }
 
-export const pointerPress = (host: EditorHost) => ViewPlugin.define(view => new PointerPress(view, host))
+export const pointerPress = (editor: EditorContext) =>
+  ViewPlugin.define(view => new PointerPress(view, editor))

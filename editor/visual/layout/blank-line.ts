@@ -1,5 +1,5 @@
 import {Decoration} from "@codemirror/view"
-import type {BlankRun} from "../structure/blank-runs"
+import type {BlankRun} from "../../syntax"
 import {paragraphSpaceAfter, paragraphSpaceBefore, quoteBlock, spaceEm} from "./spacing"
 import type {LineContext} from "./types"
 

@@ -1,5 +1,5 @@
 import type {SyntaxNode} from "@lezer/common"
-import {headingLevel, isHeading, lineNumberAt} from "../structure/nodes"
+import {headingLevel, isHeading, isHeadingName, lineNumberAt} from "../../syntax"
 import {classifyPreviousBlock, type PreviousBlock} from "./previous-block"
 import {css, headingSpaceScale, paragraphSpaceBefore, quoteBlock, spaceBefore, spaceEm} from "./spacing"
 import type {LineContext} from "./types"
@@ -10,14 +10,14 @@ const decimal = (value: number) => String(Number(value.toFixed(4)))
 function headingSpace({quote}: LineContext, level: number, {previous, kind, extraParagraphs}: PreviousBlock) {
   const scale = headingSpaceScale[level]!
   if (!kind && quote.depth) return quote.gapEm / scale
-  const levelAbove = previous && !extraParagraphs ? headingLevel(previous.name) : 0
+  const levelAbove = previous && !extraParagraphs ? headingLevel(previous) : 0
   const room = Math.max(0, 1.6 * scale - 0.6 * headingSpaceScale[levelAbove]!)
   return (quote.gapEm + room) / scale
 }
 
 function layoutHeading(context: LineContext, heading: SyntaxNode, previous: PreviousBlock) {
   const {quote, style} = context
-  const em = decimal(headingSpace(context, headingLevel(heading.name), previous))
+  const em = decimal(headingSpace(context, headingLevel(heading), previous))
   const above = css("--qz-current-heading-space-before", css("--qz-heading-space-before", `${em}em`))
   style.addClass("qz-heading-spacing")
   style.declare({"padding-top": quote.starts || quote.nestedStarts ? quote.top() : above})
@@ -33,13 +33,13 @@ export function layoutBlockStart(context: LineContext) {
   const {textBlock, topBlock, hasTopBlock, line, alert} = facts
   if (!textBlock || !hasTopBlock || lineNumberAt(state, textBlock.from) !== line.number) return
   const previous = classifyPreviousBlock(state, quote.depth ? textBlock : topBlock, line.number)
-  if (isHeading(textBlock.name)) return layoutHeading(context, textBlock, previous)
+  if (isHeading(textBlock)) return layoutHeading(context, textBlock, previous)
 
   const {kind} = previous
   if (!quote.starts && !quote.nestedStarts && !alert) {
     style.addClass("qz-block-start")
     style.declare({"padding-top": spaceBefore("blockStart", kind)})
-  } else if (kind && !isHeading(kind) && kind !== "HTMLBlock") {
+  } else if (kind && !isHeadingName(kind) && kind !== "HTMLBlock") {
     style.addClass("qz-block-start")
     style.declare({"padding-top": paragraphSpaceBefore(undefined, quote.gapEm + spaceEm("quoteGap", kind))})
   }

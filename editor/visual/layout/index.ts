@@ -3,7 +3,7 @@
 import type {EditorState} from "@codemirror/state"
 import {Decoration} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import {blankRunAt} from "../structure/blank-runs"
+import {blankRunAt} from "../../syntax"
 import {layoutBlankLine} from "./blank-line"
 import {layoutBlockStart} from "./block-start"
 import {type LineFacts, readLine} from "./line-facts"

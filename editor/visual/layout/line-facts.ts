@@ -1,13 +1,21 @@
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isBlankQuoteLine, isOneLineFence, quotePrefix, unclosedFenceAtEnd} from "../../commands/shared"
 import {
+  type BlankRun,
+  blankRunAt,
+  isBlankQuoteLine,
   isHardBreakTailLine,
+  isHeading,
+  isList,
+  isListItem,
+  isOneLineFence,
+  isRawBlock,
+  lineNumberAt,
   listContinuationLine,
   quotedListContinuationLine,
-} from "../../markdown/syntax-tree"
-import {type BlankRun, blankRunAt} from "../structure/blank-runs"
-import {isHeading, isList, isRawBlock, lineNumberAt} from "../structure/nodes"
+  quotePrefix,
+  unclosedFenceAtEnd,
+} from "../../syntax"
 import {alertTypeOf} from "./alerts"
 
 /** A quote that a line stands in. */
@@ -46,7 +54,7 @@ export interface LineFacts {
 }
 
 const isTextBlock = (state: EditorState, node: SyntaxNode) =>
-  node.name === "Paragraph" || isHeading(node.name) || isOneLineFence(state, node)
+  node.name === "Paragraph" || isHeading(node) || isOneLineFence(state, node)
 
 const footnoteDefinition = /^ {0,3}\[\^[^\]]*\]:/
 
@@ -79,14 +87,13 @@ function readAncestors(state: EditorState, innermost: SyntaxNode, line: number) 
   let topBlock: SyntaxNode | undefined
   const quotes: EnclosingQuote[] = []
   for (let node = innermost; node.parent; node = node.parent) {
-    const {name} = node
     topBlock = node
-    if (isRawBlock(name) && !isOneLineFence(state, node)) inCode = true
-    if (isList(name)) listDepth++
-    else if (name === "ListItem" && !item) {
+    if (isRawBlock(node) && !isOneLineFence(state, node)) inCode = true
+    if (isList(node)) listDepth++
+    else if (isListItem(node) && !item) {
       item = node
       itemIsQuoted = quotes.length > 0
-    } else if (name === "Blockquote")
+    } else if (node.name === "Blockquote")
       quotes.push({
         node,
         listsBelow: listDepth,

@@ -1,8 +1,12 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {adjacentSibling, leadingIndentWidth, quotePrefix} from "../../commands/shared"
-import {listContinuationLine} from "../../markdown/syntax-tree"
-import {lineNumberAt} from "../structure/nodes"
+import {
+  adjacentSibling,
+  leadingIndentWidth,
+  lineNumberAt,
+  listContinuationLine,
+  quotePrefix,
+} from "../../syntax"
 import {classifyPreviousBlock} from "./previous-block"
 import {alertPadding} from "./quote-spacing"
 import {css, listIndentValue, paragraphSpaceAfter, quoteBlock, quoteIndent, spaceBefore} from "./spacing"

@@ -1,6 +1,4 @@
-import {isBlankQuoteLine, isOneLineFence} from "../../commands/shared"
-import {isHardBreakTailLine} from "../../markdown/syntax-tree"
-import {lineNumberAt} from "../structure/nodes"
+import {isBlankQuoteLine, isHardBreakTailLine, isOneLineFence, lineNumberAt} from "../../syntax"
 import type {LineContext} from "./types"
 
 /** Whether the paragraph goes on below the line, on an empty line that the user sees as part of it. */

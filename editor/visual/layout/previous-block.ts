@@ -1,7 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {adjacentSibling} from "../../commands/shared"
-import {contentEnd, lineNumberAt} from "../structure/nodes"
+import {adjacentSibling, contentEnd, lineNumberAt} from "../../syntax"
 
 export interface PreviousBlock {
   previous: SyntaxNode | null

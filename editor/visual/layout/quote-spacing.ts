@@ -1,5 +1,5 @@
 import type {EditorState} from "@codemirror/state"
-import {adjacentSibling} from "../../commands/shared"
+import {adjacentSibling} from "../../syntax"
 import type {LineFacts} from "./line-facts"
 import {classifyPreviousBlock} from "./previous-block"
 import {listIndentOrNone, paragraphSpaceAfter, paragraphSpaceBefore, quoteBlock, spaceBefore} from "./spacing"

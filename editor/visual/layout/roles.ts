@@ -1,7 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {adjacentSibling} from "../../commands/shared"
-import {headingLevel, lineNumberAt} from "../structure/nodes"
+import {adjacentSibling, headingLevel, lineNumberAt} from "../../syntax"
 
 /** The blocks at a document's start that themes may set apart, like the head of a paper. */
 export interface DocumentRoles {
@@ -18,9 +17,9 @@ function blockRightAfter(state: EditorState, block: SyntaxNode): SyntaxNode | un
 
 export function documentRoles(state: EditorState, top: SyntaxNode): DocumentRoles {
   const title = top.firstChild
-  if (!title || headingLevel(title.name) !== 1 || lineNumberAt(state, title.from) !== 1) return {}
+  if (!title || headingLevel(title) !== 1 || lineNumberAt(state, title.from) !== 1) return {}
   const abstractHeading = blockRightAfter(state, title)
-  if (!abstractHeading || headingLevel(abstractHeading.name) !== 2) return {title}
+  if (!abstractHeading || headingLevel(abstractHeading) !== 2) return {title}
   const abstract = blockRightAfter(state, abstractHeading)
   return abstract?.name === "Paragraph" ? {title, abstractHeading, abstract} : {title, abstractHeading}
 }

@@ -1,5 +1,4 @@
-import {isFrontMatterPending} from "../../commands/shared"
-import {isPendingRuleLine} from "../rules/pending-rule"
+import {isFrontMatterPending, isPendingRuleLine} from "../../syntax"
 import {classifyPreviousBlock} from "./previous-block"
 import {paragraphSpaceAfter, spaceBefore} from "./spacing"
 import type {LineContext} from "./types"

@@ -1,5 +1,5 @@
 // The distances of the visual mode as CSS values. Themes steer them through the variables named here.
-import {isHeading} from "../structure/nodes"
+import {isHeadingName} from "../../syntax"
 
 /** `var(name, fallback)` */
 export const css = (name: string, fallback: string) => `var(${name},${fallback})`
@@ -17,7 +17,7 @@ export const quoteRuleWidth = 3
 
 /** Space above a block that follows a block of the given kind, `em` being what holds unless a theme says more. */
 export const paragraphSpaceBefore = (previous: string | undefined, em: number) =>
-  previous && isHeading(previous)
+  previous && isHeadingName(previous)
     ? css("--qz-paragraph-after-heading-space", "0px")
     : css("--qz-paragraph-space-before", `${em}em`)
 

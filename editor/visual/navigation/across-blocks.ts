@@ -1,8 +1,8 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorView} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import type {EditorHost} from "../../api/host"
-import {blankRunAt, isHeading} from "../structure"
+import type {EditorContext} from "../../context"
+import {blankRunAt, isHeading} from "../../syntax"
 import {focusVirtualTail} from "../tail/focus"
 import {isOnLineOf, selectAndFocus} from "./caret"
 import {caretTargetIn} from "./caret-target"
@@ -42,14 +42,14 @@ function besideCaret(view: EditorView, position: number): number {
  * key keeps its ordinary meaning.
  */
 export function navigateAcrossBlocks(
-  host: EditorHost,
+  editor: EditorContext,
   view: EditorView,
   backward: boolean,
   horizontal = false,
 ): boolean {
   const {state} = view
   const {main, ranges} = state.selection
-  if (host.mode !== "visual" || host.sourceRange || host.composing) return false
+  if (editor.mode !== "visual" || editor.sourceRange || editor.composing) return false
   if (ranges.length > 1 || !main.empty) return false
   const {head} = main
   const block = topBlockAt(state, head, backward ? 1 : -1)
@@ -58,7 +58,7 @@ export function navigateAcrossBlocks(
   const neighbour = neighbourOf(block, backward)
   if (!neighbour) return false
   const edge = backward ? block.from : block.to
-  const target = caretTargetIn(state, block, !backward, horizontal && !host.isReadOnly())
+  const target = caretTargetIn(state, block, !backward, horizontal && !editor.isReadOnly())
   const atEdge = horizontal ? head === target || head === edge : isOnLineOf(view, target)
   if (!atEdge) return false
   const kept = keptLineStep(state, edge, backward)
@@ -87,6 +87,6 @@ export function leaveBlockWidget(view: EditorView, position: number, backward: b
 export function textEndBeforeBlock({state}: EditorView, from: number, to: number): number {
   const block = topBlockAt(state, from, 1)
   const previous = block?.from === from && block.to === to ? block.prevSibling : null
-  const isText = previous && (previous.name === "Paragraph" || isHeading(previous.name))
+  const isText = previous && (previous.name === "Paragraph" || isHeading(previous))
   return isText ? caretTargetIn(state, previous, true) : from
 }

@@ -1,18 +1,16 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {quotePrefix} from "../../commands/shared"
-import {codeContextAt} from "../../markdown/syntax-tree"
-import {isHeading} from "../structure"
+import {codeContextAt, isHeading, quotePrefix} from "../../syntax"
 
 const isMarker = (name: string) => name === "QuoteMark" || name === "ListMark" || name === "TaskMarker"
 
-const holdsText = (name: string) =>
-  /^(?:FrontMatter|Paragraph|Task|FencedCode|CodeBlock)$/.test(name) || isHeading(name)
+const holdsText = (node: SyntaxNode) =>
+  /^(?:FrontMatter|Paragraph|Task|FencedCode|CodeBlock)$/.test(node.name) || isHeading(node)
 
 /** The innermost block with text at the start or end of a block. */
 function edgeBlock(block: SyntaxNode, atEnd: boolean): SyntaxNode {
   let node = block
-  while (!holdsText(node.name)) {
+  while (!holdsText(node)) {
     let child = atEnd ? node.lastChild : node.firstChild
     while (child && isMarker(child.name)) child = atEnd ? child.prevSibling : child.nextSibling
     if (!child) break

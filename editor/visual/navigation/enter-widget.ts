@@ -1,7 +1,7 @@
 import type {EditorView} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import {scrollRectIntoView} from "../../commands/shared"
 import {focusQuietly, resetCaretSide} from "./caret"
+import {scrollRectIntoView} from "./scroll-into-view"
 
 const blockWidgets = ".qz-block-widget, .qz-image, .qz-hr"
 

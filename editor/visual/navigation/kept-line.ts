@@ -1,6 +1,6 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
-import {blankRunAt} from "../structure"
+import {blankRunAt} from "../../syntax"
 
 /** How many lines lie between a block and the first empty paragraph that can show beside it. */
 const farthest = 3

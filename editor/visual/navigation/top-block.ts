@@ -1,7 +1,7 @@
 import {ensureSyntaxTree, syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode, Tree} from "@lezer/common"
-import {topLevelBlock} from "../../commands/shared"
+import {topLevelBlock} from "../../syntax"
 
 /** How far past a position the parser is driven, and for how many milliseconds. */
 const reach = 512

@@ -1,7 +1,7 @@
 import {EditorView, type PluginValue} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
+import type {EditorContext} from "../../context"
+import {endsNatively, trailingGapPosition} from "../../syntax"
 import {focusQuietly} from "../navigation/caret"
-import {endsNatively, trailingGapPosition} from "./document-end"
 import {clearDropCursor, focusTailInput, tailControllers, tailInputOf} from "./focus"
 import {tailHitTest} from "./hit-test"
 import type {TailFiles} from "./widget"
@@ -15,7 +15,7 @@ export class VirtualTailController implements PluginValue {
 
   constructor(
     private readonly view: EditorView,
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
     private readonly files: TailFiles | undefined,
   ) {
     tailControllers.set(view, this)
@@ -35,7 +35,7 @@ export class VirtualTailController implements PluginValue {
   }
 
   private get isEditable() {
-    return this.host.mode === "visual" && !this.host.isReadOnly() && !this.host.composing
+    return this.editor.mode === "visual" && !this.editor.isReadOnly() && !this.editor.composing
   }
 
   private endDrag() {
@@ -46,10 +46,10 @@ export class VirtualTailController implements PluginValue {
   }
 
   private focusEnd() {
-    const {view, host} = this
+    const {view, editor} = this
     const input = tailInputOf(view)
     if (input) return focusQuietly(input)
-    host.sourceRange = null
+    editor.sourceRange = null
     const {state} = view
     const anchor = trailingGapPosition(state) ?? state.doc.length
     if (!state.selection.main.empty || state.selection.main.head !== anchor)
@@ -71,9 +71,9 @@ export class VirtualTailController implements PluginValue {
     const {view} = this
     const transfer = event.dataTransfer
     const {dataset} = view.scrollDOM
-    if (!transfer || this.host.isReadOnly() || this.host.composing || !this.files?.accepts(transfer))
+    if (!transfer || this.editor.isReadOnly() || this.editor.composing || !this.files?.accepts(transfer))
       delete dataset.qzFileDragging
-    else if (this.host.mode === "visual" && tailHitTest(view, event)) {
+    else if (this.editor.mode === "visual" && tailHitTest(view, event)) {
       dataset.qzFileDragging = tailInputOf(view) ? "tail" : "native"
       this.focusEnd()
       clearDropCursor(view)
@@ -85,8 +85,8 @@ export class VirtualTailController implements PluginValue {
 
   /** Moves the focus below the last block; false where the document has an empty line of its own. */
   focus(): boolean {
-    const {view, host} = this
-    if (host.mode !== "visual" || host.isReadOnly() || endsNatively(view.state)) return false
+    const {view, editor} = this
+    if (editor.mode !== "visual" || editor.isReadOnly() || endsNatively(view.state)) return false
     const input = tailInputOf(view)
     if (input) return focusTailInput(view, input)
     const {doc} = view.state

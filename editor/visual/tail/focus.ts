@@ -1,6 +1,6 @@
 import {EditorView} from "@codemirror/view"
-import {scrollRectIntoView} from "../../commands/shared"
 import {focusQuietly} from "../navigation/caret"
+import {scrollRectIntoView} from "../navigation/scroll-into-view"
 
 /** What moves the focus into the empty line below an editor's last block; answers false where there is none. */
 export const tailControllers = new WeakMap<EditorView, {focus(): boolean}>()

@@ -1,5 +1,5 @@
 import type {EditorView} from "@codemirror/view"
-import {endSeparator, endsNatively, trailingGapPosition} from "./document-end"
+import {endSeparator, endsNatively, trailingGapPosition} from "../../syntax"
 
 /** Where a click or drop at the document's end lands, and what goes before the text that it brings. */
 export interface TailHit {

@@ -1,16 +1,14 @@
 import {syntaxTree} from "@codemirror/language"
 import {type EditorState, type Extension, Prec, StateField} from "@codemirror/state"
 import {Decoration, type DecorationSet, EditorView, keymap, ViewPlugin} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
-import {closingFence} from "../../commands/shared"
-import {codeContextAt} from "../../markdown/syntax-tree"
+import type {EditorContext} from "../../context"
+import {closingFence, codeContextAt, endsNatively} from "../../syntax"
 import {isOnLineOf} from "../navigation/caret"
 import {VirtualTailController} from "./controller"
-import {endsNatively} from "./document-end"
 import {focusVirtualTail} from "./focus"
 import {type TailFiles, VirtualTailWidget} from "./widget"
 
-export {endSeparator, endsNatively, trailingGapPosition} from "./document-end"
+export {endSeparator, endsNatively, trailingGapPosition} from "../../syntax"
 export {clearDropCursor, focusVirtualTail} from "./focus"
 export {type TailHit, tailHitTest} from "./hit-test"
 export type {TailFiles} from "./widget"
@@ -36,8 +34,8 @@ function isAtEnd(view: EditorView, key: TailKey): boolean {
 type TailKey = "ArrowDown" | "ArrowRight" | "Mod-End"
 
 /** Moves the caret from the last text into the line below it. */
-function enterTail(host: EditorHost, view: EditorView, key: TailKey): boolean {
-  if (host.mode !== "visual" || host.composing || view.composing || !view.state.selection.main.empty)
+function enterTail(editor: EditorContext, view: EditorView, key: TailKey): boolean {
+  if (editor.mode !== "visual" || editor.composing || view.composing || !view.state.selection.main.empty)
     return false
   if (key === "Mod-End" ? codeContextAt(view.state) : !isAtEnd(view, key)) return false
   return focusVirtualTail(view)
@@ -47,12 +45,16 @@ function enterTail(host: EditorHost, view: EditorView, key: TailKey): boolean {
  * There is always a line to go on writing in: where the document doesn't end in an empty one, this shows one below
  * the last block. It isn't in the document until something is typed in it.
  */
-export function virtualTail(host: EditorHost, files?: TailFiles): Extension {
+export function virtualTail(editor: EditorContext, files?: TailFiles): Extension {
   const read = (state: EditorState): TailState => {
-    if (host.mode !== "visual" || host.isReadOnly()) return none
+    if (editor.mode !== "visual" || editor.isReadOnly()) return none
     if (endsNatively(state)) return native
     const before = syntaxTree(state).topNode.lastChild?.name
-    const tail = Decoration.widget({widget: new VirtualTailWidget(host, files, before), side: 1, block: true})
+    const tail = Decoration.widget({
+      widget: new VirtualTailWidget(editor, files, before),
+      side: 1,
+      block: true,
+    })
     return {native: false, decorations: Decoration.set(tail.range(state.doc.length))}
   }
   const field = StateField.define<TailState>({
@@ -66,7 +68,7 @@ export function virtualTail(host: EditorHost, files?: TailFiles): Extension {
   const keys: TailKey[] = ["ArrowDown", "ArrowRight", "Mod-End"]
   return [
     field,
-    ViewPlugin.define(view => new VirtualTailController(view, host, files)),
-    Prec.highest(keymap.of(keys.map(key => ({key, run: view => enterTail(host, view, key)})))),
+    ViewPlugin.define(view => new VirtualTailController(view, editor, files)),
+    Prec.highest(keymap.of(keys.map(key => ({key, run: view => enterTail(editor, view, key)})))),
   ]
 }

@@ -1,13 +1,12 @@
 import {redo, undo} from "@codemirror/commands"
 import {EditorSelection} from "@codemirror/state"
 import {type EditorView, WidgetType} from "@codemirror/view"
-import type {EditorHost, NestedEditor} from "../../api/host"
-import {addHardBreak, hardBreaksField} from "../../commands/shared"
+import type {EditorContext, NestedEditor} from "../../context"
+import {addHardBreak, endSeparator, hardBreaksField} from "../../syntax"
 import {paragraphSpaceBefore, spaceEm} from "../layout/spacing"
 import {focusQuietly} from "../navigation/caret"
 import {enterBlockWidget} from "../navigation/enter-widget"
 import {topBlockAt} from "../navigation/top-block"
-import {endSeparator} from "./document-end"
 import {clearDropCursor} from "./focus"
 
 /** What the editor does with files at its end. `prefix` goes before what is inserted. */
@@ -26,12 +25,12 @@ class TailInput {
   private moving = false
 
   constructor(
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
     private readonly view: EditorView,
     private readonly files: TailFiles | undefined,
     element: HTMLElement,
   ) {
-    this.tail = host.createTailEditor(element, () => queueMicrotask(() => this.moveText()))
+    this.tail = editor.createTailEditor(element, () => queueMicrotask(() => this.moveText()))
     const listeners: Partial<{
       [Type in keyof HTMLElementEventMap]: (event: HTMLElementEventMap[Type]) => void
     }> = {
@@ -56,7 +55,7 @@ class TailInput {
   }
 
   private get isEditable() {
-    return this.host.mode === "visual" && !this.host.isReadOnly() && !this.isBusy
+    return this.editor.mode === "visual" && !this.editor.isReadOnly() && !this.isBusy
   }
 
   /** Appends the text to the document as a new block; caret and hard breaks go with it. */
@@ -90,19 +89,19 @@ class TailInput {
   private setComposing(composing: boolean) {
     if (this.destroyed) return
     this.composing = composing
-    this.host.composing = composing
+    this.editor.composing = composing
   }
 
   private onCompositionEnd() {
     this.setComposing(false)
     setTimeout(() => this.moveText())
-    this.host.finishComposition()
+    this.editor.finishComposition()
   }
 
   private onFocus() {
-    const {view, host} = this
+    const {view, editor} = this
     clearDropCursor(view)
-    host.sourceRange = null
+    editor.sourceRange = null
     view.dispatch({selection: {anchor: view.state.doc.length}, userEvent: "select"})
   }
 
@@ -163,7 +162,7 @@ class TailInput {
   }
 
   destroy() {
-    if (this.composing) this.host.composing = false
+    if (this.composing) this.editor.composing = false
     this.destroyed = true
     this.tail.destroy()
   }
@@ -176,19 +175,19 @@ export class VirtualTailWidget extends WidgetType {
   private readonly locale: string
 
   constructor(
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
     private readonly files: TailFiles | undefined,
     /** Name of the document's last block. */
     private readonly before: string | undefined,
   ) {
     super()
-    this.generation = host.visualGeneration
-    this.locale = host.preferences.locale ?? "zh-CN"
+    this.generation = editor.visualGeneration
+    this.locale = editor.preferences.locale ?? "zh-CN"
   }
 
   override eq(other: VirtualTailWidget) {
     return (
-      other.host === this.host &&
+      other.editor === this.editor &&
       other.before === this.before &&
       other.generation === this.generation &&
       other.locale === this.locale
@@ -202,7 +201,7 @@ export class VirtualTailWidget extends WidgetType {
     element.contentEditable = "false"
     const space = paragraphSpaceBefore(this.before, spaceEm("tail", this.before))
     element.style.setProperty("--qz-tail-space-before", space)
-    inputs.set(element, new TailInput(this.host, view, this.files, element))
+    inputs.set(element, new TailInput(this.editor, view, this.files, element))
     return element
   }
 

@@ -1,5 +1,5 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
+import type {EditorContext} from "../../context"
 import {claim, selectFromWidget, widgetIgnoresEvent} from "./pointer"
 
 const lineBreak = /^<br\s*\/?>$/i
@@ -24,14 +24,14 @@ export class InlineHtmlWidget extends WidgetType {
   private readonly math: boolean
 
   constructor(
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
     private readonly text: string,
     /** Length of the source that the widget stands for. */
     private readonly length: number,
     {markdown = false, math = false}: InlineHtmlOptions = {},
   ) {
     super()
-    this.generation = host.visualGeneration
+    this.generation = editor.visualGeneration
     this.markdown = markdown
     this.math = math
   }
@@ -51,10 +51,10 @@ export class InlineHtmlWidget extends WidgetType {
   }
 
   toDOM(view: EditorView) {
-    const {host, text} = this
+    const {editor, text} = this
     const element = document.createElement("span")
     element.className = this.math ? "qz-inline-widget qz-inline-math" : "qz-inline-widget"
-    element.innerHTML = this.markdown ? host.parser.inline(text) : text
+    element.innerHTML = this.markdown ? editor.parser.inline(text) : text
     if (this.isLineBreak) {
       // Gives the caret a place on the new visual line.
       const place = document.createElement("span")
@@ -64,7 +64,7 @@ export class InlineHtmlWidget extends WidgetType {
     }
     if (this.math)
       element.addEventListener("mousedown", event => {
-        if (event.button !== 0 || host.isReadOnly()) return
+        if (event.button !== 0 || editor.isReadOnly()) return
         claim(event)
         const offset = inlineMathOffsetAtX(text, element.getBoundingClientRect(), event.clientX)
         selectFromWidget(view, view.posAtDOM(element) + offset)
@@ -72,7 +72,7 @@ export class InlineHtmlWidget extends WidgetType {
     else
       element.addEventListener("dblclick", () => {
         const from = view.posAtDOM(element)
-        host.revealSource(from, from + this.length)
+        editor.revealSource(from, from + this.length)
       })
     return element
   }

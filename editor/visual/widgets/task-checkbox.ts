@@ -1,10 +1,10 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
+import type {EditorContext} from "../../context"
 
 /** The box of a task, in place of its marker "[ ]". */
 export class TaskCheckboxWidget extends WidgetType {
   constructor(
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
     readonly checked: boolean,
     readonly readOnly: boolean,
   ) {
@@ -23,8 +23,8 @@ export class TaskCheckboxWidget extends WidgetType {
     box.disabled = this.readOnly
     box.setAttribute("aria-label", "任务完成状态")
     box.addEventListener("change", () => {
-      const {host} = this
-      if (host.composing || view.composing || host.isReadOnly() || !this.write(view, box))
+      const {editor} = this
+      if (editor.composing || view.composing || editor.isReadOnly() || !this.write(view, box))
         box.checked = this.checked
     })
     return box
@@ -34,7 +34,7 @@ export class TaskCheckboxWidget extends WidgetType {
     const from = view.posAtDOM(box) + 1
     const current = view.state.sliceDoc(from, from + 1)
     const expected = this.checked ? (current === "X" ? "X" : "x") : " "
-    return this.host.replaceRange(from, from + 1, box.checked ? "x" : " ", expected)
+    return this.editor.replaceRange(from, from + 1, box.checked ? "x" : " ", expected)
   }
 
   override ignoreEvent() {

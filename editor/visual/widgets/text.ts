@@ -1,5 +1,5 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
-import {lineContentStart} from "../../commands/caret/content-start"
+import {lineContentStart} from "../../syntax"
 import {claim, selectFromWidget} from "./pointer"
 
 /** A sign that stands for Markdown, such as the character of a character reference. */

@@ -1,5 +1,5 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
-import type {EditorHost} from "../../api/host"
+import type {EditorContext} from "../../context"
 import {type WikiLink, wikiHref} from "../../markdown"
 import {referenceAttributes} from "../references"
 import {claim, selectFromWidget, widgetIgnoresEvent} from "./pointer"
@@ -9,16 +9,16 @@ export class WikiLinkWidget extends WidgetType {
   private readonly generation: number
 
   constructor(
-    private readonly host: EditorHost,
+    private readonly editor: EditorContext,
     private readonly link: WikiLink,
   ) {
     super()
-    this.generation = host.visualGeneration
+    this.generation = editor.visualGeneration
   }
 
   override eq(other: WikiLinkWidget) {
     return (
-      other.host === this.host && other.link.raw === this.link.raw && other.generation === this.generation
+      other.editor === this.editor && other.link.raw === this.link.raw && other.generation === this.generation
     )
   }
 
@@ -35,7 +35,7 @@ export class WikiLinkWidget extends WidgetType {
       if (event.button !== 0) return
       // The click that follows opens the link.
       if (event.ctrlKey || event.metaKey) return claim(event)
-      if (this.host.isReadOnly()) return
+      if (this.editor.isReadOnly()) return
       claim(event)
       selectFromWidget(view, view.posAtDOM(element) + "[[".length)
     })

@@ -1,9 +1,15 @@
 import type {Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {adjacentSibling, closingFence} from "../../../commands/shared"
-import {type CodeContext, codeContextAt} from "../../../markdown/syntax-tree"
+import {
+  adjacentSibling,
+  type CodeContext,
+  closingFence,
+  codeContextAt,
+  isHeading,
+  lineNumberAt,
+  type TextRange,
+} from "../../../syntax"
 import {css, paragraphSpaceAfter, paragraphSpaceBefore, quoteBlock} from "../../layout/spacing"
-import {isHeading, lineNumberAt, type TextRange} from "../../structure"
 import type {InlinePass} from "./pass"
 
 /** What the lines of a code block have in common. Numbers are line numbers. */
@@ -81,15 +87,15 @@ function openerAttributes({state}: InlinePass, {node, context}: CodeBlockLines):
       (context.info && state.sliceDoc(context.info.from, context.info.to)) ||
       (context.math ? "katex" : "text"),
     "data-code-first": String(previous === null),
-    "data-code-after-heading": String(previous !== null && isHeading(previous.name)),
+    "data-code-after-heading": String(previous !== null && isHeading(previous)),
   }
 }
 
 function decorateLine(pass: InlinePass, block: CodeBlockLines, line: Line) {
-  const {list, host} = pass
+  const {list, editor} = pass
   const {bodyFirst, bodyLast, first} = block
   const isFence = block.isFence(line)
-  const numbered = host.preferences.codeLineNumber !== false && !isFence
+  const numbered = editor.preferences.codeLineNumber !== false && !isFence
   hidePrefix(pass, block, line)
   if (block.context.prefix.includes(">")) list.line(line.from, {style: quotedPadding(pass, block, line)})
   const digits = String(Math.max(1, bodyLast - bodyFirst + 1)).length

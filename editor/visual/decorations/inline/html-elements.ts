@@ -3,7 +3,7 @@ import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {isInlineHtmlTagAllowed} from "../../../markdown"
 import {findHtmlElementEnd, type HtmlTag, readHtmlTag} from "../../../markdown/html-tags"
-import {isHeading, isRawBlock, type TextRange} from "../../structure"
+import {isHeading, isRawBlock, type TextRange} from "../../../syntax"
 import {InlineHtmlWidget} from "../../widgets/inline-html"
 import {TextWidget} from "../../widgets/text"
 import type {InlinePass} from "./pass"
@@ -18,8 +18,8 @@ const unescapedTagStart = new RegExp(`(?<!\\\\)${inlineTagStart}`, "gi")
 
 const longestParagraph = 16384
 
-export const isTagAllowed = ({host}: InlinePass, name: string) =>
-  isInlineHtmlTagAllowed(host.syntaxOptions, name)
+export const isTagAllowed = ({editor}: InlinePass, name: string) =>
+  isInlineHtmlTagAllowed(editor.syntaxOptions, name)
 
 const mostUnclosed = 20
 
@@ -36,8 +36,8 @@ export function elementEnds(text: string) {
 /** The paragraph or heading of several lines that a line lies in. */
 function multilineText(state: EditorState, start: SyntaxNode): SyntaxNode | undefined {
   for (let node: SyntaxNode | null = start; node; node = node.parent) {
-    if (node.name === "InlineCode" || isRawBlock(node.name)) return
-    if (node.name !== "Paragraph" && !isHeading(node.name)) continue
+    if (node.name === "InlineCode" || isRawBlock(node)) return
+    if (node.name !== "Paragraph" && !isHeading(node)) continue
     const isShort = node.to - node.from <= longestParagraph
     return isShort && state.doc.lineAt(node.from).to < node.to ? node : undefined
   }
@@ -122,7 +122,7 @@ function decorateEmptyElement(pass: InlinePass, {name}: HtmlTag, range: TextRang
   if (!isTagAllowed(pass, name) || name === "img" || pass.isCovered(range.from, range.to)) return
   if (shown && name !== "br") return pass.list.marker(range.from, range.to)
   const source = pass.text(range)
-  const widget = new InlineHtmlWidget(pass.host, source, source.length, {markdown: true})
+  const widget = new InlineHtmlWidget(pass.editor, source, source.length, {markdown: true})
   pass.list.replace({...range, widget})
 }
 

@@ -1,10 +1,10 @@
 import {ensureSyntaxTree, syntaxTree} from "@codemirror/language"
 import type {EditorSelection, EditorState, Range} from "@codemirror/state"
 import type {Decoration, DecorationSet, EditorView} from "@codemirror/view"
-import type {EditorHost} from "../../../api/host"
-import {isFrontMatterPending} from "../../../commands/shared"
+import type {EditorContext} from "../../../context"
+import type {TextRange} from "../../../syntax"
+import {isFrontMatterPending} from "../../../syntax"
 import {layoutLineDecorations} from "../../layout"
-import type {TextRange} from "../../structure"
 import {AlertHeaderWidget} from "../../widgets/alert-header"
 import {DecorationList} from "../decoration-list"
 import {revealTests} from "../reveal"
@@ -96,14 +96,14 @@ function layOutLines(pass: InlinePass) {
  * @param atomic gets the collapsed lines, over which the caret jumps
  */
 export function buildInlineDecorations(
-  host: EditorHost,
+  editor: EditorContext,
   view: EditorView,
   blocks: DecorationSet,
   selection: EditorSelection,
   atomic: Range<Decoration>[],
 ): DecorationSet {
   const {state} = view
-  const tests = revealTests(host, state, selection, view)
+  const tests = revealTests(editor, state, selection, view)
   const list = new DecorationList(state.doc, tests)
   const ranges = expandVisibleRanges(state.doc, view.visibleRanges)
   seedReplaced(list, blocks, ranges)
@@ -111,7 +111,7 @@ export function buildInlineDecorations(
   if (isFrontMatterPending(state)) list.line(0, {class: "qz-front-matter-opener"})
   const lines = sourceBlocks(tree, list, linesIn(state, ranges))
 
-  const pass = new InlinePass(host, view, state, tree, tests, list, ranges, lines)
+  const pass = new InlinePass(editor, view, state, tree, tests, list, ranges, lines)
   activateNodes(pass)
   decorateWikiLinks(pass)
   decorateInlineMath(pass)

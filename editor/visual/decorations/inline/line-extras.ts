@@ -1,6 +1,6 @@
 // What a line shows that no single syntax node tells.
 import type {SyntaxNode} from "@lezer/common"
-import type {TextRange} from "../../structure"
+import type {TextRange} from "../../../syntax"
 import {FootnoteBackrefWidget} from "../../widgets/footnote-backref"
 import {TextWidget} from "../../widgets/text"
 import {decorateElement, elementEnds, inlineTagStart} from "./html-elements"
@@ -80,11 +80,11 @@ function decorateFootnotesAndElements(pass: InlinePass, line: VisibleLine) {
 }
 
 export function decorateLineExtras(pass: InlinePass) {
-  const {host, list} = pass
+  const {editor, list} = pass
   for (const line of pass.lines) {
     if (pass.isCovered(line.from, line.to)) continue
-    if (host.preferences.completedTaskStrikethrough !== false) decorateCompletedTask(pass, line)
-    if (host.preferences.showHardBreaks && /(?: {2,}|\\)$/.test(line.text))
+    if (editor.preferences.completedTaskStrikethrough !== false) decorateCompletedTask(pass, line)
+    if (editor.preferences.showHardBreaks && /(?: {2,}|\\)$/.test(line.text))
       list.widget(line.to, new TextWidget("↵", "qz-hard-break"), 1)
     if (pass.enabled("footnotes")) decorateFootnoteDefinition(pass, line)
     decorateFootnotesAndElements(pass, line)

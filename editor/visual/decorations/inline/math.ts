@@ -1,11 +1,11 @@
-import {findInlineMath} from "../../../markdown/syntax-tree"
+import {findInlineMath} from "../../../syntax"
 import {InlineHtmlWidget} from "../../widgets/inline-html"
 import type {InlinePass} from "./pass"
 
 /** Formulas between dollar signs. */
 export function decorateInlineMath(pass: InlinePass) {
   if (!pass.enabled("math")) return
-  const {host, list, tests} = pass
+  const {editor, list, tests} = pass
   for (const line of pass.lines) {
     if (!line.text.includes("$")) continue
     const formulas = findInlineMath(line.text)
@@ -26,7 +26,7 @@ export function decorateInlineMath(pass: InlinePass) {
         list.replace({
           from,
           to,
-          widget: new InlineHtmlWidget(host, source, to - from, {markdown: true, math: true}),
+          widget: new InlineHtmlWidget(editor, source, to - from, {markdown: true, math: true}),
         })
       }
     }

@@ -1,9 +1,13 @@
 // What each kind of syntax node looks like. A rule answers whether the node's children are looked at too.
 import type {SyntaxNode, SyntaxNodeRef} from "@lezer/common"
-import {isFrontMatterPending, isOneLineFence} from "../../../commands/shared"
-import {inlineContentRanges} from "../../../markdown/syntax-tree"
-import {isPendingRuleLine} from "../../rules/pending-rule"
-import {headingLevel, type TextRange} from "../../structure"
+import {
+  headingLevel,
+  inlineContentRanges,
+  isFrontMatterPending,
+  isOneLineFence,
+  isPendingRuleLine,
+  type TextRange,
+} from "../../../syntax"
 import {InlineHtmlWidget} from "../../widgets/inline-html"
 import {RuleWidget} from "../../widgets/rule"
 import {TaskCheckboxWidget} from "../../widgets/task-checkbox"
@@ -31,8 +35,8 @@ const format =
     return true
   }
 
-const heading: NodeRule = ({list}, {name, from}) => {
-  list.line(from, {class: `qz-heading qz-heading-${headingLevel(name)}`})
+const heading: NodeRule = ({list}, node) => {
+  list.line(node.from, {class: `qz-heading qz-heading-${headingLevel(node)}`})
   return true
 }
 
@@ -43,8 +47,8 @@ const code = whole((pass, node, range) => {
   decorateCode(pass, node, range)
 })
 
-function lineBreak({host, list}: InlinePass, from: number, tag: string) {
-  const widget = new InlineHtmlWidget(host, tag, tag.length, {markdown: true})
+function lineBreak({editor, list}: InlinePass, from: number, tag: string) {
+  const widget = new InlineHtmlWidget(editor, tag, tag.length, {markdown: true})
   list.replace({from, to: from + tag.length, widget})
 }
 
@@ -89,8 +93,8 @@ const linkDetail = whole((pass, node) => {
 
 const taskMarker = whole((pass, node) => {
   if (!pass.enabled("tasks")) return
-  const {host, list} = pass
-  const widget = new TaskCheckboxWidget(host, /x/i.test(pass.text(node)), host.isReadOnly())
+  const {editor, list} = pass
+  const widget = new TaskCheckboxWidget(editor, /x/i.test(pass.text(node)), editor.isReadOnly())
   list.replace({from: node.from, to: node.to, widget})
 })
 
@@ -100,7 +104,7 @@ const emoji = whole((pass, node) => {
   const text = pass.text(node)
   const html = pass.cache.inlineHtml(text)
   if (html === text) return
-  pass.list.replace({from, to, widget: new InlineHtmlWidget(pass.host, html, to - from)})
+  pass.list.replace({from, to, widget: new InlineHtmlWidget(pass.editor, html, to - from)})
   pass.list.glue(from, to)
 })
 

@@ -1,11 +1,11 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {IterMode, type SyntaxNode, type Tree} from "@lezer/common"
-import type {EditorHost} from "../../../api/host"
+import type {EditorContext} from "../../../context"
 import {isSyntaxEnabled, type SyntaxItem} from "../../../markdown"
 import type {MarkdownIndex} from "../../../markdown/block-index/records"
+import type {TextRange} from "../../../syntax"
 import type {LineLayout} from "../../layout"
-import type {TextRange} from "../../structure"
 import type {DecorationList} from "../decoration-list"
 import type {RevealTests} from "../reveal"
 import {type RenderCache, renderCacheOf} from "./render-cache"
@@ -55,7 +55,7 @@ export class InlinePass {
   layout: LineLayout = {ranges: [], markers: new Map(), atomic: [], alerts: new Map()}
 
   constructor(
-    readonly host: EditorHost,
+    readonly editor: EditorContext,
     readonly view: EditorView,
     readonly state: EditorState,
     readonly tree: Tree,
@@ -65,12 +65,12 @@ export class InlinePass {
     readonly ranges: readonly TextRange[],
     readonly lines: readonly VisibleLine[],
   ) {
-    this.document = host.currentVisualDocument()
-    this.cache = renderCacheOf(host, this.document)
+    this.document = editor.currentVisualDocument()
+    this.cache = renderCacheOf(editor, this.document)
   }
 
   enabled(item: SyntaxItem<"extended">) {
-    return isSyntaxEnabled(this.host.syntaxOptions, "extended", item)
+    return isSyntaxEnabled(this.editor.syntaxOptions, "extended", item)
   }
 
   text({from, to}: TextRange) {

@@ -1,11 +1,12 @@
 import {expect, it} from "vitest"
-import type {EditorHost} from "../../../api/host"
+import type {EditorContext} from "../../../context"
 import {emptyIndex} from "../../../markdown/block-index/records"
 import {renderCacheOf} from "./render-cache"
 
 it("keeps what is rendered while all definitions stay the same", () => {
-  const host = {parser: {}} as EditorHost
-  const cacheWith = (href: string) => renderCacheOf(host, {...emptyIndex, references: {A: {href, title: ""}}})
+  const editor = {parser: {}} as EditorContext
+  const cacheWith = (href: string) =>
+    renderCacheOf(editor, {...emptyIndex, references: {A: {href, title: ""}}})
   const cache = cacheWith("b.md")
   expect(cacheWith("b.md")).toBe(cache)
   expect(cacheWith("c.md")).not.toBe(cache)

@@ -1,4 +1,4 @@
-import type {EditorHost} from "../../../api/host"
+import type {EditorContext} from "../../../context"
 import type {MarkdownParser} from "../../../markdown"
 import type {MarkdownIndex} from "../../../markdown/block-index/records"
 
@@ -52,12 +52,12 @@ function sameReferences(a: References | undefined, b: References | undefined) {
   )
 }
 
-const caches = new WeakMap<EditorHost, RenderCache>()
+const caches = new WeakMap<EditorContext, RenderCache>()
 
-export function renderCacheOf(host: EditorHost, document: MarkdownIndex | undefined): RenderCache {
+export function renderCacheOf(editor: EditorContext, document: MarkdownIndex | undefined): RenderCache {
   const references = document?.references
-  let cache = caches.get(host)
-  if (cache?.parser !== host.parser || !sameReferences(cache.references, references))
-    caches.set(host, (cache = new RenderCache(host.parser, references)))
+  let cache = caches.get(editor)
+  if (cache?.parser !== editor.parser || !sameReferences(cache.references, references))
+    caches.set(editor, (cache = new RenderCache(editor.parser, references)))
   return cache
 }

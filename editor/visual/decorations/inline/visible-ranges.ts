@@ -1,5 +1,5 @@
 import type {Text} from "@codemirror/state"
-import type {TextRange} from "../../structure"
+import type {TextRange} from "../../../syntax"
 
 const longLine = 4096
 const farthest = 8192

@@ -1,6 +1,6 @@
 import {type WikiLink, wikiHref, wikiLinks} from "../../../markdown"
-import {findInlineMath} from "../../../markdown/syntax-tree"
-import type {TextRange} from "../../structure"
+import type {TextRange} from "../../../syntax"
+import {findInlineMath} from "../../../syntax"
 import {WikiLinkWidget} from "../../widgets/wiki-link"
 import type {InlinePass, NamedRange} from "./pass"
 
@@ -28,7 +28,7 @@ function showSource(
 
 /** Wiki links away from the caret show their label; embeds stay source. */
 export function decorateWikiLinks(pass: InlinePass) {
-  const {host, list, tests} = pass
+  const {editor, list, tests} = pass
   const enabled = pass.enabled("wiki_links")
   for (const line of pass.lines) {
     if (!line.text.includes("[[")) continue
@@ -43,7 +43,7 @@ export function decorateWikiLinks(pass: InlinePass) {
       if (!enabled || link.embed || tests.endOn(from, to) || tests.inSource(from, to))
         showSource({list, enabled}, link, {from, to})
       else {
-        list.replace({from, to, widget: new WikiLinkWidget(host, link)})
+        list.replace({from, to, widget: new WikiLinkWidget(editor, link)})
         list.glue(from, to)
       }
     }

@@ -1,0 +1,83 @@
+import type {EditorState} from "@codemirror/state"
+import type {EditorView} from "@codemirror/view"
+import type {MarkdownBlock, MarkdownParser, SyntaxOptions} from "./markdown"
+import type {MarkdownIndex} from "./markdown/block-index/records"
+import type {
+  BlockFolding,
+  ChangeCallback,
+  DocumentPlugin,
+  EditorMode,
+  EditorOptions,
+  EditorPreferences,
+  ReferenceOptions,
+} from "./options"
+import type {ShortcutOverrides} from "./shortcuts"
+
+export interface SourceRange {
+  from: number
+  to: number
+}
+
+/** The editor as its own parts see it: the visual surface, the commands, widgets and menus. */
+export interface EditorContext {
+  readonly view: EditorView
+  readonly options: Readonly<EditorOptions>
+  /** The renderer for the current syntax options. */
+  readonly parser: MarkdownParser
+  readonly syntaxOptions: SyntaxOptions
+  readonly preferences: Readonly<EditorPreferences>
+  readonly theme: string
+  readonly shortcutOverrides: ShortcutOverrides
+  readonly documentId: string
+  /** Rises with every change of the text. */
+  readonly revision: number
+  readonly documentPlugins: readonly DocumentPlugin[]
+  readonly blockFolding: BlockFolding | undefined
+  readonly referenceOptions: ReferenceOptions
+  readonly mode: EditorMode
+  /** Whether an input method is composing text. */
+  composing: boolean
+  readonly destroyed: boolean
+  /** The last key press asked to paste plain text. Reading it in the paste handler is up to the clipboard. */
+  plainTextPastePending: boolean
+  /** Part of the key of every cached measurement and widget: raising it makes all of them stale. */
+  visualGeneration: number
+  /** The block that the visual mode shows as source, wherever the caret is. */
+  sourceRange: SourceRange | null
+  /** Whether the visual surface drags a block or a selection. */
+  dragging: boolean
+
+  isReadOnly(): boolean
+  /** The blocks of a state's text; nothing while they are computed in the background. */
+  visualDocument(state: EditorState): MarkdownIndex | undefined
+  /** The last completed result, if it is still that of the text. */
+  currentVisualDocument(): MarkdownIndex | undefined
+  cachedBlocks(text: string): readonly MarkdownBlock[]
+  /** Builds the visual mode's decorations anew. */
+  refreshVisual(keepCaretVisible?: boolean): void
+  finishComposition(): void
+  getPlantumlServer(): string
+  runCommand(id: string): boolean
+  getShortcutBindings(): Record<string, string>
+
+  /** Replaces a range unless the text in it isn't the expected one any more. Answers whether it did. */
+  replaceRange(from: number, to: number, text: string, expected?: string): boolean
+  /** Shows a rendered block as source and puts the caret in it. */
+  revealSource(from: number, to: number): void
+  revealSourceSelection(from: number, to: number): boolean
+  jumpToPosition(position: number): void
+  getSelectionRange(): {anchor: number; head: number}
+  restoreSelectionRange(range: {anchor: number; head: number}): boolean
+  focus(): void
+
+  /** A read-only editor for a piece of text inside this one. */
+  createReadOnlyPreview(element: HTMLElement, content: string): NestedEditor
+  /** The small editor in the empty line below the last block. */
+  createTailEditor(element: HTMLElement, onChange: ChangeCallback): NestedEditor
+}
+
+export interface NestedEditor extends EditorContext {
+  getContent(): Promise<string>
+  setContent(content: string): void
+  destroy(): void
+}

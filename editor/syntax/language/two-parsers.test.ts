@@ -1,0 +1,99 @@
+import type {Tree} from "@lezer/common"
+import {tests as commonmark} from "commonmark-spec"
+import {expect, it} from "vitest"
+import {dialect} from "../../markdown/fixtures"
+import {MarkdownReader} from "../../markdown/reader"
+import {normalizeSyntaxOptions} from "../../markdown/syntax-options"
+import type {Token} from "../../markdown/tokens"
+import {markdownLanguage} from "./markdown-language"
+
+// The renderer and the editor's syntax tree read the same texts. Here they are held against each other.
+
+const options = normalizeSyntaxOptions()
+const reader = new MarkdownReader(options)
+const {parser} = markdownLanguage(options).language
+
+/** Where the two differ, and why that is as it should be. */
+const differences: Record<string, string> = {
+  "Wiki links": "the tree has no wiki links, so their brackets count as those of a link around them",
+  "A paragraph that begins with a footnote reference shows it as text":
+    "the tree has no footnotes; brackets are marked as such wherever they stand",
+  Footnotes: "as above: the label of a definition right below another one is marked as well",
+  "Marks in the text of a link":
+    "a link within a link: the tree keeps both, so that both addresses are marked",
+  "Math without an end is text": "while a formula is typed, the editor shows it as one already",
+  "A line that is one picture is a block":
+    "a picture ends no paragraph in the editor, where its line is still typed",
+  "CommonMark 486": "an address that is still empty gets its colours already",
+  "CommonMark 512": "three levels of brackets: the tree's own rule for links gives up earlier",
+  "CommonMark 519": "as for the links within links above",
+  "CommonMark 531": "a picture in a link without an address, which the renderer leaves as text",
+  "CommonMark 568": "a link whose address holds blanks, which only the renderer takes",
+}
+
+const kinds: Record<string, string> = {
+  Table: "table",
+  HTMLBlock: "html_block",
+  CommentBlock: "html_block",
+  ProcessingInstructionBlock: "html_block",
+  FrontMatter: "front_matter",
+  HorizontalRule: "hr",
+  FencedCode: "fence",
+}
+
+const lineOf = (text: string, position: number) => text.slice(0, position).split("\n").length
+
+function blocksOfTree(text: string, tree: Tree) {
+  const found: string[] = []
+  for (let node = tree.topNode.firstChild; node; node = node.nextSibling) {
+    const isMath = node.name === "FencedCode" && text.startsWith("$$", node.from)
+    const kind = node.name.startsWith("ATXHeading") ? "heading" : isMath ? "math" : kinds[node.name]
+    if (kind) found.push(`${kind} ${lineOf(text, node.from)}-${lineOf(text, node.to)}`)
+  }
+  return found
+}
+
+const blocksOfReader = (text: string) =>
+  reader
+    .blocks(text)
+    .filter(({type}) => !/paragraph|list|quote/.test(type))
+    .map(({type, from, to}) => `${type} ${lineOf(text, from)}-${lineOf(text, to)}`)
+
+function linksOfTree(text: string, tree: Tree) {
+  const found: string[] = []
+  tree.iterate({
+    enter({name, node, from}) {
+      const parent = node.parent?.name
+      if (name === "URL" && parent !== "LinkReference") found.push(parent === "Image" ? "image" : "link")
+      if (name === "Link" && text.startsWith("[^", from) && !node.getChild("URL")) found.push("footnote")
+    },
+  })
+  return found.sort()
+}
+
+const linkTokens: Record<string, string> = {
+  link_open: "link",
+  image: "image",
+  qz_footnote_reference: "footnote",
+}
+
+const linksOfReader = (tokens: readonly Token[]): string[] =>
+  tokens.flatMap(({type, children}) => [linkTokens[type] ?? [], linksOfReader(children ?? [])].flat()).sort()
+
+it("finds the same blocks, links, pictures and footnotes as the renderer", () => {
+  const texts = [
+    ...dialect.map(({name, markdown}) => ({name, text: markdown})),
+    ...commonmark.map(({number, markdown}) => ({
+      name: `CommonMark ${number}`,
+      text: markdown.replaceAll("→", "\t").replace(/\n$/, ""),
+    })),
+  ]
+  const differing = texts.filter(({text}) => {
+    const tree = parser.parse(text)
+    const ofTree = [blocksOfTree(text, tree), linksOfTree(text, tree)]
+    return (
+      JSON.stringify(ofTree) !== JSON.stringify([blocksOfReader(text), linksOfReader(reader.parse(text))])
+    )
+  })
+  expect(differing.map(({name}) => name).sort()).toEqual(Object.keys(differences).sort())
+})

@@ -1,0 +1,68 @@
+import type {EditorState} from "@codemirror/state"
+import {type CodeContext, codeContextAt} from "../code-context"
+import {closingFence, nodeAt, outward, topNode} from "../nodes"
+import {blankRunAt} from "./blank-runs"
+import {lineContentStart} from "./content-start"
+import {trailingGapPosition} from "./document-end"
+
+/** Whether a closing fence follows its opening line directly: the block has no line for text yet. */
+export function isEmptyClosedFence(state: EditorState, code: CodeContext | undefined): code is CodeContext {
+  if (!code?.fenced || code.from !== code.to || !closingFence(code.node)) return false
+  const {doc} = state
+  return doc.lineAt(code.node.to).number === doc.lineAt(code.node.from).number + 1
+}
+
+/** A caret that comes to a heading from elsewhere goes behind the heading's mark. */
+function behindHeadingMark(state: EditorState, position: number, previous: number) {
+  for (const node of outward(nodeAt(state, position, 1))) {
+    if (!node.name.startsWith("ATXHeading")) continue
+    const isInside = previous >= node.from && previous <= node.to
+    const mark = node.getChild("HeaderMark")
+    if (!mark || isInside || mark.from !== node.from) return position
+    const blanks = /^[ \t]*/.exec(state.sliceDoc(mark.to, Math.min(node.to, mark.to + 64)))![0].length
+    return Math.max(position, mark.to + blanks)
+  }
+  return position
+}
+
+/** A caret on a blank line that doesn't show moves on to the next line that does. */
+function offHiddenLine(state: EditorState, position: number, previous: number) {
+  const {doc} = state
+  const {number} = doc.lineAt(position)
+  const run = blankRunAt(state, topNode(state), number)
+  if (!run || run.keep) return position
+  const step = position < previous ? -1 : 1
+  for (let line = number; !run.inList && line !== number + 3 * step; line += step)
+    if (line >= run.first && line <= run.last && run.keepAt(line)) return doc.line(line).from
+  if (step > 0) return run.last < doc.lines ? doc.line(run.last + 1).from : doc.length
+  return run.first > 1 ? doc.line(run.first - 1).to : 0
+}
+
+/** The lines of fences don't show: a caret on one belongs to the code, or in front of it when it comes from there. */
+function offFenceLine(state: EditorState, position: number, previous: number): number {
+  const code = codeContextAt(state, position) ?? codeContextAt(state, Math.max(0, position - 1))
+  if (!code?.fenced || position < code.node.from || position > code.node.to) return position
+  if (position > code.to) return closingFence(code.node) ? code.to : position
+  const opener = state.doc.lineAt(code.node.from)
+  if (position > opener.to || code.bodyFrom <= opener.to) return position
+  const comesFromCode = previous >= code.from && previous <= code.to
+  return comesFromCode && opener.number > 1
+    ? clampCaretToContent(state, opener.from - 1, previous)
+    : code.from
+}
+
+/** Where a caret goes that was put to a position the visual mode doesn't show. */
+export function clampCaretToContent(state: EditorState, position: number, previous: number): number {
+  const last = state.doc.length
+  const code =
+    codeContextAt(state, Math.min(position, last)) ?? codeContextAt(state, Math.max(0, position - 1))
+  if (isEmptyClosedFence(state, code) && position >= code.from && position <= code.node.to) return code.from
+  // The line of the closing fence doesn't show.
+  if (code?.fenced && closingFence(code.node) && position > code.to && position <= code.node.to)
+    return code.to
+
+  let caret = position === last ? (trailingGapPosition(state) ?? position) : position
+  caret = behindHeadingMark(state, caret, previous)
+  caret = offHiddenLine(state, caret, previous)
+  return offFenceLine(state, Math.max(caret, lineContentStart(state, caret)?.to ?? caret), previous)
+}

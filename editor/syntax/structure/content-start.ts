@@ -1,0 +1,42 @@
+import type {EditorState, Line} from "@codemirror/state"
+import {leadingIndentWidth, quotePrefix} from "../lines"
+import {readMarkerGroup} from "../list-marker"
+import {isListItem, isRawBlock, listContinuationIndent, nodeAt, outward} from "../nodes"
+import {quotedListContinuationLine} from "../text-blocks"
+
+export interface LineContentStart {
+  line: Line
+  /** Where the line's own text begins. */
+  to: number
+  /** Whether the line begins a list item. */
+  listItemStart?: true
+}
+
+/** Where the text of a line in a list or quote begins, behind the markers that the visual mode doesn't show. */
+export function lineContentStart(state: EditorState, position: number): LineContentStart | undefined {
+  const line = state.doc.lineAt(position)
+  const continued = quotedListContinuationLine(state, line.number)
+  const indent = continued && listContinuationIndent(state, continued)
+  if (indent !== undefined) return {line, to: line.from + indent.length}
+
+  const quote = quotePrefix(line.text)
+  const blanks = /^[ \t]*/.exec(line.text.slice(quote.length))![0]
+  const group = readMarkerGroup(line.text.slice(quote.length + blanks.length))
+  const markerWidth = group ? blanks.length + group.marker.length + group.blanks.length : 0
+  let width = quote.length + markerWidth
+  let inContainer = false
+  for (const node of outward(nodeAt(state, Math.min(line.to, line.from + width), -1))) {
+    if (isRawBlock(node)) return
+    if (node.name === "Blockquote") inContainer = true
+    if (!isListItem(node)) continue
+    inContainer = true
+    if (!group) width = quote.length + blanks.length
+    else if (node.from >= line.from) {
+      const marker = node.getChild("Task")?.getChild("TaskMarker") ?? node.getChild("ListMark")
+      const end = marker?.to ?? node.from
+      const gap = leadingIndentWidth(line.text.slice(end - line.from))
+      return {line, to: end + gap, listItemStart: true}
+    }
+  }
+  return inContainer && width ? {line, to: line.from + width} : undefined
+}

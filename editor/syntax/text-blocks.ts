@@ -1,0 +1,132 @@
+import type {EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {containerPrefixLength, isBlankQuoteLine, quotePrefix, sameQuotePrefix} from "./lines"
+import {
+  isHeading,
+  isRawBlock,
+  isTextBlock,
+  listContinuationIndent,
+  nodeAt,
+  outward,
+  topLevelBlock,
+} from "./nodes"
+import {hardBreakPattern, hardBreaksField} from "./state/hard-breaks"
+
+/** The innermost node at a position and its ancestors. */
+const ancestorsAt = (state: EditorState, position: number, side: -1 | 1) =>
+  outward(nodeAt(state, position, side))
+
+export interface TextBlock {
+  from: number
+  to: number
+  /** What stands before the block on its first line. */
+  prefix: string
+  /** Missing where the line holds no block of text. */
+  node?: SyntaxNode
+}
+
+/** The paragraph, task or heading at the start of the selection, or else the rest of its line. */
+export function textBlockAt(state: EditorState): TextBlock {
+  const position = state.selection.main.from
+  for (const node of ancestorsAt(state, position, 1))
+    if (isTextBlock(node)) {
+      const line = state.doc.lineAt(node.from)
+      return {from: node.from, to: node.to, prefix: line.text.slice(0, node.from - line.from), node}
+    }
+  const line = state.doc.lineAt(position)
+  const length = containerPrefixLength(line.text)
+  return {from: line.from + length, to: line.to, prefix: line.text.slice(0, length)}
+}
+
+/** The list item whose later paragraph (not the one on the item's first line) ends at a position. */
+export function listParagraphEnd(
+  state: EditorState,
+  position: number,
+): {owner: SyntaxNode; paragraph: SyntaxNode} | undefined {
+  const line = state.doc.lineAt(position)
+  if (position !== line.to || !line.text.trim()) return
+  let paragraph: SyntaxNode | undefined
+  for (const node of ancestorsAt(state, position, -1)) {
+    if (isRawBlock(node) || node.name === "InlineCode") return
+    if (node.name === "Paragraph" || node.name === "Task") paragraph ??= node
+    if (node.name !== "ListItem") continue
+    const isLater = paragraph && paragraph.from > state.doc.lineAt(node.from).to
+    return isLater && paragraph!.to === position ? {owner: node, paragraph: paragraph!} : undefined
+  }
+}
+
+const quotePrefixAt = (state: EditorState, position: number) => quotePrefix(state.doc.lineAt(position).text)
+const withoutBlanks = (text: string) => text.replace(/[ \t]+/g, "")
+
+/** The list item that a blank line right below the item's text goes on with. */
+export function listContinuationLine(state: EditorState, number: number): SyntaxNode | undefined {
+  const {doc} = state
+  if (number < 2 || number > doc.lines) return
+  const {text} = doc.line(number)
+  if (!isBlankQuoteLine(text)) return
+  const above = doc.line(number - 1)
+  if (isBlankQuoteLine(above.text)) return
+  const prefix = quotePrefix(text)
+  for (const node of ancestorsAt(state, above.to, -1)) {
+    if (isRawBlock(node)) return
+    if (node.name !== "ListItem") continue
+    const itemPrefix = quotePrefixAt(state, node.from)
+    if (withoutBlanks(prefix) !== withoutBlanks(itemPrefix)) continue
+    const indent = listContinuationIndent(state, node)
+    if (indent !== undefined && text.startsWith(indent)) return node
+    if (number === doc.lines && itemPrefix && sameQuotePrefix(text, itemPrefix)) return node
+  }
+}
+
+const quoteMarkersOnly = /^[ \t>]*$/
+
+/** The list item that a quoted blank line goes on with across another one, two lines below the item's text. */
+export function quotedListContinuationLine(state: EditorState, number: number): SyntaxNode | undefined {
+  const {doc} = state
+  if (number < 3 || number > doc.lines) return
+  const line = doc.line(number)
+  if (!/^[ \t>]*[ \t]$/.test(line.text)) return
+  const between = doc.line(number - 1).text
+  if (!quoteMarkersOnly.test(between)) return
+  for (const node of ancestorsAt(state, doc.line(number - 2).to, -1)) {
+    if (isRawBlock(node) && node.to >= line.from) return
+    if (node.name !== "ListItem") continue
+    const indent = listContinuationIndent(state, node)
+    if (indent === undefined || !line.text.startsWith(indent)) continue
+    if (sameQuotePrefix(between, quotePrefixAt(state, node.from))) return node
+  }
+}
+
+/** Whether a blank line is the empty line that a hard break leaves at the end of its paragraph. */
+export function isHardBreakTailLine(state: EditorState, number: number): boolean {
+  const {doc} = state
+  const breaks = state.field(hardBreaksField, false)
+  if (!breaks?.length || number < 2 || number > doc.lines) return false
+  if (number < doc.lines && !isBlankQuoteLine(doc.line(number + 1).text)) return false
+  const above = doc.line(number - 1)
+  if (!breaks.includes(above.to) || !hardBreakPattern.test(above.text)) return false
+  for (const node of ancestorsAt(state, above.to, -1)) {
+    if (node.name === "Paragraph" || node.name === "Task") return true
+    if (isRawBlock(node) || isHeading(node)) return false
+  }
+  return false
+}
+
+const isBlankTail = (state: EditorState, number: number) =>
+  isBlankQuoteLine(state.doc.line(number).text) && isHardBreakTailLine(state, number)
+
+/** The block at a position together with the empty line that a hard break leaves after it. */
+export function blockWithHardBreakTail(
+  state: EditorState,
+  position: number,
+  stopAtQuotes = false,
+): {node: SyntaxNode; from: number; to: number} | undefined {
+  let line = state.doc.lineAt(position)
+  if (isBlankTail(state, line.number)) line = state.doc.line(line.number - 1)
+  const at = Math.min(position, line.to)
+  const node = topLevelBlock(nodeAt(state, at, at === line.from ? 1 : -1), stopAtQuotes)
+  if (node.name === "Document") return
+  const last = state.doc.lineAt(node.to)
+  if (last.number === state.doc.lines || !isBlankTail(state, last.number + 1)) return
+  return {node, from: node.from, to: state.doc.line(last.number + 1).to}
+}
