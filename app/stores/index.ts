@@ -1,6 +1,3 @@
-export * from "../plugins/builtin-plugins"
-export * from "../plugins/themes/apply-theme"
-export * from "../plugins/themes/builtin-themes"
 export * from "./app-store"
 export * from "./files"
 export * from "./fileTypes"

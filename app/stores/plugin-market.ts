@@ -8,9 +8,9 @@ import {
   type PluginManifest,
   pluginCompatibility,
 } from "../../packages/plugin-core"
-import {BUILTIN_MARKDOWN_PLUGIN, BUILTIN_THEME_MANIFESTS} from "../plugins/builtin-plugins"
-import {isBuiltinTheme} from "../plugins/themes/builtin-themes"
 import {pluginMarketApi, updaterApi} from "../services"
+import {isBuiltinTheme} from "../themes/builtin-themes"
+import {BUILTIN_MARKDOWN_PLUGIN, BUILTIN_THEME_MANIFESTS} from "./builtin-plugins"
 import type {JsonStateFile} from "./files"
 import {codeFileIcon, imageIconForPath, resolveCodeFileLanguage} from "./fileTypes"
 import {WorkspaceResult} from "./results"

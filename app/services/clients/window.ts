@@ -1,7 +1,7 @@
 import * as documents from "../../../packages/core/channels/documents"
 import * as desktopWindow from "../../../packages/core/channels/window"
 import {ask, getBridge, requester, sender, subscriber, tell} from "../bridge"
-import type {WindowDocuments} from "../documents/types"
+import type {WindowDocuments} from "../documents/window-documents"
 
 const openWindow = (options?: desktopWindow.NewWindowOptions) =>
   tell(getBridge(), desktopWindow.openWindow, options)

@@ -2,8 +2,8 @@ import {DOCUMENT_CLOSE_CANCELLED} from "../../../packages/core"
 import * as documents from "../../../packages/core/channels/documents"
 import {ask, hear} from "../bridge"
 import {messageOf, toError} from "../errors"
-import type {FailureDecision, WindowDocuments} from "./types"
-import {pageDocuments} from "./window-documents"
+import type {FailureDecision} from "./lifecycle"
+import {pageDocuments, type WindowDocuments} from "./window-documents"
 
 const closingReasons: readonly documents.PreparationReason[] = ["close", "quit", "update"]
 

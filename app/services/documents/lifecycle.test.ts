@@ -6,7 +6,7 @@ import {DocumentClient} from "./document-client"
 import {createDocumentsApi} from "./documents-api"
 import {initializeDocumentLifecycle} from "./handshake"
 import {DocumentLifecycle} from "./lifecycle"
-import type {WindowDocuments} from "./types"
+import type {WindowDocuments} from "./window-documents"
 
 let host: ReturnType<typeof startPageHost>
 let page: PageBridge

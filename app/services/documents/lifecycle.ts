@@ -2,10 +2,30 @@ import type {PreparationReason} from "../../../packages/core/channels/documents"
 import {toError} from "../errors"
 import {within} from "../timeout"
 import type {DocumentsApi} from "./documents-api"
-import type {DocumentAdapter, FailureContext, FailureDecision} from "./types"
+
+export type {PreparationReason}
 
 /** Time that each view gets to hand over its edits, in milliseconds. */
 const PREPARE_TIMEOUT = 30_000
+
+/** What a view with a document registers, so that its input is complete before documents change hands. */
+export interface DocumentAdapter {
+  /** Finishes the view's input and hands all pending edits to the host. */
+  prepare(reason: PreparationReason): unknown
+  /** Lifts what `prepare` froze. May be called more than once in a row. */
+  resume(): void
+}
+
+/** What to do about a failure: try again, go on without the unsaved edits, or leave everything as it is. */
+export type FailureDecision = "retry" | "discard" | "cancel"
+
+export interface FailureContext {
+  reason: PreparationReason
+  /** The paths that the operation concerns. */
+  paths?: string[]
+  /** False once the operation itself had started. */
+  retryable: boolean
+}
 
 export interface RunOptions {
   /** False: a failure is not shown to the user, it only reaches the caller. */

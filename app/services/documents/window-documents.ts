@@ -1,7 +1,15 @@
-import {type BridgePage, getBridge} from "../bridge"
-import {createDocumentsApi, documentsApi} from "./documents-api"
+import {type BridgeGetter, type BridgePage, getBridge} from "../bridge"
+import {createDocumentsApi, type DocumentsApi, documentsApi} from "./documents-api"
 import {DocumentLifecycle} from "./lifecycle"
-import type {WindowDocuments} from "./types"
+
+/** The road to the documents of one window: this page's own, or of a window that it opened. */
+export interface WindowDocuments {
+  api: DocumentsApi
+  lifecycle: DocumentLifecycle
+  bridge: BridgeGetter
+  /** Whether the window answers the host's preparation requests. */
+  started: boolean
+}
 
 /** The documents of this page's own window. */
 export const documentLifecycle = new DocumentLifecycle(documentsApi)

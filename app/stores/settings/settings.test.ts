@@ -12,7 +12,7 @@ import {useLanguageStore} from "./language"
 import {useRecentOpenStore} from "./recent-open"
 import {useThemeStore} from "./theme"
 
-vi.mock("../../plugins/themes/apply-theme", () => ({applyThemeVariables() {}}))
+vi.mock("../../themes/apply-theme", () => ({applyThemeVariables() {}}))
 
 let folder: string
 

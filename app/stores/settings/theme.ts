@@ -1,14 +1,14 @@
 import {defineStore} from "pinia"
 import {computed, ref} from "vue"
-import {applyThemeVariables} from "../../plugins/themes/apply-theme"
+import {applyThemeVariables} from "../../themes/apply-theme"
 import {
   BUILTIN_THEMES,
   DEFAULT_THEME,
   findBuiltinTheme,
   stripThemePrefix,
   type ThemeDescriptor,
-} from "../../plugins/themes/builtin-themes"
-import {lastLook} from "../../plugins/themes/last-look"
+} from "../../themes/builtin-themes"
+import {lastLook} from "../../themes/last-look"
 import type {JsonStateFile} from "../files"
 import {WorkspaceResult} from "../results"
 

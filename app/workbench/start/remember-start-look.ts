@@ -1,7 +1,7 @@
 import {type Ref, watchEffect} from "vue"
 import {i18n} from "../../i18n"
-import {rememberLook} from "../../plugins"
 import {useThemeStore} from "../../stores"
+import {rememberLook} from "../../themes"
 
 /** Lets the next window start in the colours and the language of this one, before it has read its settings. */
 export function rememberStartLook(isReady: Readonly<Ref<boolean>>) {

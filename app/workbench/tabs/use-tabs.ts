@@ -1,6 +1,6 @@
 import {computed} from "vue"
+import {fileIconForPath} from "../../elements/file-icons"
 import {type FileNode, useExtensionTabsStore, useFileTreeStore, usePluginMarketStore} from "../../stores"
-import {fileIconForPath} from "../explorer/file-icons"
 import {useTabLabels} from "./use-tab-labels"
 
 /** The open tabs in the order of the row, and how they are closed. */

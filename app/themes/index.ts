@@ -1,4 +1,3 @@
-export {DOCUMENT_STYLE_API_CSS, THEME_DOCUMENT_CSS} from "../../../editor/themes"
 export * from "./apply-theme"
 export * from "./builtin-themes"
 export * from "./last-look"

@@ -1,8 +1,8 @@
 import {errorText} from "../../elements/error-text"
 import {documentLifecycle} from "../../services"
 import {type FileNode, useExtensionTabsStore, useFileTreeStore} from "../../stores"
-import {openFileInNewWindow} from "../../workbench/explorer/open-in-new-window"
-import type {MarkdownPane} from "./use-markdown-pane"
+import type {MarkdownPane} from "../../views/pane/use-markdown-pane"
+import {openFileInNewWindow} from "../explorer/open-in-new-window"
 
 /** Gives a tab a window of its own, after its unsaved edits were settled. */
 export async function moveTabToNewWindow(

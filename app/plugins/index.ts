@@ -1,2 +1,0 @@
-export * from "./builtin-plugins"
-export * from "./themes"
