@@ -1,5 +1,8 @@
 import vue from "@vitejs/plugin-vue"
 import {defineConfig} from "vitest/config"
+import {useOwnTemporaryFolder} from "./scripts/temporary-folder.mjs"
+
+useOwnTemporaryFolder()
 
 export default defineConfig({
   plugins: [vue()],

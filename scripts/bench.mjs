@@ -3,11 +3,13 @@ import {spawnSync} from "node:child_process"
 import {readdirSync, rmSync} from "node:fs"
 import {join, relative} from "node:path"
 import {prepare} from "./prepare.mjs"
+import {useOwnTemporaryFolder} from "./temporary-folder.mjs"
 
 await prepare()
 const {nodeBuild, outputFolder, root} = await import("./build.mjs")
 const {build} = await import("vite")
 
+useOwnTemporaryFolder()
 const words = process.argv.slice(2)
 const sources = ["app", "editor", "host", "packages", "shell"].flatMap(folder =>
   readdirSync(join(root, folder), {recursive: true, encoding: "utf8"})

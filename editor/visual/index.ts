@@ -3,7 +3,7 @@ export {keepFocusInView, scrollFocusIntoView, visualModeExtension} from "./exten
 export {isMacPlatform, KEY_NAME_ALIASES, PHYSICAL_KEY_CHARACTERS} from "./keys"
 export {headingSpaceScale, listIndentValue, paragraphSpaceBefore} from "./layout"
 export {leaveBlockWidget, navigateAcrossBlocks, textEndBeforeBlock} from "./navigation/across-blocks"
-export {resetCaretSide, selectAndFocus} from "./navigation/caret"
+export {goalColumnOf, resetCaretSide, selectAndFocus} from "./navigation/caret"
 export {caretTargetIn} from "./navigation/caret-target"
 export {enterBlockWidget} from "./navigation/enter-widget"
 export {keptLineStep} from "./navigation/kept-line"

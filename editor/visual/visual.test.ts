@@ -178,9 +178,16 @@ it("lets the arrow keys walk from end to end and back, and changes nothing", asy
 })
 
 it("moves between code and text in the same column, and never onto a fence", async () => {
-  await open("some text\n\n```js\nlet |a = 1\n```\n\nother text")
-  await press("ArrowDown", "ArrowUp")
-  expect(await text()).toBe("some text\n\n```js\nlet |a = 1\n```\n\nother text")
+  // Whatever the fonts: the characters of the text stand further apart than those of the code.
+  const style = await page.addStyleTag({content: ".cm-line:not(.qz-code-line) {letter-spacing: 2em}"})
+  for (const code of ["l|et a = 1", "let |a = 1", "let a| = 1"]) {
+    const marked = `some text\n\n\`\`\`js\n${code}\n\`\`\`\n\nother text`
+    await open(marked)
+    await press("ArrowDown", "ArrowUp", "ArrowUp", "ArrowDown")
+    expect(await text()).toBe(marked)
+  }
+  await style.evaluate(element => (element as Element).remove())
+  await open("some text\n\n```js\n|let a = 1\n```\n\nother text")
   await press("Home", "ArrowLeft")
   expect(await text()).toBe("some text|\n\n```js\nlet a = 1\n```\n\nother text")
   await open("```js\n|a\n```")

@@ -2,17 +2,13 @@
 import {EditorSelection, type SelectionRange} from "@codemirror/state"
 import type {EditorView, Rect} from "@codemirror/view"
 import {codeContextAt, nodeAt, outward} from "../../syntax"
+import {goalColumnOf} from "../../visual"
 import {setVisualLineMoveOrigin, visualLineMoveOrigin} from "../../visual/visual-line-origin"
 import type {EditingContext} from "../context"
 import {movedCaret} from "../filters/caret-clamp"
 
 const caretWithGoal = ({head, assoc, bidiLevel}: SelectionRange, goal: number) =>
   EditorSelection.cursor(head, assoc, bidiLevel ?? undefined, goal)
-
-/** The column, in pixels from the text's left edge, that vertical moves try to keep. */
-function goalColumnOf(view: EditorView, caret: SelectionRange, rect: Rect) {
-  return caret.goalColumn ?? Math.floor(rect.left - view.contentDOM.getBoundingClientRect().left)
-}
 
 /** ArrowDown in a heading, whose marks appear and disappear with the caret. */
 export function headingArrowDown(view: EditorView): boolean {

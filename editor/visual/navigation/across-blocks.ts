@@ -4,7 +4,7 @@ import type {SyntaxNode} from "@lezer/common"
 import type {EditorContext} from "../../context"
 import {blankRunAt, isHeading} from "../../syntax"
 import {focusVirtualTail} from "../tail/focus"
-import {isOnLineOf, selectAndFocus} from "./caret"
+import {goalColumnOf, isOnLineOf, selectAndFocus} from "./caret"
 import {caretTargetIn} from "./caret-target"
 import {enterBlockWidget} from "./enter-widget"
 import {keptLineStep} from "./kept-line"
@@ -29,12 +29,15 @@ function leaveEmptyParagraph(view: EditorView, backward: boolean, horizontal: bo
 
 const isCode = ({name}: SyntaxNode) => name === "FencedCode" || name === "CodeBlock"
 
-/** On the line of a position, the place right above or below the caret. */
-function besideCaret(view: EditorView, position: number): number {
-  const caret = view.coordsAtPos(view.state.selection.main.head)
+/** Moves the caret up or down to the line of a position, into the column that it keeps. */
+function moveToLineOf(view: EditorView, position: number): true {
+  const {main} = view.state.selection
+  const caret = view.coordsAtPos(main.head)
   const line = view.coordsAtPos(position)
-  if (!caret || !line) return position
-  return view.posAtCoords({x: caret.left, y: (line.top + line.bottom) / 2}) ?? position
+  if (!caret || !line) return selectAndFocus(view, position)
+  const goal = goalColumnOf(view, main, caret)
+  const x = view.contentDOM.getBoundingClientRect().left + goal
+  return selectAndFocus(view, view.posAtCoords({x, y: (line.top + line.bottom) / 2}) ?? position, goal)
 }
 
 /**
@@ -67,7 +70,7 @@ export function navigateAcrossBlocks(
   // The lines of its fences stand between code and its neighbours, and don't show.
   if (!isCode(block) && !isCode(neighbour)) return false
   const entry = caretTargetIn(state, neighbour, backward)
-  return selectAndFocus(view, horizontal ? entry : besideCaret(view, entry))
+  return horizontal ? selectAndFocus(view, entry) : moveToLineOf(view, entry)
 }
 
 /** Moves on from the widget at a position to the neighbouring block. */

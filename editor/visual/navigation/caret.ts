@@ -1,9 +1,14 @@
-import {EditorSelection} from "@codemirror/state"
-import type {EditorView} from "@codemirror/view"
+import {EditorSelection, type SelectionRange} from "@codemirror/state"
+import type {EditorView, Rect} from "@codemirror/view"
 
-/** Puts the caret at a position and the focus in the editor. */
-export function selectAndFocus(view: EditorView, position: number): true {
-  view.dispatch({selection: {anchor: position}, scrollIntoView: true, userEvent: "select"})
+/** The column, in pixels from the text's left edge, that vertical moves try to keep. */
+export const goalColumnOf = ({contentDOM}: EditorView, caret: SelectionRange, rect: Rect) =>
+  caret.goalColumn ?? Math.floor(rect.left - contentDOM.getBoundingClientRect().left)
+
+/** Puts the caret at a position and the focus in the editor. Vertical moves name the column that they keep. */
+export function selectAndFocus(view: EditorView, position: number, goalColumn?: number): true {
+  const caret = EditorSelection.cursor(position, undefined, undefined, goalColumn)
+  view.dispatch({selection: EditorSelection.create([caret]), scrollIntoView: true, userEvent: "select"})
   view.focus()
   return true
 }
@@ -13,7 +18,7 @@ export function resetCaretSide(view: EditorView) {
   const {main} = view.state.selection
   if (!main.empty || !main.assoc) return
   const caret = EditorSelection.cursor(main.head, 0, main.bidiLevel ?? undefined, main.goalColumn)
-  view.dispatch({selection: caret, userEvent: "select"})
+  view.dispatch({selection: EditorSelection.create([caret]), userEvent: "select"})
 }
 
 export const focusQuietly = (element: HTMLElement) => element.focus({preventScroll: true})
