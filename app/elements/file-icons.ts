@@ -1,3 +1,4 @@
+import {extensionOf, isMarkdownFile} from "../../packages/core"
 import {codeFileIcon, imageIconForPath} from "../stores"
 
 const page = (mark: string, color: string) =>
@@ -23,11 +24,10 @@ export const folderIcon =
 const iconsByExtension: Record<string, string> = {
   excalidraw: drawingIcon,
   pdf: pdfIcon,
-  md: markdownIcon,
 }
 
 /** The icon of a file, in its own colours. */
 export function fileIconForPath(path: string): string {
-  const extension = path.slice(path.lastIndexOf(".") + 1).toLowerCase()
-  return imageIconForPath(path) ?? iconsByExtension[extension] ?? codeFileIcon(path) ?? genericIcon
+  if (isMarkdownFile(path)) return markdownIcon
+  return imageIconForPath(path) ?? iconsByExtension[extensionOf(path)] ?? codeFileIcon(path) ?? genericIcon
 }

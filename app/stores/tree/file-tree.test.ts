@@ -1,8 +1,8 @@
-import {cp, mkdir, rename, rm, symlink, writeFile} from "node:fs/promises"
+import {cp, mkdir, readdir, rename, rm, symlink, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {createPinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
-import {isDocumentDirty} from "../../../packages/core"
+import {isDocumentDirty, thisSystem} from "../../../packages/core"
 import * as files from "../../../packages/core/channels/files"
 import {onPluginNotification} from "../../../packages/plugin-core"
 import {type PageBridge, startPageHost} from "../../../testing/page-host"
@@ -161,8 +161,26 @@ it("comes back by itself when the workspace folder was away for a while", async 
   await rename(folder, `${folder} away`)
   await vi.waitFor(() => expect(tree.loadError).toContain("ENOENT"), {timeout: 5000})
   await rename(`${folder} away`, folder)
-  await appears("a.md")
-  expect(tree.loadError).toBe(null)
+  await vi.waitFor(() => expect(tree.loadError).toBe(null), {timeout: 5000})
+  expect(shown()).toContain("a.md")
+})
+
+it.skipIf(thisSystem === "windows")("keeps a name with a backslash apart from a folder's file", async () => {
+  await writeFile(join(folder, "sub\\b.md"), "beside the folder")
+  const tree = await open()
+  expect(shown()).toContain("sub\\b.md")
+  await tree.deleteNode(tree.treeManager!.findNode(join(folder, "sub\\b.md"))!)
+  await vanishes("sub\\b.md")
+  expect(shown()).toContain("sub/b.md")
+  expect(await readdir(folder)).not.toContain("sub\\b.md")
+  expect(await readdir(join(folder, "sub"))).toContain("b.md")
+})
+
+it("shows Markdown files with any of their endings", async () => {
+  const names = ["long.markdown", "short.mkd", "UPPER.MDOWN"]
+  for (const name of names) await writeFile(join(folder, name), "")
+  await open()
+  expect(shown()).toEqual(expect.arrayContaining(names))
 })
 
 describe("the sorted tree", () => {
