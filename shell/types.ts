@@ -278,35 +278,44 @@ export interface FileFilter {
   extensions: string[]
 }
 
-export interface OpenDialogOptions {
-  title?: string
-  /** Folder or file to begin with. */
-  startPath?: string
-  buttonLabel?: string
-  filters?: FileFilter[]
-  multiple?: boolean
-}
-
 export interface SaveDialogOptions {
   title?: string
   /** Folder, or a file whose name is proposed. */
   startPath?: string
   buttonLabel?: string
   filters?: FileFilter[]
+  /** Leave the window that asks free, instead of belonging to it. */
+  standsAlone?: boolean
 }
 
-/** Windows that the shell draws. With a parent they belong to it; without one they stand alone. */
-export interface Dialogs {
-  /** The language of the shell's own words; at first the desktop's. */
-  language: "en" | "zh-CN"
-  /** At first "system", which follows the desktop. */
+export interface OpenDialogOptions extends SaveDialogOptions {
+  multiple?: boolean
+}
+
+export type Language = "en" | "zh-CN"
+
+export interface Look {
+  language: Language
+  /** "system" follows the desktop. */
   colorScheme: "light" | "dark" | "system"
+}
+
+/** How windows look and speak. */
+export interface Looks {
+  /** As the window's own look says; without one as the latest that any window was given, and at first like the desktop. */
+  of(window?: ShellWindow): Look
+  set(window: ShellWindow, look: Look): void
+}
+
+/** Windows that the shell draws. They look and speak like the window that asks, and belong to it. */
+export interface Dialogs {
+  readonly looks: Looks
   /** Answers the index of the pressed button. */
-  showMessage(options: MessageBoxOptions, parent?: ShellWindow): Promise<number>
-  pickFolder(options: OpenDialogOptions, parent?: ShellWindow): Promise<string | null>
-  pickFiles(options: OpenDialogOptions, parent?: ShellWindow): Promise<string[] | null>
+  showMessage(options: MessageBoxOptions, asker?: ShellWindow): Promise<number>
+  pickFolder(options: OpenDialogOptions, asker?: ShellWindow): Promise<string | null>
+  pickFiles(options: OpenDialogOptions, asker?: ShellWindow): Promise<string[] | null>
   /** Adds the filter's extension when the name has none, and asks before an existing file is chosen. */
-  pickSavePath(options: SaveDialogOptions, parent?: ShellWindow): Promise<string | null>
+  pickSavePath(options: SaveDialogOptions, asker?: ShellWindow): Promise<string | null>
 }
 
 // ---------------------------------------------------------------------------------- desktop

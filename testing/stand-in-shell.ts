@@ -10,6 +10,7 @@ import type {
   ShellWindow,
   WindowOptions,
 } from "../shell"
+import {DialogLooks} from "../shell/dialogs/looks"
 import {Emitter, mayGoOn} from "../shell/events"
 
 const eventNames = [
@@ -161,6 +162,7 @@ export function createStandInShell({locale = "en-GB"} = {}) {
   }
 
   const dialogs: Partial<Dialogs> = {
+    looks: new DialogLooks(locale),
     async showMessage(box) {
       boxes.push(box)
       const label = await standIn.answerBox(box)

@@ -6,6 +6,7 @@ import type {InitialLanguage, InterfaceLanguage} from "../../packages/core/chann
 import type {Application} from "../../shell"
 import {errorCode} from "../documents"
 import {StateFile} from "../state-file"
+import {readUserSettings} from "../user-settings"
 
 const welcomeNotes = {en: "Welcome to Folivant.md", zh: "欢迎使用Folivant.md"}
 
@@ -128,7 +129,6 @@ export class ApplicationFolders {
   }
 
   private async preferredLanguage(): Promise<InterfaceLanguage | undefined> {
-    const {"appearance.language": language} = await readMembers(join(this.appConfig, "settings.json"))
-    return isInterfaceLanguage(language) ? language : undefined
+    return (await readUserSettings(this.options.app.folders.userData)).language
   }
 }

@@ -208,6 +208,24 @@ describe("resolving unsaved documents", () => {
     expect(await onDisk()).toBe("new new text")
   })
 
+  it("speaks the language of the window, and where none asks, that of the latest one", async () => {
+    const [{window: chinese}, {window: english}] = [await openWindow(), await openWindow()]
+    const {looks} = desktop.shell.dialogs
+    looks.set(chinese as never, {language: "zh-CN", colorScheme: "light"})
+    looks.set(english as never, {language: "en", colorScheme: "light"})
+    desktop.answerBox = ({buttons}) => buttons.at(-1)!
+    await ask(chinese, documents.resolve, "mode", false)
+    await ask(english, documents.resolve, "mode", false)
+    for (const window of [chinese, english]) window.destroy()
+    desktop.shell.app.quit()
+    await boxShown(3)
+    expect(desktop.boxes.map(({title}) => title)).toEqual([
+      "未保存的修改",
+      "Unsaved changes",
+      "Unsaved changes",
+    ])
+  })
+
   it("holds other writers still during an operation on their folder", async () => {
     const {window} = await openWindow()
     const operation = () =>

@@ -50,7 +50,7 @@ export class DocumentProtocol {
     this.shell = options.shell
     this.ipc = options.ipc
     this.service = options.documentService
-    this.ask = createAsk(this.shell.dialogs, this.shell.app.locale)
+    this.ask = createAsk(this.shell.dialogs)
     this.unsaved = new UnsavedDocuments(this.service, this.shell.dialogs, this.ask)
     this.preparations = new Preparations(this.ipc, this.service, window => {
       options.bringUp(window)
@@ -198,20 +198,13 @@ export class DocumentProtocol {
         isPointless: () => window.isDestroyed,
         askAbout: error =>
           this.ask(
-            {
+            ({operationFailed, closeDetail, tryAgain, closeWithoutSaving, cancel}) => ({
               kind: "error",
-              title: ["Document operation failed", "文档操作失败"],
+              title: operationFailed,
               message: errorMessage(error),
-              detail: [
-                "Resolve the failed operation before closing. Try again, discard changes and close, or cancel.",
-                "关闭前需要处理失败的操作。可以重试、明确不保存后关闭，或取消。",
-              ],
-              buttons: {
-                retry: ["Try again", "重试"],
-                discard: ["Don't save and close", "不保存并关闭"],
-                cancel: ["Cancel", "取消"],
-              },
-            },
+              detail: closeDetail,
+              buttons: {retry: tryAgain, discard: closeWithoutSaving, cancel},
+            }),
             window,
           ),
       })
@@ -254,20 +247,13 @@ export class DocumentProtocol {
         },
         isPointless: () => false,
         askAbout: error =>
-          this.ask({
+          this.ask(({operationFailed, quitDetail, tryAgain, quitWithoutSaving, cancel}) => ({
             kind: "error",
-            title: ["Document operation failed", "文档操作失败"],
+            title: operationFailed,
             message: errorMessage(error),
-            detail: [
-              "Resolve the failed operation before quitting. Try again, discard changes and quit, or cancel.",
-              "退出前需要处理失败的操作。可以重试、明确不保存后退出，或取消。",
-            ],
-            buttons: {
-              retry: ["Try again", "重试"],
-              discard: ["Don't save and quit", "不保存并退出"],
-              cancel: ["Cancel", "取消"],
-            },
-          }),
+            detail: quitDetail,
+            buttons: {retry: tryAgain, discard: quitWithoutSaving, cancel},
+          })),
       })
     } finally {
       if (this.quitState === "preparing") this.quitState = "running"

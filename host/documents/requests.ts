@@ -30,7 +30,7 @@ function recoverTransactions(userData: string) {
 /** Answers the windows' requests about documents. */
 export function registerDocumentIpc(options: DocumentIpcOptions) {
   const {shell, ipc, documentService: service, protocol} = options
-  const ask = createAsk(shell.dialogs, shell.app.locale)
+  const ask = createAsk(shell.dialogs)
   const recovery = recoverTransactions(shell.app.folders.userData)
   const withRight = <State extends {writerId: number | null}>(state: State, {id}: ShellWindow) => ({
     ...state,
@@ -88,12 +88,12 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
     try {
       if (!choice.skipConfirm) {
         const answer = await ask(
-          {
+          ({discardDocument, discard, cancel}) => ({
             kind: "warning",
-            message: ["Discard unsaved changes in this document?", "放弃此文档的未保存修改？"],
+            message: discardDocument,
             detail: path,
-            buttons: {discard: ["Discard changes", "放弃修改"], cancel: ["Cancel", "取消"]},
-          },
+            buttons: {discard, cancel},
+          }),
           window,
         )
         if (answer !== "discard") return null

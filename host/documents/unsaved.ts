@@ -19,10 +19,6 @@ export interface ResolveOptions {
 
 export const isWithin = (path: string, folder: string) => isAtOrBelow(fileKey(path), fileKey(folder))
 
-const cancel = ["Cancel", "取消"] as const
-const discard = ["Discard changes", "放弃修改"] as const
-const saveAs = ["Save As", "另存为"] as const
-
 /** Asks the user, document by document, what becomes of unsaved text. */
 export class UnsavedDocuments {
   constructor(
@@ -53,17 +49,14 @@ export class UnsavedDocuments {
     const isQuiet = autoSave && document.resourceState === "present"
     if (!isQuiet) {
       const answer = await this.ask(
-        {
+        ({unsaved, unsavedDetail, save, discard, saveAs, cancel}) => ({
           kind: "warning",
-          title: ["Unsaved changes", "未保存的修改"],
+          title: unsaved,
           message: path,
-          detail: [
-            "Save your changes, explicitly discard them, or cancel.",
-            "请保存修改，或明确放弃后继续。",
-          ],
-          buttons: {save: ["Save", "保存"], discard, saveAs, cancel},
+          detail: unsavedDetail,
+          buttons: {save, discard, saveAs, cancel},
           defaultButton: "save",
-        },
+        }),
         writer.window,
       )
       if (answer !== "save") return this.settleWithoutSaving(writer, document, answer)
@@ -72,13 +65,13 @@ export class UnsavedDocuments {
       const result = await this.service.save(documentId, writer.id, {recreate})
       if (result.status === "saved" || result.status === "unchanged") return true
       const answer = await this.ask(
-        {
+        ({saveFailed, retry, saveAs, discard, cancel}) => ({
           kind: "error",
-          title: ["Save failed; changes retained", "保存失败，修改仍保留"],
+          title: saveFailed,
           message: result.message,
           detail: path,
-          buttons: {retry: ["Retry", "重试"], saveAs, discard, cancel},
-        },
+          buttons: {retry, saveAs, discard, cancel},
+        }),
         writer.window,
       )
       if (answer !== "retry") return this.settleWithoutSaving(writer, document, answer)
@@ -98,10 +91,7 @@ export class UnsavedDocuments {
       await this.service.saveAs(documentId, writer.id, target)
       return true
     } catch (error) {
-      await this.ask(
-        {kind: "error", message: errorMessage(error), buttons: {ok: ["OK", "好"]}},
-        writer.window,
-      )
+      await this.ask(({ok}) => ({kind: "error", message: errorMessage(error), buttons: {ok}}), writer.window)
       return false
     }
   }

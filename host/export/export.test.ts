@@ -18,16 +18,16 @@ const at = (name: string) => join(folder, name)
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "folivant-export-"))
-  const {shell, invoke, createWindow} = createStandInShell()
+  const {shell, invoke, createWindow} = createStandInShell({locale: "zh-CN"})
   Object.assign(shell.dialogs, {
-    language: "zh-CN",
     pickSavePath: async (options: SaveDialogOptions) => {
       asked = options
       return answer
     },
   })
-  Object.assign(shell, {printing: {toPdf: async ({html}: PrintSource) => Buffer.from(`%PDF ${html}`)}})
-  registerExportIpc({ipc: createIpc(shell.bridge, shell.windows, (_name, _sender, run) => run()), shell})
+  const printing = {toPdf: async ({html}: PrintSource) => Buffer.from(`%PDF ${html}`)}
+  const ipc = createIpc(shell.bridge, shell.windows, (_name, _sender, run) => run())
+  registerExportIpc({ipc, dialogs: shell.dialogs, printing})
   const window = createWindow()
   run = ({name}, ...args) => invoke(window, name, ...args)
 })

@@ -1,1 +1,1 @@
-export {registerDialogIpc, registerExportIpc} from "./requests"
+export {registerExportIpc} from "./requests"

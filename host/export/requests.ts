@@ -1,10 +1,10 @@
 import {writeFile} from "node:fs/promises"
 import {basename, dirname, extname, join} from "node:path"
-import * as dialogs from "../../packages/core/channels/dialogs"
 import * as exports from "../../packages/core/channels/export"
-import type {FileFilter, Shell, ShellWindow} from "../../shell"
+import type {FileFilter, SaveDialogOptions, Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
 import {createMarkdownZip} from "./markdown-zip"
+import {texts} from "./texts"
 
 /** Scroll bars would be printed, and long lines of code cut off. */
 const PRINT_STYLE = `<style>
@@ -12,40 +12,37 @@ const PRINT_STYLE = `<style>
 pre, pre code { white-space: pre-wrap !important; overflow-wrap: break-word !important; word-break: break-word !important }
 </style>`
 
+/** Callers know a cancelled export by this message, whatever the language. */
 const cancelled = {success: false, message: "用户取消保存"} as const
 
 const nameOf = (documentPath: string) => basename(documentPath, extname(documentPath))
 
-/** Picks the text in the language of the dialogs. */
-const speaker =
-  ({dialogs}: Shell) =>
-  (english: string, chinese: string) =>
-    dialogs.language === "en" ? english : chinese
+export interface ExportIpcOptions extends Pick<Shell, "dialogs" | "printing"> {
+  ipc: Ipc
+}
 
 /** Writes what the windows have prepared for export. */
-export function registerExportIpc({ipc, shell}: {ipc: Ipc; shell: Shell}) {
-  const say = speaker(shell)
+export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
+  const textsFor = (window: ShellWindow) => texts[dialogs.looks.of(window).language]
+
   /** Proposes the document's name, beside the document. */
-  const pickTarget = (
+  function pickTarget(
+    window: ShellWindow,
     documentPath: string,
-    title: string,
     filter: FileFilter,
-    parent?: ShellWindow,
-  ): Promise<string | null> => {
+    options: Pick<SaveDialogOptions, "title" | "standsAlone">,
+  ) {
     const startPath = join(dirname(documentPath), `${nameOf(documentPath)}.${filter.extensions[0]}`)
-    return shell.dialogs.pickSavePath({title, startPath, filters: [filter]}, parent)
+    return dialogs.pickSavePath({...options, startPath, filters: [filter]}, window)
   }
 
-  const pickPdfPath = (parent: ShellWindow, documentPath: string) =>
-    pickTarget(
-      documentPath,
-      say("Save as PDF", "保存为 PDF"),
-      {name: say("PDF file", "PDF 文件"), extensions: ["pdf"]},
-      parent,
-    )
+  function pickPdfPath(window: ShellWindow, documentPath: string) {
+    const {savePdf, pdfFile} = textsFor(window)
+    return pickTarget(window, documentPath, {name: pdfFile, extensions: ["pdf"]}, {title: savePdf})
+  }
 
   async function printToPath(html: string, path: string) {
-    await writeFile(path, await shell.printing.toPdf({html: html + PRINT_STYLE}))
+    await writeFile(path, await printing.toPdf({html: html + PRINT_STYLE}))
     return {success: true, path} as const
   }
 
@@ -57,9 +54,10 @@ export function registerExportIpc({ipc, shell}: {ipc: Ipc; shell: Shell}) {
       return path === null ? cancelled : printToPath(html, path)
     },
 
-    async exportHtml(_, html, documentPath) {
+    async exportHtml(window, html, documentPath) {
       const filter = {name: "HTML", extensions: ["html", "htm"]}
-      const filePath = await pickTarget(documentPath, say("Save as HTML", "保存为 HTML"), filter)
+      const options = {title: textsFor(window).saveHtml, standsAlone: true}
+      const filePath = await pickTarget(window, documentPath, filter, options)
       if (filePath === null) return {canceled: true}
       // The mark tells programs that guess the encoding that this is UTF-8.
       await writeFile(filePath, `\uFEFF${html}`)
@@ -67,33 +65,12 @@ export function registerExportIpc({ipc, shell}: {ipc: Ipc; shell: Shell}) {
     },
 
     async exportMarkdownZip(window, markdown, documentPath, attachments) {
-      const filter = {name: say("ZIP file", "ZIP 文件"), extensions: ["zip"]}
-      const path = await pickTarget(documentPath, say("Export Markdown", "导出 Markdown"), filter, window)
+      const {exportMarkdown, zipFile} = textsFor(window)
+      const filter = {name: zipFile, extensions: ["zip"]}
+      const path = await pickTarget(window, documentPath, filter, {title: exportMarkdown})
       if (path === null) return cancelled
       await writeFile(path, await createMarkdownZip(`${nameOf(documentPath)}.md`, markdown, attachments))
       return {success: true, path}
-    },
-  })
-}
-
-/** Answers the windows' plain pickers. */
-export function registerDialogIpc({ipc, shell}: {ipc: Ipc; shell: Shell}) {
-  const say = speaker(shell)
-  ipc.serve(dialogs, {
-    selectDir: (_, startPath) =>
-      shell.dialogs.pickFolder({title: say("Choose a folder", "选择文件夹"), startPath}),
-    async selectFile() {
-      const files = await shell.dialogs.pickFiles({title: say("Choose a file", "选择文件")})
-      return files?.[0] ?? null
-    },
-    saveFile: (_, path) =>
-      shell.dialogs.pickSavePath({
-        title: say("Save as", "另存为"),
-        startPath: join(dirname(path), nameOf(path)),
-        filters: [{name: say("Markdown file", "Markdown文件"), extensions: ["md"]}],
-      }),
-    matchWindow(_, {language, colorScheme}) {
-      Object.assign(shell.dialogs, {language, colorScheme})
     },
   })
 }

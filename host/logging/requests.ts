@@ -1,10 +1,11 @@
 import {readFile, realpath, writeFile} from "node:fs/promises"
 import {dirname, isAbsolute, join, relative} from "node:path"
 import * as logging from "../../packages/core/channels/logging"
-import type {Shell} from "../../shell"
+import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
 import type {PageLogs} from "./pages"
 import type {LogStore} from "./store"
+import {texts} from "./texts"
 
 /** Also sees through links in the destination's folder. */
 async function isInside(folder: string, path: string) {
@@ -13,18 +14,23 @@ async function isInside(folder: string, path: string) {
   return way === "" || (!way.startsWith("..") && !isAbsolute(way))
 }
 
-async function exportLogs(shell: Shell, store: LogStore) {
+async function exportLogs({dialogs, app}: Shell, store: LogStore, window: ShellWindow) {
+  const text = texts[dialogs.looks.of(window).language]
   const date = new Date().toISOString().slice(0, 10)
-  const destination = await shell.dialogs.pickSavePath({
-    title: "Export diagnostic logs",
-    startPath: join(shell.app.folders.documents, `Folivant-diagnostics-${date}.jsonl`),
-    filters: [{name: "Diagnostic logs", extensions: ["jsonl"]}],
-  })
+  const destination = await dialogs.pickSavePath(
+    {
+      title: text.exportLogs,
+      startPath: join(app.folders.documents, `Folivant-diagnostics-${date}.jsonl`),
+      filters: [{name: text.logs, extensions: ["jsonl"]}],
+      standsAlone: true,
+    },
+    window,
+  )
   if (!destination) return false
   await store.flush()
   if (await isInside(store.directory, destination))
     throw new Error("Choose a destination outside the log directory")
-  const texts = await Promise.all(
+  const contents = await Promise.all(
     store.files.map(file =>
       readFile(file, "utf8").catch((error: NodeJS.ErrnoException) => {
         if (error.code === "ENOENT") return ""
@@ -32,7 +38,7 @@ async function exportLogs(shell: Shell, store: LogStore) {
       }),
     ),
   )
-  await writeFile(destination, texts.join(""), {mode: 0o600})
+  await writeFile(destination, contents.join(""), {mode: 0o600})
   return true
 }
 
@@ -43,6 +49,6 @@ export function registerLoggingIpc(shell: Shell, ipc: Ipc, store: LogStore, page
       await store.flush()
       if (await shell.desktop.openPath(store.directory)) throw new Error("Cannot open log directory")
     },
-    exportLogs: () => exportLogs(shell, store),
+    exportLogs: window => exportLogs(shell, store, window),
   })
 }

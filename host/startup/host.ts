@@ -9,20 +9,18 @@ import {createPrivacyConsent} from "../privacy"
 import {createRegionStore} from "../region"
 import {ApplicationWindows} from "../window"
 import {currentBuildInfo} from "./build-info"
+import {texts} from "./texts"
 
 /** Tells of a failure that nobody caught, one box at a time. */
-function createFailureBox(shell: Shell) {
+function createFailureBox({dialogs}: Shell) {
   let isOpen = false
   return async (error: unknown) => {
     if (isOpen) return
     isOpen = true
     const message = error instanceof Error ? error.message : String(error)
-    const isChinese = shell.app.locale.toLowerCase().startsWith("zh")
-    const detail = isChinese
-      ? "应用会继续运行，未保存的文本仍然保留。请保存您的文档。"
-      : "The application goes on and keeps your unsaved text. Please save your documents."
-    await shell.dialogs
-      .showMessage({kind: "error", title: "Folivant", message, detail, buttons: ["OK"]})
+    const {goesOn, ok} = texts[dialogs.looks.of().language]
+    await dialogs
+      .showMessage({kind: "error", title: "Folivant", message, detail: goesOn, buttons: [ok]})
       .catch(() => {})
     isOpen = false
   }

@@ -1,8 +1,9 @@
 import {websiteUrl} from "../../config/folivant-services"
 import type {ShellWindow} from "../../shell"
 import {registerApplicationIpc} from "../application"
+import {registerDialogIpc} from "../dialogs"
 import {registerDocumentIpc} from "../documents"
-import {registerDialogIpc, registerExportIpc} from "../export"
+import {registerExportIpc} from "../export"
 import {registerFileAssociationIpc} from "../file-associations"
 import {registerFsIpc} from "../fs"
 import {registerGraphIpc} from "../graph"
@@ -22,14 +23,14 @@ import type {Host} from "./host"
  */
 export function registerMainIpc(host: Host, _firstWindow: ShellWindow) {
   const {ipc, shell, windows, consent} = host
-  const {app, spelling, desktop} = shell
+  const {app, desktop, dialogs, printing, spelling} = shell
   const {userData} = app.folders
   registerDocumentIpc({...host, onReady: window => windows.expandOnboardingWindow(window)})
   registerSearchIpc({...host, app})
   registerWindowIpc({ipc, windows})
   registerFsIpc(host)
-  registerExportIpc({ipc, shell})
-  registerDialogIpc({ipc, shell})
+  registerExportIpc({ipc, dialogs, printing})
+  registerDialogIpc({ipc, dialogs})
   registerApplicationIpc({ipc, app, spelling})
   registerRegionIpc(host)
   registerShellIpc({ipc, desktop, websiteAddress: async path => websiteUrl(path)})

@@ -3,7 +3,7 @@ import * as channels from "../../packages/core/channels/window"
 import type {OpenRequest, Shell, ShellWindow, WindowOptions} from "../../shell"
 import type {Ipc} from "../ipc"
 import {logErrorEvent, logEvent} from "../logging"
-import {windowBackground} from "./background"
+import {readUserSettings} from "../user-settings"
 import {openExternal} from "./external"
 import {HiddenWindows} from "./hidden-windows"
 import {expandInto, fullWindowSize, placeWindow, smallestSize, startupDisplay} from "./place"
@@ -11,6 +11,13 @@ import {recoveryAction, recoveryPageHtml} from "./recovery-page"
 
 /** How long a page may hang before the recovery page takes its place. */
 const patience = 12_000
+
+/** What a window paints before its page does, by theme, so that nothing flashes. */
+const backgrounds: Record<string, string> = {
+  "github-light": "#f8f9fb",
+  "github-dark": "#151515",
+  "academic-paper": "#f5efe2",
+}
 
 export interface CreateWindowOptions extends NewWindowOptions {
   /** Milliseconds since the epoch, from which the window's start is timed. */
@@ -78,14 +85,17 @@ export class ApplicationWindows {
       "window-frame": "system",
     }
 
+    const {theme = "", language} = await readUserSettings(shell.app.folders.userData)
     const window = shell.windows.create({
       title: shell.app.isPackaged ? "Folivant" : "Folivant-dev",
       bounds: placeWindow(workArea, size, point),
       minimumSize,
-      background: await windowBackground(shell.app.folders.userData),
+      background: backgrounds[theme] ?? backgrounds["github-light"],
       parameters: {...parameters},
     })
     this.parameters.set(window, parameters)
+    const {looks} = shell.dialogs
+    if (language) looks.set(window, {...looks.of(), language})
     if (onboarding) this.onboarding.add(window)
     window.onClosed(() => this.parameters.delete(window))
     guardWindowClose(window)
@@ -141,8 +151,10 @@ export class ApplicationWindows {
   private showRecoveryPage(window: ShellWindow, reason: string) {
     if (window.isDestroyed) return
     this.recovering.add(window)
-    const locale = process.env.FOLIVANT_LOCALE || this.options.shell.app.locale
-    window.loadHtml(recoveryPageHtml(reason, locale)).catch(error => {
+    const {FOLIVANT_LOCALE} = process.env
+    const {language} = this.options.shell.dialogs.looks.of(window)
+    const isEnglish = (FOLIVANT_LOCALE || language) === "en"
+    window.loadHtml(recoveryPageHtml(reason, isEnglish ? "en" : "zh-CN")).catch(error => {
       if (!window.isDestroyed) console.error("[renderer-recovery] failed to show recovery page", error)
     })
   }

@@ -1,5 +1,6 @@
 import {join} from "node:path"
 import type {Shell, ShellWindow} from "../../shell"
+import {texts} from "./texts"
 
 /** Windows that their close button has put away, and the tray icon that brings them back. */
 export class HiddenWindows {
@@ -13,7 +14,7 @@ export class HiddenWindows {
   async hide(window: ShellWindow) {
     if (this.hidden.has(window)) return
     this.hidden.add(window)
-    const hasIcon = process.platform !== "darwin" && (await this.ensureTrayIcon())
+    const hasIcon = process.platform !== "darwin" && (await this.ensureTrayIcon(window))
     if (!this.hidden.has(window) || window.isDestroyed) return
     if (process.platform === "darwin" || (process.platform === "win32" && hasIcon)) window.hide()
     else window.minimise()
@@ -33,24 +34,24 @@ export class HiddenWindows {
     return true
   }
 
-  private ensureTrayIcon(): Promise<boolean> {
-    this.trayIcon ??= this.showTrayIcon().then(isShown => {
+  private ensureTrayIcon(window: ShellWindow): Promise<boolean> {
+    this.trayIcon ??= this.showTrayIcon(window).then(isShown => {
       if (!isShown) this.trayIcon = undefined
       return isShown
     })
     return this.trayIcon
   }
 
-  private async showTrayIcon() {
-    const {app, desktop} = this.shell
-    const isChinese = app.locale.toLowerCase().startsWith("zh")
+  private async showTrayIcon(window: ShellWindow) {
+    const {app, desktop, dialogs} = this.shell
+    const {show, quit} = texts[dialogs.looks.of(window).language]
     try {
       return await desktop.showTrayIcon({
         image: join(app.folders.resources, "host", "tray-icon.png"),
         tooltip: "Folivant",
         menu: [
-          {label: isChinese ? "显示 Folivant" : "Show Folivant", run: () => this.restore()},
-          {label: isChinese ? "退出 Folivant" : "Quit Folivant", run: () => app.quit()},
+          {label: show, run: () => this.restore()},
+          {label: quit, run: () => app.quit()},
         ],
         onClick: () => this.restore(),
       })

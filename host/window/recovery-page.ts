@@ -1,32 +1,16 @@
-const texts = {
-  en: {
-    title: "Folivant needs to recover",
-    explanation:
-      "The editor process stopped before it could draw the window. Your saved files are unchanged.",
-    reload: "Reload application",
-    safeWorkspace: "Open workspace without restoring tabs",
-    close: "Close window",
-  },
-  "zh-CN": {
-    title: "Folivant 需要恢复",
-    explanation: "编辑器进程意外停止，窗口因此未能继续显示。已保存的文件不会受影响。",
-    reload: "重新加载应用",
-    safeWorkspace: "打开工作区（不恢复标签页）",
-    close: "关闭窗口",
-  },
-}
+import type {Language} from "../../shell"
+import {texts} from "./texts"
 
 export type RecoveryAction = "reload" | "safe-workspace" | "close"
 
 /** The document that takes a dead or hung page's place; its links name what the user wants. */
-export function recoveryPageHtml(reason: string, locale: string) {
-  const language = locale.toLowerCase().startsWith("zh") ? "zh-CN" : "en"
+export function recoveryPageHtml(reason: string, language: Language) {
   const text = texts[language]
   const address = (action: RecoveryAction) => `folivant-recovery://${action}`
   return `<!doctype html>
 <html lang="${language}">
 <meta charset="utf-8">
-<title>${text.title}</title>
+<title>${text.recoveryTitle}</title>
 <style>
   body { margin: 0; min-height: 100vh; display: grid; place-content: center; justify-items: center; gap: 12px;
     background: #f6f8fa; color: #1f2328; font: 15px/1.6 system-ui, sans-serif; text-align: center; }
@@ -39,8 +23,8 @@ export function recoveryPageHtml(reason: string, locale: string) {
   a:hover, a:focus-visible { border-color: #0969da }
   a:first-child { background: #0969da; border-color: #0969da; color: #fff }
 </style>
-<h1>${text.title}</h1>
-<p>${text.explanation}</p>
+<h1>${text.recoveryTitle}</h1>
+<p>${text.recoveryExplanation}</p>
 <code>${reason.replace(/[&<]/g, character => `&#${character.charCodeAt(0)};`)}</code>
 <nav>
   <a href="${address("reload")}">${text.reload}</a>

@@ -13,6 +13,7 @@ import type {
 } from "../types"
 import type {BrowserWindows} from "../windows/windows"
 import {createFolder, existingStart, listFolder, listPlaces} from "./folders"
+import {DialogLooks} from "./looks"
 import {type DialogRequest, dialogChannels, type PickerOptions} from "./messages"
 import {centerOver, messageSize} from "./size"
 
@@ -27,14 +28,13 @@ export interface DialogSurroundings {
 }
 
 export class ShellDialogs implements Dialogs {
-  language: "en" | "zh-CN"
-  colorScheme: "light" | "dark" | "system" = "system"
+  readonly looks: DialogLooks
   /** What each open dialog waits for. */
   readonly #open = new Map<ShellWindow, (answer: unknown) => void>()
 
   constructor(private readonly shell: DialogSurroundings) {
     const {app, bridge} = shell
-    this.language = app.locale.startsWith("zh") ? "zh-CN" : "en"
+    this.looks = new DialogLooks(app.locale)
     const {home} = app.folders
     const serve = <Args extends unknown[]>(
       channel: string,
@@ -54,31 +54,31 @@ export class ShellDialogs implements Dialogs {
     serve(dialogChannels.isTaken, (_, path: string) => existsSync(path))
   }
 
-  async showMessage(options: MessageBoxOptions, parent?: ShellWindow) {
+  async showMessage(options: MessageBoxOptions, asker?: ShellWindow) {
     const buttons = options.buttons.length ? options.buttons : ["OK"]
     const {defaultButton = 0, cancelButton = buttons.length - 1} = options
     const request: DialogRequest = {
       type: "message",
       options: {...options, buttons, defaultButton, cancelButton},
     }
-    const answer = await this.#ask(request, options.title, messageSize({...options, buttons}), parent)
+    const answer = await this.#ask(request, options.title, messageSize({...options, buttons}), asker)
     return typeof answer === "number" ? answer : cancelButton
   }
 
-  async pickFolder(options: OpenDialogOptions, parent?: ShellWindow) {
-    return (await this.#pick({...options, kind: "folder"}, parent))?.[0] ?? null
+  async pickFolder(options: OpenDialogOptions, asker?: ShellWindow) {
+    return (await this.#pick({...options, kind: "folder"}, asker))?.[0] ?? null
   }
 
-  pickFiles(options: OpenDialogOptions, parent?: ShellWindow) {
-    return this.#pick({...options, kind: "files"}, parent)
+  pickFiles(options: OpenDialogOptions, asker?: ShellWindow) {
+    return this.#pick({...options, kind: "files"}, asker)
   }
 
-  async pickSavePath(options: SaveDialogOptions, parent?: ShellWindow) {
-    return (await this.#pick({...options, kind: "save"}, parent))?.[0] ?? null
+  async pickSavePath(options: SaveDialogOptions, asker?: ShellWindow) {
+    return (await this.#pick({...options, kind: "save"}, asker))?.[0] ?? null
   }
 
-  async #pick(options: OpenDialogOptions & Pick<PickerOptions, "kind">, parent?: ShellWindow) {
-    const {kind, title = "", startPath, buttonLabel, filters = [], multiple = false} = options
+  async #pick(options: OpenDialogOptions & Pick<PickerOptions, "kind">, asker?: ShellWindow) {
+    const {kind, title = "", startPath, buttonLabel, filters = [], multiple = false, standsAlone} = options
     const request: DialogRequest = {
       type: "picker",
       options: {
@@ -86,21 +86,25 @@ export class ShellDialogs implements Dialogs {
         startPath: existingStart(startPath, this.shell.app.folders),
       },
     }
-    return (await this.#ask(request, title, pickerSize, parent)) as string[] | null
+    return (await this.#ask(request, title, pickerSize, asker, standsAlone)) as string[] | null
   }
 
   /** Answers what the page answers, or null when the window is closed. */
-  async #ask(request: DialogRequest, title = this.shell.app.name, size: Size, parent?: ShellWindow) {
+  async #ask(
+    request: DialogRequest,
+    title = this.shell.app.name,
+    size: Size,
+    asker?: ShellWindow,
+    standsAlone = false,
+  ) {
+    const {language, colorScheme} = this.looks.of(asker)
+    const parent = standsAlone ? undefined : asker
     const bounds = await this.#place(size, parent)
     const window = this.shell.windows.create(
       {
         ...{title, bounds, parent},
         minimumSize: request.type === "picker" ? smallestPicker : undefined,
-        parameters: {
-          dialog: JSON.stringify(request),
-          language: this.language,
-          "color-scheme": this.colorScheme,
-        },
+        parameters: {dialog: JSON.stringify(request), language, "color-scheme": colorScheme},
       },
       {isInternal: true},
     )

@@ -1,0 +1,1 @@
+export {registerDialogIpc} from "./requests"

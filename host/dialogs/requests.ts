@@ -1,0 +1,26 @@
+import {basename, dirname, extname, join} from "node:path"
+import * as channels from "../../packages/core/channels/dialogs"
+import type {Dialogs, ShellWindow} from "../../shell"
+import type {Ipc} from "../ipc"
+import {texts} from "./texts"
+
+/** Answers the windows' plain pickers, and takes how each window looks and speaks. */
+export function registerDialogIpc({ipc, dialogs}: {ipc: Ipc; dialogs: Dialogs}) {
+  const textsFor = (window: ShellWindow) => texts[dialogs.looks.of(window).language]
+  const standsAlone = true
+  ipc.serve(channels, {
+    selectDir: (window, startPath) =>
+      dialogs.pickFolder({title: textsFor(window).chooseFolder, startPath, standsAlone}, window),
+    async selectFile(window) {
+      const files = await dialogs.pickFiles({title: textsFor(window).chooseFile, standsAlone}, window)
+      return files?.[0] ?? null
+    },
+    saveFile(window, path) {
+      const {saveAs, markdownFile} = textsFor(window)
+      const startPath = join(dirname(path), basename(path, extname(path)))
+      const filters = [{name: markdownFile, extensions: ["md"]}]
+      return dialogs.pickSavePath({title: saveAs, startPath, filters, standsAlone}, window)
+    },
+    matchWindow: (window, look) => dialogs.looks.set(window, look),
+  })
+}
