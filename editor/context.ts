@@ -12,11 +12,7 @@ import type {
   ReferenceOptions,
 } from "./options"
 import type {ShortcutOverrides} from "./shortcuts"
-
-export interface SourceRange {
-  from: number
-  to: number
-}
+import type {TextRange} from "./syntax"
 
 /** The editor as its own parts see it: the visual surface, the commands, widgets and menus. */
 export interface EditorContext {
@@ -42,8 +38,8 @@ export interface EditorContext {
   plainTextPastePending: boolean
   /** Part of the key of every cached measurement and widget: raising it makes all of them stale. */
   visualGeneration: number
-  /** The block that the visual mode shows as source, wherever the caret is. */
-  sourceRange: SourceRange | null
+  /** The block that the visual mode shows as source because the user asked for it. */
+  readonly sourceRange: TextRange | null
   /** Whether the visual surface drags a block or a selection. */
   dragging: boolean
 

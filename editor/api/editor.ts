@@ -88,12 +88,6 @@ export class QzEditor extends EditorSurface {
       }
       this.refreshSoon()
     }
-    if ((update.selectionSet || update.docChanged) && this.sourceRange) {
-      const {from, to} = update.state.selection.main
-      if (from < this.sourceRange.to && to >= this.sourceRange.from) return
-      this.sourceRange = null
-      this.refreshSoon()
-    }
   }
 
   private refreshSoon() {
@@ -191,7 +185,6 @@ export class QzEditor extends EditorSurface {
     this.startAnew()
     this.callbacks.forget()
     this.failure = undefined
-    this.sourceRange = null
     this.composing = false
     this.applyDeferredReadOnly()
     this.reconfigurePending = false

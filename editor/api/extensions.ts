@@ -6,7 +6,13 @@ import {pasteExtension} from "../commands/clipboard/paste"
 import {frontMatterAutoClose} from "../commands/front-matter-closing"
 import {ruleEditing} from "../commands/keys/rules"
 import {visualEditingExtension} from "../commands/visual-editing"
-import {draftFenceField, frontMatterTypingField, hardBreakHistory, hardBreaksField} from "../syntax"
+import {
+  draftFenceField,
+  frontMatterTypingField,
+  hardBreakHistory,
+  hardBreaksField,
+  sourceRangeField,
+} from "../syntax"
 import {lineSeparatorHistory, type RawText, rawTextField} from "../syntax/raw-text"
 import {
   currentBlockHighlight,
@@ -45,6 +51,7 @@ export function editorExtensions(
       ? [hardBreaksField.init(() => snapshot.state.hardBreaks), historyField.init(() => snapshot.history)]
       : hardBreaksField,
     hardBreakHistory,
+    sourceRangeField,
     configuration,
     keymap.of([
       {key: "Mod-y", run: redo},

@@ -3,7 +3,7 @@ import {EditorState, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import {fixUndoSelection} from "../commands/filters/undo-selection"
 import {createFormatCommand} from "../commands/format"
-import type {EditorContext, NestedEditor, SourceRange} from "../context"
+import type {EditorContext, NestedEditor} from "../context"
 import {
   isCommandEnabled,
   type MarkdownBlock,
@@ -14,7 +14,14 @@ import {
 import {MarkdownBlockIndex, type MarkdownIndex} from "../markdown/block-index"
 import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "../options"
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../shortcuts"
-import {codeContextAt, draftMaskedDocument, frontMatterMaskedDocument, refreshVisualEffect} from "../syntax"
+import {
+  codeContextAt,
+  draftMaskedDocument,
+  frontMatterMaskedDocument,
+  refreshVisualEffect,
+  setSourceRange,
+  sourceRangeOf,
+} from "../syntax"
 import {RawText} from "../syntax/raw-text"
 import {composition} from "./composition"
 import {EditorConfiguration} from "./configuration"
@@ -54,7 +61,6 @@ export abstract class EditorSurface implements EditorContext {
   dragging = false
   plainTextPastePending = false
   visualGeneration = 0
-  sourceRange: SourceRange | null = null
 
   /** The user's part of being read-only; `prepared` is the application's. */
   protected readOnly: boolean
@@ -107,6 +113,10 @@ export abstract class EditorSurface implements EditorContext {
     return this.options.referenceOptions ?? {}
   }
 
+  get sourceRange() {
+    return sourceRangeOf(this.view.state)
+  }
+
   assertActive() {
     if (this.destroyed) throw new Error("QzEditor SDK instance has been destroyed")
   }
@@ -148,7 +158,7 @@ export abstract class EditorSurface implements EditorContext {
     this.flushCellInputs()
     if (mode === this.mode && !this.sourceRange) return
     this.mode = mode
-    this.sourceRange = null
+    if (this.sourceRange) this.view.dispatch({effects: setSourceRange.of(null)})
     this.reconfigure()
   }
 
@@ -350,10 +360,9 @@ export abstract class EditorSurface implements EditorContext {
   revealSource(from: number, to: number) {
     const code = codeContextAt(this.view.state, from)
     const isWhole = code?.fenced && code.node.from === from && code.node.to === to
-    this.sourceRange = {from, to}
     this.view.dispatch({
       selection: {anchor: isWhole ? code.from : from},
-      effects: [refreshVisualEffect.of(), holdInPlace(this.view, from)],
+      effects: [setSourceRange.of({from, to}), refreshVisualEffect.of(), holdInPlace(this.view, from)],
     })
     this.view.focus()
   }
@@ -361,10 +370,13 @@ export abstract class EditorSurface implements EditorContext {
   revealSourceSelection(from: number, to: number): boolean {
     this.assertActive()
     if (!this.isPosition(from, to) || from > to) return false
-    this.sourceRange = {from, to}
     this.view.dispatch({
       selection: {anchor: from, head: to},
-      effects: [refreshVisualEffect.of(), EditorView.scrollIntoView(from, {y: "center"})],
+      effects: [
+        setSourceRange.of({from, to}),
+        refreshVisualEffect.of(),
+        EditorView.scrollIntoView(from, {y: "center"}),
+      ],
     })
     this.view.focus()
     return true

@@ -2,6 +2,7 @@ import type {EditorState} from "@codemirror/state"
 import {Decoration, type DecorationSet} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import type {IndexedBlock} from "../../markdown/block-index/records"
+import {visualModeFacet} from "../../syntax"
 import {DecorationList} from "./decoration-list"
 import {type RevealTests, revealTests} from "./reveal"
 
@@ -27,7 +28,7 @@ export function buildBlockDecorations(
   state: EditorState,
   kinds: readonly BlockKind[] = blockKinds,
 ): DecorationSet {
-  if (editor.mode === "source") return Decoration.none
+  if (!state.facet(visualModeFacet)) return Decoration.none
   const tests = revealTests(editor, state)
   const list = new DecorationList(state.doc, tests)
   const showsSource = ({from, to}: IndexedBlock) =>

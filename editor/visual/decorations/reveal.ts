@@ -1,6 +1,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {sourceRangeOf} from "../../syntax"
 import {searchMatchField} from "../search-match"
 import {visualLineMoveOrigin} from "../visual-line-origin"
 
@@ -36,7 +37,7 @@ export function revealTests(
   {ranges} = state.selection,
   view?: EditorView,
 ): RevealTests {
-  const source = editor.sourceRange
+  const source = sourceRangeOf(state)
   const match = state.field(searchMatchField, false)
   const selected = ranges.filter(range => !range.empty)
   const overlapped: RangeTest = (from, to) => selected.some(range => range.from < to && range.to > from)

@@ -1,7 +1,7 @@
 import {StateField, type Transaction} from "@codemirror/state"
 import {type Decoration, type DecorationSet, EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {refreshVisualEffect, setSourceRange} from "../../syntax"
+import {refreshVisualEffect, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {buildBlockDecorations} from "../decorations/blocks"
 import {searchMatchField} from "../search-match"
 
@@ -9,16 +9,9 @@ import {searchMatchField} from "../search-match"
 export const isAtomic = ({spec}: Decoration) =>
   Boolean(spec.widget || spec.block) || Object.keys(spec).length === 0
 
-function mapSourceRange(editor: EditorContext, {changes, docChanged, effects}: Transaction) {
-  const range = editor.sourceRange
-  if (docChanged && range)
-    editor.sourceRange = {from: changes.mapPos(range.from, -1), to: changes.mapPos(range.to, -1)}
-  for (const effect of effects) if (effect.is(setSourceRange)) editor.sourceRange = effect.value
-}
-
 /** While the index is awaited, old decorations move along, without those that the change may have made wrong. */
-function mapDecorations(editor: EditorContext, old: DecorationSet, {changes, state}: Transaction) {
-  const source = editor.sourceRange
+function mapDecorations(old: DecorationSet, {changes, state}: Transaction) {
+  const source = sourceRangeOf(state)
   const match = state.field(searchMatchField, false)
   const changed: {from: number; to: number}[] = []
   changes.iterChangedRanges((_fromA, _toA, from, to) => changed.push({from, to}))
@@ -38,13 +31,17 @@ export const visualDecorationField = (editor: EditorContext) =>
   StateField.define<DecorationSet>({
     create: state => buildBlockDecorations(editor, state),
     update(old, transaction) {
-      const {docChanged, changes, state, effects, reconfigured} = transaction
-      mapSourceRange(editor, transaction)
+      const {docChanged, changes, startState, state, effects, reconfigured} = transaction
       if (editor.composing || (editor.dragging && !docChanged)) return docChanged ? old.map(changes) : old
-      if (!docChanged && !reconfigured && !effects.some(effect => effect.is(refreshVisualEffect))) return old
-      return editor.mode === "source" || editor.visualDocument(state)
+      const isStale =
+        docChanged ||
+        reconfigured ||
+        sourceRangeOf(startState) !== sourceRangeOf(state) ||
+        effects.some(effect => effect.is(refreshVisualEffect))
+      if (!isStale) return old
+      return !state.facet(visualModeFacet) || editor.visualDocument(state)
         ? buildBlockDecorations(editor, state)
-        : mapDecorations(editor, old, transaction)
+        : mapDecorations(old, transaction)
     },
     provide: field => [
       EditorView.decorations.from(field),

@@ -17,7 +17,13 @@ import {
   type ViewUpdate,
 } from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {codeContextAt, refreshVisualEffect} from "../../syntax"
+import {
+  codeContextAt,
+  refreshVisualEffect,
+  setSourceRange,
+  sourceRangeOf,
+  visualModeFacet,
+} from "../../syntax"
 import {buildInlineDecorations} from "../decorations/inline"
 import {setVisualLineMoveOrigin} from "../visual-line-origin"
 import {isAtomic} from "./decoration-field"
@@ -54,10 +60,12 @@ const rebuilds = (transaction: Transaction) =>
   transaction.reconfigured ||
   transaction.effects.some(effect => effect.is(refreshVisualEffect) || effect.is(setVisualLineMoveOrigin))
 
-function needsBuild(update: ViewUpdate, {sourceRange}: EditorContext): boolean {
+function needsBuild(update: ViewUpdate): boolean {
   const {startState, state, transactions} = update
   const isStale = update.docChanged || update.focusChanged || update.viewportChanged
   if (isStale || syntaxTree(startState) !== syntaxTree(state) || transactions.some(rebuilds)) return true
+  const sourceRange = sourceRangeOf(state)
+  if (sourceRangeOf(startState) !== sourceRange) return true
   if (!update.selectionSet) return false
   const plain = !sourceRange && transactions.every(({effects}) => !effects.length)
   return !(plain && isQuietMove(startState, state))
@@ -84,7 +92,7 @@ class InlineDecorations implements PluginValue {
 
   private build(view: EditorView) {
     const {editor} = this
-    if (editor.mode === "source") {
+    if (!view.state.facet(visualModeFacet)) {
       this.decorations = this.layoutText = this.atomicRanges = Decoration.none
       return
     }
@@ -118,7 +126,7 @@ class InlineDecorations implements PluginValue {
     if (editor.composing || (editor.dragging && (docChanged || !viewportChanged))) return this.map(changes)
     // Lines that a drag scrolls into view are decorated; the others stay as they are.
     if (!editor.dragging) {
-      if (!needsBuild(update, editor)) return
+      if (!needsBuild(update)) return
       this.revealing = state.selection
     }
     this.build(view)
@@ -129,7 +137,8 @@ class InlineDecorations implements PluginValue {
     queueMicrotask(() => {
       if (this.destroyed) return
       const {editor, view} = this
-      if (!view.hasFocus && !view.dom.contains(view.root.activeElement)) editor.sourceRange = null
+      const hasLeft = !view.hasFocus && !view.dom.contains(view.root.activeElement)
+      if (hasLeft && editor.sourceRange) view.dispatch({effects: setSourceRange.of(null)})
       editor.refreshVisual()
     })
 

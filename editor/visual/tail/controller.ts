@@ -1,6 +1,6 @@
 import {EditorView, type PluginValue} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {endsNatively, trailingGapPosition} from "../../syntax"
+import {endsNatively, setSourceRange, trailingGapPosition} from "../../syntax"
 import {focusQuietly} from "../navigation/caret"
 import {clearDropCursor, focusTailInput, tailControllers, tailInputOf} from "./focus"
 import {tailHitTest} from "./hit-test"
@@ -49,11 +49,10 @@ export class VirtualTailController implements PluginValue {
     const {view, editor} = this
     const input = tailInputOf(view)
     if (input) return focusQuietly(input)
-    editor.sourceRange = null
     const {state} = view
     const anchor = trailingGapPosition(state) ?? state.doc.length
-    if (!state.selection.main.empty || state.selection.main.head !== anchor)
-      view.dispatch({selection: {anchor}, userEvent: "select"})
+    if (editor.sourceRange || !state.selection.main.empty || state.selection.main.head !== anchor)
+      view.dispatch({selection: {anchor}, effects: setSourceRange.of(null), userEvent: "select"})
     view.focus()
   }
 

@@ -2,7 +2,7 @@ import {redo, undo} from "@codemirror/commands"
 import {EditorSelection} from "@codemirror/state"
 import {type EditorView, WidgetType} from "@codemirror/view"
 import type {EditorContext, NestedEditor} from "../../context"
-import {addHardBreak, endSeparator, hardBreaksField} from "../../syntax"
+import {addHardBreak, endSeparator, hardBreaksField, setSourceRange} from "../../syntax"
 import {paragraphSpaceBefore, spaceEm} from "../layout/spacing"
 import {focusQuietly} from "../navigation/caret"
 import {enterBlockWidget} from "../navigation/enter-widget"
@@ -99,10 +99,13 @@ class TailInput {
   }
 
   private onFocus() {
-    const {view, editor} = this
+    const {view} = this
     clearDropCursor(view)
-    editor.sourceRange = null
-    view.dispatch({selection: {anchor: view.state.doc.length}, userEvent: "select"})
+    view.dispatch({
+      selection: {anchor: view.state.doc.length},
+      effects: setSourceRange.of(null),
+      userEvent: "select",
+    })
   }
 
   private onKeyDown(event: KeyboardEvent) {
