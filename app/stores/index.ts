@@ -1,5 +1,4 @@
 export * from "./app-store"
-export * from "./files"
 export * from "./fileTypes"
 export * from "./plugin-market"
 export * from "./results"

@@ -9,11 +9,12 @@ import {
   pluginCompatibility,
 } from "../../packages/plugin-core"
 import {pluginMarketApi, updaterApi} from "../services"
+import type {JsonStateFile} from "../services/state-files"
 import {isBuiltinTheme} from "../themes/builtin-themes"
 import {BUILTIN_MARKDOWN_PLUGIN, BUILTIN_THEME_MANIFESTS} from "./builtin-plugins"
-import type {JsonStateFile} from "./files"
 import {codeFileIcon, imageIconForPath, resolveCodeFileLanguage} from "./fileTypes"
-import {WorkspaceResult} from "./results"
+import {settings} from "./settings/settings-table"
+import {refOf, storedIn} from "./stored-values"
 
 /** What opens a file: one of the application's own views, or a plugin's. */
 export interface DocumentRuntime {
@@ -35,13 +36,10 @@ export interface AvailablePlugin extends PluginCompatibility {
   updateAvailable: string | null
 }
 
-const textsOf = (value: unknown): string[] | undefined =>
-  Array.isArray(value) ? [...new Set(value.filter(entry => typeof entry === "string"))] : undefined
-
 /** Which plugins there are, which of them the user has enabled, and what opens a file. */
 export const usePluginMarketStore = defineStore("plugin-market", () => {
-  const installedPluginIds = ref<string[]>([])
-  const enabledPluginIds = ref<string[]>([])
+  const installedPluginIds = refOf(settings["plugins.installed"])
+  const enabledPluginIds = refOf(settings["plugins.enabled"])
   const manifests = ref<PluginManifest[]>([...BUILTIN_THEME_MANIFESTS])
   const hostVersion = ref("")
   const downloadSource = ref<ServiceRegion>("github")
@@ -177,18 +175,15 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     hostVersion.value = version.status === "fulfilled" ? version.value : ""
   }
 
-  async function saveState(file: JsonStateFile) {
-    file.set("plugins.installed", installedPluginIds.value)
-    file.set("plugins.enabled", enabledPluginIds.value)
-    return WorkspaceResult.SUCCESS
-  }
+  const stored = storedIn(settings, {
+    "plugins.installed": installedPluginIds,
+    "plugins.enabled": enabledPluginIds,
+  })
 
   async function loadState(file: JsonStateFile) {
-    installedPluginIds.value = textsOf(file.get("plugins.installed", null)) ?? installedPluginIds.value
-    enabledPluginIds.value = textsOf(file.get("plugins.enabled", null)) ?? enabledPluginIds.value
     // The host may still be finding the region out; nothing here waits for it.
     void readHost()
-    return WorkspaceResult.SUCCESS
+    return stored.loadState(file)
   }
 
   return {
@@ -214,7 +209,7 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     getCreateFileTypes,
     getCreateFileInitialContent,
     setDownloadSource,
-    saveState,
+    ...stored,
     loadState,
   }
 })

@@ -65,7 +65,8 @@ export interface OpenWorkspaceFileOptions {
 
 const isPluginId = (value: unknown): value is string => typeof value === "string" && /^[\w-]+$/.test(value)
 
-function validPresentation(value: unknown): TabPresentation | undefined {
+/** What of any value can be shown; nothing when it is no record. */
+export function validTabPresentation(value: unknown): TabPresentation | undefined {
   if (!isRecord(value)) return undefined
   const presentation: TabPresentation = {}
   const {tabLabel, sidebarPluginId, hideDirectory} = value
@@ -86,7 +87,7 @@ export const onOpenWorkspaceFile = (listener: (path: string, options?: OpenWorks
     listener(path, {
       createOnSave: detail.createOnSave === true,
       keepWorkspace: detail.keepWorkspace === true,
-      presentation: validPresentation(detail.presentation),
+      presentation: validTabPresentation(detail.presentation),
     })
   })
 

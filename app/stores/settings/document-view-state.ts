@@ -1,8 +1,7 @@
 import {defineStore} from "pinia"
-import {ref} from "vue"
 import {pathKey} from "../../../packages/core"
-import type {JsonStateFile} from "../files"
-import {WorkspaceResult} from "../results"
+import {flag, isNumber, isRecord, text} from "../../services/state-files"
+import {refOf, type Stored, storedIn} from "../stored-values"
 
 export const MAX_VIEW_STATES = 200
 
@@ -22,17 +21,41 @@ export interface DocumentViewState {
   editorBackend?: string
 }
 
-const withSelectionFlag = (state: DocumentViewState): DocumentViewState => ({
-  ...state,
-  hasSelection:
-    typeof state.hasSelection === "boolean"
-      ? state.hasSelection
-      : Boolean(state.selection?.anchor || state.selection?.head),
-})
+/** The record with numbers under these keys. */
+const withNumbers = <Key extends string>(value: unknown, ...keys: Key[]) => {
+  const record = isRecord(value) ? value : {}
+  const numbers = keys.map(key => [key, isNumber(record[key]) ? record[key] : 0])
+  return {...record, ...Object.fromEntries(numbers)} as Record<Key, number>
+}
+
+function checkState(stored: Record<string, unknown>): DocumentViewState {
+  const selection = withNumbers(stored.selection, "anchor", "head")
+  const scroll = Object.entries(isRecord(stored.scroll) ? stored.scroll : {})
+  return {
+    ...withNumbers(stored, "updatedAt"),
+    contentDigest: text(stored.contentDigest, ""),
+    hasSelection: flag(stored.hasSelection, Boolean(selection.anchor || selection.head)),
+    selection,
+    scroll: Object.fromEntries(
+      scroll.map(([area, position]) => [area, withNumbers(position, "top", "left")]),
+    ),
+  }
+}
+
+/** Views by path key. */
+const documentViewStates: Stored<Record<string, DocumentViewState>> = {
+  initial: {},
+  check(stored) {
+    const entries = Object.entries(isRecord(stored) ? stored : {}).flatMap(([path, state]) =>
+      isRecord(state) ? [[pathKey(path), checkState(state)]] : [],
+    )
+    return Object.fromEntries(entries)
+  },
+}
 
 /** Selection and scroll position of the documents that were open last. */
 export const useDocumentViewStateStore = defineStore("document-view-state", () => {
-  const states = ref<Record<string, DocumentViewState>>({})
+  const states = refOf(documentViewStates)
 
   function get(path: string): DocumentViewState | undefined {
     const state = states.value[pathKey(path)]
@@ -51,18 +74,12 @@ export const useDocumentViewStateStore = defineStore("document-view-state", () =
     delete states.value[pathKey(path)]
   }
 
-  async function saveState(file: JsonStateFile) {
-    file.set("documentViewStates", states.value)
-    return WorkspaceResult.SUCCESS
+  return {
+    states,
+    get,
+    set,
+    remove,
+    dump() {},
+    ...storedIn({documentViewStates}, {documentViewStates: states}),
   }
-
-  async function loadState(file: JsonStateFile) {
-    const stored = Object.entries(file.get<Record<string, DocumentViewState>>("documentViewStates", {}))
-    states.value = Object.fromEntries(
-      stored.filter(([, state]) => state).map(([path, state]) => [pathKey(path), withSelectionFlag(state)]),
-    )
-    return WorkspaceResult.SUCCESS
-  }
-
-  return {states, get, set, remove, saveState, loadState, dump() {}}
 })

@@ -1,27 +1,18 @@
 import {defineStore} from "pinia"
-import {ref} from "vue"
-import {detectLocale, isLocale, type Locale, setCurrentLocale} from "../../i18n"
-import type {JsonStateFile} from "../files"
-import {WorkspaceResult} from "../results"
+import {computed} from "vue"
+import {type Locale, setCurrentLocale} from "../../i18n"
+import {refOf, storedIn} from "../stored-values"
+import {settings} from "./settings-table"
 
 /** The interface language that the user chose, or that the system suggests. */
 export const useLanguageStore = defineStore("language-setting", () => {
-  const locale = ref<Locale>(detectLocale())
+  const locale = refOf(settings["appearance.language"])
 
   function setLocale(value: unknown) {
-    locale.value = isLocale(value) ? value : detectLocale()
+    locale.value = settings["appearance.language"].check(value)
     setCurrentLocale(locale.value)
   }
 
-  async function saveState(file: JsonStateFile) {
-    file.set("appearance.language", locale.value)
-    return WorkspaceResult.SUCCESS
-  }
-
-  async function loadState(file: JsonStateFile) {
-    setLocale(file.get<unknown>("appearance.language", undefined))
-    return WorkspaceResult.SUCCESS
-  }
-
-  return {locale, setLocale, saveState, loadState, dump() {}}
+  const stored = computed<Locale>({get: () => locale.value, set: setLocale})
+  return {locale, setLocale, dump() {}, ...storedIn(settings, {"appearance.language": stored})}
 })

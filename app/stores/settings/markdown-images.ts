@@ -1,35 +1,17 @@
 import {defineStore} from "pinia"
-import {ref} from "vue"
-import type {JsonStateFile} from "../files"
-import {WorkspaceResult} from "../results"
+import {computed, reactive, toRefs} from "vue"
+import {checkValues, initialValues, storedIn, type ValuesOf} from "../stored-values"
+import {markdownImages, settings} from "./settings-table"
 
-/** Where pasted images are stored: at the workspace's root, beside the note, or in a folder of the user's. */
-export type ImageLocation = "project" | "document" | "custom"
-
-export interface ImageSettings {
-  location: ImageLocation
-  customDirectory: string
-}
+export type ImageSettings = ValuesOf<typeof markdownImages>
 
 export const useMarkdownImageStore = defineStore("markdown-image-setting", () => {
-  const location = ref<ImageLocation>("project")
-  const customDirectory = ref("")
+  const values = reactive(initialValues(markdownImages))
 
-  function update(value: Partial<ImageSettings>) {
-    const isKnown = value.location === "project" || value.location === "custom"
-    location.value = isKnown ? value.location! : "document"
-    customDirectory.value = String(value.customDirectory ?? "")
+  function update(record: Partial<ImageSettings>) {
+    Object.assign(values, checkValues(markdownImages, record, values))
   }
 
-  async function saveState(file: JsonStateFile) {
-    file.set("markdown.images", {location: location.value, customDirectory: customDirectory.value})
-    return WorkspaceResult.SUCCESS
-  }
-
-  async function loadState(file: JsonStateFile) {
-    update(file.get<Partial<ImageSettings>>("markdown.images", {location: "project"}))
-    return WorkspaceResult.SUCCESS
-  }
-
-  return {location, customDirectory, update, saveState, loadState, dump() {}}
+  const stored = computed({get: () => ({...values}), set: update})
+  return {...toRefs(values), update, dump() {}, ...storedIn(settings, {"markdown.images": stored})}
 })

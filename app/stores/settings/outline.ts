@@ -1,20 +1,8 @@
 import {defineStore} from "pinia"
-import {ref} from "vue"
-import type {JsonStateFile} from "../files"
-import {WorkspaceResult} from "../results"
+import {refOf, storedIn} from "../stored-values"
+import {settings} from "./settings-table"
 
 export const useOutlineStore = defineStore("outline-setting", () => {
-  const showAutoNumber = ref(false)
-
-  async function saveState(file: JsonStateFile) {
-    file.set("outline.showAutoNumber", showAutoNumber.value)
-    return WorkspaceResult.SUCCESS
-  }
-
-  async function loadState(file: JsonStateFile) {
-    showAutoNumber.value = file.get<unknown>("outline.showAutoNumber", false) === true
-    return WorkspaceResult.SUCCESS
-  }
-
-  return {showAutoNumber, saveState, loadState, dump() {}}
+  const showAutoNumber = refOf(settings["outline.showAutoNumber"])
+  return {showAutoNumber, dump() {}, ...storedIn(settings, {"outline.showAutoNumber": showAutoNumber})}
 })

@@ -1,17 +1,18 @@
 import {defineStore} from "pinia"
-import {ref} from "vue"
-import type {JsonStateFile} from "../files"
-import {WorkspaceResult} from "../results"
+import {textList} from "../../services/state-files"
+import {refOf, type Stored, storedIn} from "../stored-values"
 
 const MAX_ENTRIES = 10
+
+const paths: Stored<string[]> = {initial: [], check: textList}
 
 const withNewest = (paths: readonly string[], path: string) =>
   [path, ...paths.filter(other => other !== path)].slice(0, MAX_ENTRIES)
 
 /** The folders and files that were opened last, newest first. */
 export const useRecentOpenStore = defineStore("recent-open", () => {
-  const recentDirs = ref<string[]>([])
-  const recentFiles = ref<string[]>([])
+  const recentDirs = refOf(paths)
+  const recentFiles = refOf(paths)
 
   const setCurrentDir = (path: string) => {
     if (recentDirs.value[0] !== path) recentDirs.value = withNewest(recentDirs.value, path)
@@ -25,18 +26,6 @@ export const useRecentOpenStore = defineStore("recent-open", () => {
   }
   const debug = () => console.log("recent-open", recentDirs.value, recentFiles.value, MAX_ENTRIES)
 
-  async function saveState(file: JsonStateFile) {
-    file.set("recentDirs", recentDirs.value)
-    file.set("recentFiles", recentFiles.value)
-    return WorkspaceResult.SUCCESS
-  }
-
-  async function loadState(file: JsonStateFile) {
-    recentDirs.value = [...file.get("recentDirs", recentDirs.value)]
-    recentFiles.value = [...file.get("recentFiles", recentFiles.value)]
-    return WorkspaceResult.SUCCESS
-  }
-
   return {
     recentDirs,
     recentFiles,
@@ -46,7 +35,6 @@ export const useRecentOpenStore = defineStore("recent-open", () => {
     clear,
     debug,
     dump: debug,
-    saveState,
-    loadState,
+    ...storedIn({recentDirs: paths, recentFiles: paths}, {recentDirs, recentFiles}),
   }
 })

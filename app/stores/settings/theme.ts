@@ -1,5 +1,6 @@
 import {defineStore} from "pinia"
 import {computed, ref} from "vue"
+import type {JsonStateFile} from "../../services/state-files"
 import {applyThemeVariables} from "../../themes/apply-theme"
 import {
   BUILTIN_THEMES,
@@ -9,8 +10,8 @@ import {
   type ThemeDescriptor,
 } from "../../themes/builtin-themes"
 import {lastLook} from "../../themes/last-look"
-import type {JsonStateFile} from "../files"
 import {WorkspaceResult} from "../results"
+import {settings} from "./settings-table"
 
 /** Why the chosen theme is not in effect. */
 export interface ThemeIssue {
@@ -63,7 +64,7 @@ export const useThemeStore = defineStore("theme-setting", () => {
   }
 
   async function loadState(file: JsonStateFile) {
-    await setTheme(file.get("appearance.theme", DEFAULT_THEME.id))
+    await setTheme(settings["appearance.theme"].check(file.get("appearance.theme")))
     return WorkspaceResult.SUCCESS
   }
 

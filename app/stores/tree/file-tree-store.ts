@@ -2,21 +2,20 @@ import {defineStore} from "pinia"
 import {watch} from "vue"
 import {isPathWithin, tabPathKey, toForwardSlashes} from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
+import {validTabPresentation} from "../../../packages/plugin-core"
 import {documentLifecycle, documentsApi, fsApi} from "../../services"
-import type {JsonStateFile} from "../files"
+import {type JsonStateFile, text, textList} from "../../services/state-files"
 import {usePluginMarketStore} from "../plugin-market"
 import {WorkspaceResult} from "../results"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
-import {
-  assertFileNode,
-  FileNode,
-  listOpenFolders,
-  restoreOpenFolders,
-  type TabPresentation,
-} from "./file-node"
+import {assertFileNode, FileNode, listOpenFolders, restoreOpenFolders} from "./file-node"
 import {FileTreeManager} from "./file-tree-manager"
 import {createOpenTabs} from "./open-tabs"
 import {createWorkspaceTree} from "./workspace-tree"
+
+/** The stored entries of a map from texts. */
+const pairs = (stored: unknown): [string, unknown][] =>
+  (Array.isArray(stored) ? stored : []).filter(entry => Array.isArray(entry) && typeof entry[0] === "string")
 
 /** The window's workspace folder and its open files. */
 export const useFileTreeStore = defineStore("window-file-tree-store", () => {
@@ -176,7 +175,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
 
   /** Brings back what a record holds. Its paths follow when its folder has moved. */
   async function loadState(file: JsonStateFile): Promise<WorkspaceResult> {
-    const recorded = file.get<string | null>("workDir", null)
+    const recorded = text(file.get("workDir"), "")
     if (!recorded) return WorkspaceResult.NO_WORK_DIR
     const isOfThisFolder = workDir.value !== undefined && isPathWithin(file.filePath, workDir.value)
     if (!isOfThisFolder) {
@@ -190,9 +189,9 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
       isOfThisFolder && isPathWithin(path, recorded)
         ? root + toForwardSlashes(path).slice(recorded.length)
         : path
-    const pathsOf = (key: string) => file.get<string[]>(key, []).map(placeOf)
+    const pathsOf = (key: string) => textList(file.get(key), []).map(placeOf)
 
-    const treeJson = file.get<string | null>("treeJson", null)
+    const treeJson = text(file.get("treeJson"), "")
     try {
       const expanded = treeJson ? listOpenFolders(FileTreeManager.fromJson(treeJson).getRoot()) : []
       if (treeJson) restoreOpenFolders(manager.getRoot(), new Set(expanded.map(placeOf)))
@@ -202,9 +201,10 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
 
     const keepKeys = new Set(pathsOf("keepWorkspacePaths").map(path => tabPathKey(path)))
     const presentations = new Map(
-      file
-        .get<[string, TabPresentation][]>("tabPresentations", [])
-        .map(([path, presentation]) => [tabPathKey(placeOf(path)), presentation]),
+      pairs(file.get("tabPresentations")).map(([path, presentation]) => [
+        tabPathKey(placeOf(path)),
+        validTabPresentation(presentation),
+      ]),
     )
     const files = await Promise.all(pathsOf("openedPaths").map(findFile))
     opendFiles.value = files.filter(node => node !== undefined)
@@ -218,9 +218,9 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
 
     const openPaths = opendFiles.value.map(tab => tab.path)
     pinnedPaths.value = pathsOf("pinnedPaths").filter(path => openPaths.includes(path))
-    const activePath = file.get<string | null>("activePath", null)
+    const activePath = text(file.get("activePath"), "")
     activeFile.value =
-      activePath === null ? null : (tabs.findTab(activePath) ?? opendFiles.value.at(-1) ?? null)
+      activePath === "" ? null : (tabs.findTab(activePath) ?? opendFiles.value.at(-1) ?? null)
     selectedPath.value = activeFile.value?.path ?? null
     extensionTabs.restoreDocumentTabs(
       openPaths.map(path => tabPathKey(path)),

@@ -2,7 +2,7 @@ import {defineStore} from "pinia"
 import {computed, ref, watch} from "vue"
 import {childPath} from "../../../packages/core"
 import {appApi, fsApi} from "../../services"
-import {JsonStateFile} from "../files"
+import {JsonStateFile} from "../../services/state-files"
 import {WorkspaceResult} from "../results"
 
 /** Panes of the window; lengths in pixels. */
@@ -128,9 +128,7 @@ export const useLayoutStore = defineStore("window-layout-store", () => {
   }
 
   async function loadState(source: JsonStateFile) {
-    const stored = layoutKeys.map(
-      key => [key, source.get<unknown>(`layout.${key}`, DEFAULT_LAYOUT[key])] as const,
-    )
+    const stored = layoutKeys.map(key => [key, source.get(`layout.${key}`, DEFAULT_LAYOUT[key])] as const)
     customLayout.value = Object.fromEntries(stored.filter(([key, value]) => isUsable(key, value)))
     return WorkspaceResult.SUCCESS
   }

@@ -2,6 +2,7 @@ import type {BlockFolding} from "../../../editor/api"
 import {pathKey, toForwardSlashes, withoutTrailingSeparators} from "../../../packages/core"
 import {errorText} from "../../elements/error-text"
 import {fsApi, userStateApi} from "../../services"
+import {isRecord} from "../../services/state-files"
 import {useFileTreeStore} from "../../stores"
 
 /** Keys of the blocks that the user folded; a key that is missing is open. */
@@ -20,12 +21,8 @@ const FILE_SAVE_DELAY = 250
 const DATABASE_SAVE_DELAY = 180
 const MIGRATION = "block-folds-v1"
 
-const asFiles = <Entry>(value: unknown): Record<string, Entry> => {
-  const files = (value as {files?: unknown} | null)?.files
-  return files && typeof files === "object" && !Array.isArray(files)
-    ? {...(files as Record<string, Entry>)}
-    : {}
-}
+const isFoldMap = (value: unknown): value is FoldMap => isRecord(value)
+const isEntry = (value: unknown): value is RegistryEntry => isRecord(value) && typeof value.path === "string"
 
 /** One JSON file of the workspace's state folder, written whole a moment after its last change. */
 class StateFile<Entry> {
@@ -38,6 +35,7 @@ class StateFile<Entry> {
     readonly folder: string,
     readonly name: string,
     private readonly saveError: string,
+    private readonly isUsable: (entry: unknown) => entry is Entry,
   ) {}
 
   private get path() {
@@ -46,12 +44,17 @@ class StateFile<Entry> {
 
   async load() {
     try {
-      if (await fsApi.exists(this.path)) this.files = asFiles(JSON.parse(await fsApi.readFile(this.path)))
+      if (await fsApi.exists(this.path)) this.files = this.read(JSON.parse(await fsApi.readFile(this.path)))
     } catch (error) {
       console.error("Could not read workspace UI state", error)
       this.wasReadable = false
     }
     return this
+  }
+
+  private read(stored: unknown): Record<string, Entry> {
+    const files = isRecord(stored) && isRecord(stored.files) ? Object.entries(stored.files) : []
+    return Object.fromEntries(files.filter((file): file is [string, Entry] => this.isUsable(file[1])))
   }
 
   saveSoon() {
@@ -85,8 +88,13 @@ class WorkspaceFolds {
 
   constructor(readonly root: string) {
     const folder = `${withoutTrailingSeparators(root)}/.folivant`
-    this.registry = new StateFile(folder, "file-registry.json", "Could not save workspace file registry")
-    this.folds = new StateFile(folder, "block-folds.json", "Could not save block fold state")
+    this.registry = new StateFile(
+      folder,
+      "file-registry.json",
+      "Could not save workspace file registry",
+      isEntry,
+    )
+    this.folds = new StateFile(folder, "block-folds.json", "Could not save block fold state", isFoldMap)
   }
 
   /** The path below the workspace, or undefined outside it. */

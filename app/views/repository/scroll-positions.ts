@@ -39,9 +39,11 @@ export function restoreScroll(record: ScrollRecord, isCurrent: () => boolean): v
 
   const pass = () => {
     if (signal.aborted || !isCurrent() || performance.now() > end) return controller.abort()
-    for (const [selector, {top, left}] of Object.entries(record)) {
+    for (const selector of scrollingAreas) {
       const element = scrollElement(selector)
-      if (element && Math.abs(element.scrollTop - top) > 1) element.scrollTo({top, left, behavior: "instant"})
+      const position = record[selector]
+      if (element && position && Math.abs(element.scrollTop - position.top) > 1)
+        element.scrollTo({...position, behavior: "instant"})
     }
     setTimeout(pass, STEP)
   }

@@ -1,4 +1,5 @@
-import {fsApi} from "../../services"
+import {fsApi} from "../clients"
+import {isRecord} from "./checks"
 import {mergeValues} from "./merge-values"
 
 type Values = Map<string, unknown>
@@ -13,8 +14,7 @@ const snapshot = (value: unknown): unknown =>
 
 const parseValues = (text: string): Values => {
   const values = JSON.parse(text)
-  if (typeof values !== "object" || values === null || Array.isArray(values))
-    throw new Error("The file holds no JSON object")
+  if (!isRecord(values)) throw new Error("The file holds no JSON object")
   return new Map(Object.entries(values))
 }
 
@@ -49,8 +49,9 @@ export class JsonStateFile {
     }
   }
 
-  get<Value>(key: string, fallback: Value): Value {
-    return (this.preferences.get(key) as Value | null | undefined) ?? fallback
+  /** The stored value as it is: to be checked before it is used. */
+  get(key: string, fallback?: unknown): unknown {
+    return this.preferences.get(key) ?? fallback
   }
 
   set(key: string, value: unknown) {

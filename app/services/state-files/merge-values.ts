@@ -1,10 +1,9 @@
+import {isRecord} from "./checks"
+
 type Json = unknown
 type JsonObject = Record<string, Json>
 
 export const isSameJson = (a: Json, b: Json) => a === b || JSON.stringify(a) === JSON.stringify(b)
-
-const isObject = (value: Json): value is JsonObject =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
 
 const isTextList = (value: Json): value is string[] =>
   Array.isArray(value) && value.every(entry => typeof entry === "string")
@@ -35,7 +34,7 @@ function mergeLists(base: string[], ours: string[], theirs: string[]): string[] 
 export function mergeValues(base: Json, ours: Json, theirs: Json): Json {
   if (theirs === undefined || isSameJson(ours, theirs)) return ours
   if (isSameJson(ours, base)) return theirs
-  if (isObject(base) && isObject(ours) && isObject(theirs)) return mergeObjects(base, ours, theirs)
+  if (isRecord(base) && isRecord(ours) && isRecord(theirs)) return mergeObjects(base, ours, theirs)
   if (isTextList(base) && isTextList(ours) && isTextList(theirs)) return mergeLists(base, ours, theirs)
   return ours
 }
