@@ -1,16 +1,9 @@
 import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
-import {
-  DocumentProtocol,
-  DocumentService,
-  registerDocumentIpc,
-  WriteCoordinator,
-  writeExistingDocument,
-} from "../host/documents"
+import {createDocuments, registerDocumentIpc} from "../host/documents"
 import {registerFsIpc} from "../host/fs"
 import {createIpc} from "../host/ipc"
 import type {ArgumentsOf, NoticeChannel, RequestChannel} from "../packages/core"
-import * as documents from "../packages/core/channels/documents"
 import {createStandInShell, type StandInWindow} from "./stand-in-shell"
 
 /** What becomes of a request: it takes a while, fails before the host sees it, or loses its answer. */
@@ -84,30 +77,19 @@ export function startPageHost() {
   const desktop = createStandInShell()
   const {shell} = desktop
   const ipc = createIpc(shell.bridge, shell.windows, (_channel, _sender, answer) => answer())
-  const writeCoordinator = new WriteCoordinator()
-  const documentService = new DocumentService(
-    writeCoordinator,
-    (state, windowIds) => {
-      for (const window of shell.windows.all())
-        if (windowIds.includes(window.id))
-          ipc.send(window, documents.changed, {...state, writable: state.writerId === window.id})
-    },
-    writeExistingDocument,
-  )
-  const protocol = new DocumentProtocol({
+  const documents = createDocuments({
     shell,
     ipc,
-    documentService,
     bringUp: window => window.show(),
     beforeQuit: async () => {},
   })
-  registerDocumentIpc({shell, ipc, documentService, protocol, onReady: () => {}})
-  registerFsIpc({ipc, documentService, writeCoordinator})
+  registerDocumentIpc({...documents, shell, ipc, onReady: () => {}})
+  registerFsIpc({...documents, ipc})
 
   const openPage = (parameters: Record<string, string> = {}) => {
     const window = desktop.createWindow()
     window.parameters = {"window-id": String(window.id), ...parameters}
-    protocol.guardWindowClose(window as never)
+    documents.protocol.guardWindowClose(window as never)
     return new PageBridge(desktop, window)
   }
   return {
@@ -119,8 +101,7 @@ export function startPageHost() {
     ) {
       shell.bridge.handle(name, (_sender, ...args) => run(...(args as ArgumentsOf<Channel>)))
     },
-    documentService,
-    protocol,
+    ...documents,
     openPage,
     folder: desktop.userData,
     path: (name: string) => join(desktop.userData, name),

@@ -1,11 +1,5 @@
 import {join} from "node:path"
-import {
-  DocumentService,
-  setTransactionJournal,
-  TransactionJournal,
-  WriteCoordinator,
-  writeExistingDocument,
-} from "../host/documents"
+import {DocumentService, setTransactionJournal, TransactionJournal, WriteCoordinator} from "../host/documents"
 
 /**
  * A host that does nothing but save, for tests that kill it. Each text begins and ends with its number, and
@@ -18,7 +12,7 @@ const windowId = 1
 const journal = new TransactionJournal(join(folder, "journal.json"))
 await journal.initialize()
 setTransactionJournal(journal)
-const service = new DocumentService(new WriteCoordinator(), () => {}, writeExistingDocument)
+const service = new DocumentService(new WriteCoordinator())
 
 async function save(name: string, number: number) {
   const state = await service.open(join(folder, "notes", name), windowId, {createOnSave: true})

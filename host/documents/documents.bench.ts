@@ -3,14 +3,14 @@ import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {performance} from "node:perf_hooks"
 import {compare, report} from "../../testing/bench"
-import {DocumentService, setTransactionJournal, WriteCoordinator, writeExistingDocument} from "."
+import {DocumentService, setTransactionJournal, WriteCoordinator} from "."
 import {TransactionJournal} from "./journal"
 
 const folder = await mkdtemp(join(tmpdir(), "folivant-bench-"))
 const journal = new TransactionJournal(join(folder, "journal.json"))
 await journal.initialize()
 setTransactionJournal(journal)
-const service = new DocumentService(new WriteCoordinator(), () => {}, writeExistingDocument)
+const service = new DocumentService(new WriteCoordinator())
 
 async function openDocument(name: string, text: string) {
   await writeFile(join(folder, name), text)

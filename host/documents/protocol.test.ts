@@ -6,13 +6,7 @@ import type {PreparationRequest} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import {createStandInShell, type StandInWindow} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
-import {
-  DocumentProtocol,
-  DocumentService,
-  registerDocumentIpc,
-  WriteCoordinator,
-  writeExistingDocument,
-} from "."
+import {createDocuments, type DocumentProtocol, type DocumentService, registerDocumentIpc} from "."
 
 let desktop: ReturnType<typeof createStandInShell>
 let service: DocumentService
@@ -58,16 +52,16 @@ beforeEach(async () => {
   desktop = createStandInShell()
   const {shell} = desktop
   const ipc = createIpc(shell.bridge, shell.windows, (_channel, _sender, answer) => answer())
-  service = new DocumentService(new WriteCoordinator(), () => {}, writeExistingDocument)
-  protocol = new DocumentProtocol({
+  const created = createDocuments({
     shell,
     ipc,
-    documentService: service,
     bringUp: window => window.show(),
     beforeQuit: async () => {},
   })
+  service = created.documentService
+  protocol = created.protocol
   protocol.guardQuit()
-  registerDocumentIpc({shell, ipc, documentService: service, protocol, onReady: () => {}})
+  registerDocumentIpc({...created, shell, ipc, onReady: () => {}})
   path = join(desktop.userData, "a.md")
   await writeFile(path, "text")
 })

@@ -13,7 +13,7 @@ import {isWithin, UnsavedDocuments} from "./unsaved"
 const hostId = -1
 
 export interface ProtocolOptions {
-  shell: Shell
+  shell: Pick<Shell, "app" | "dialogs" | "windows">
   ipc: Ipc
   documentService: DocumentService
   /** Shows a window to the user, wherever it is hidden. */
@@ -32,15 +32,14 @@ const isCancellation = (error: unknown) => errorMessage(error) === DOCUMENT_CLOS
  * window is gone. Whatever fails or is cancelled on the way makes them editable again.
  */
 export class DocumentProtocol {
-  private readonly shell: Shell
+  private readonly shell: ProtocolOptions["shell"]
   private readonly ipc: Ipc
   private readonly service: DocumentService
   private readonly ask: Ask
   private readonly unsaved: UnsavedDocuments
   readonly preparations: Preparations
 
-  /** Guarded windows; true for panels. */
-  private readonly guarded = new Map<ShellWindow, boolean>()
+  private readonly guarded = new Set<ShellWindow>()
   /** Windows whose next close passes. */
   private readonly mayClose = new Set<ShellWindow>()
   private readonly closing = new Set<ShellWindow>()
@@ -117,13 +116,6 @@ export class DocumentProtocol {
     if (always || this.writableDocuments(window).some(isDocumentDirty)) this.options.bringUp(window)
   }
 
-  /** Application windows, with the companion's panels if asked for. */
-  mainWindows(includePanels = false): ShellWindow[] {
-    return [...this.guarded]
-      .filter(([window, isPanel]) => !window.isDestroyed && (includePanels || !isPanel))
-      .map(([window]) => window)
-  }
-
   /**
    * Runs an operation on a folder while the other windows that write documents in it hold still.
    * @param requestingWindowId is not asked; -1 for none
@@ -167,8 +159,8 @@ export class DocumentProtocol {
   // ------------------------------------------------------------------------------------ closing
 
   /** From now on the window closes only after its documents are settled. */
-  guardWindowClose(window: ShellWindow, isPanel = false) {
-    this.guarded.set(window, isPanel)
+  guardWindowClose(window: ShellWindow) {
+    this.guarded.add(window)
     this.preparations.watch(window)
     window.onCloseRequested(event => {
       if (this.quitState === "allowed" || this.mayClose.delete(window)) return
@@ -225,7 +217,7 @@ export class DocumentProtocol {
   }
 
   private async quit() {
-    const windows = () => this.mainWindows(true)
+    const windows = () => [...this.guarded]
     const pass = async () => {
       for (const window of windows()) this.service.seal(window.id)
       await this.options.beforeQuit()

@@ -13,6 +13,7 @@ import {ChunkedText} from "./chunked-text"
 import {DocumentFiles} from "./document-files"
 import {applyEdit, staleEdit} from "./edits"
 import {errorCode} from "./errors"
+import {writeExistingDocument} from "./safe-write"
 import {DocumentSaver, type ReplaceText, type SaveOptions} from "./saver"
 import {
   type DocumentSession,
@@ -50,8 +51,8 @@ export class DocumentService {
 
   constructor(
     private readonly coordinator: WriteCoordinator,
-    notify: NotifyViewers,
-    write: ReplaceText,
+    notify: NotifyViewers = () => {},
+    write: ReplaceText = writeExistingDocument,
   ) {
     this.sessions = new DocumentSessions(notify)
     this.saver = new DocumentSaver(this.sessions, coordinator, write)

@@ -2,7 +2,7 @@ import {mkdir, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile} fro
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
-import {DocumentService, WriteCoordinator, writeExistingDocument} from "../documents"
+import {DocumentService, WriteCoordinator} from "../documents"
 import {createFileApi, type FileApi} from "./file-api"
 
 let folder: string
@@ -17,7 +17,7 @@ const done = {success: true, data: true}
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "folivant-files-"))
   const writeCoordinator = new WriteCoordinator()
-  documents = new DocumentService(writeCoordinator, () => {}, writeExistingDocument)
+  documents = new DocumentService(writeCoordinator)
   files = createFileApi({documentService: documents, writeCoordinator})
   await mkdir(at("notes"))
   await writeFile(at("notes", "a.md"), "one")

@@ -20,7 +20,6 @@ export async function startApplication(options: ApplicationOptions) {
   const host = createHost(shell, options.page)
   const {consent, protocol, windows} = host
   protocol.guardQuit()
-  const mainWindows = () => protocol.mainWindows()
 
   let isOpening = false
   const openWindow = async (startupStartedAt: number, openFile?: string): Promise<ShellWindow> => {
@@ -39,26 +38,21 @@ export async function startApplication(options: ApplicationOptions) {
     }
   }
   const openMissingWindow = () => {
-    if (isOpening || mainWindows().length) return
+    if (isOpening || windows.mainWindows().length) return
     openWindow(Date.now()).catch(error => logErrorEvent("window.open.failed", error))
   }
-  openFiles.deliverTo({
-    ...host,
-    mainWindows,
-    restoreHidden: window => windows.hidden.restore(window),
-    openWindow: openMissingWindow,
-  })
+  openFiles.deliverTo({...host, openWindow: openMissingWindow})
 
   // The page of the first window asks only after this turn, when every service is there.
-  const firstWindow = await openWindow(startedAt, filesFromArgs(app.args)[0])
-  registerMainIpc(host, firstWindow)
+  await openWindow(startedAt, filesFromArgs(app.args)[0])
+  registerMainIpc(host)
   if (await consent.hasPrivacyConsent()) startServicesOnce(host)
 
   app.onAllWindowsClosed(() => {
     if (process.platform !== "darwin") app.quit()
   })
   app.onActivate(() => {
-    const isInView = mainWindows().some(({isVisible, isMinimised}) => isVisible && !isMinimised)
+    const isInView = windows.mainWindows().some(({isVisible, isMinimised}) => isVisible && !isMinimised)
     if (!isInView && !windows.hidden.restore()) openMissingWindow()
   })
 

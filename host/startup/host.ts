@@ -1,8 +1,7 @@
 import {readFileSync} from "node:fs"
 import {replaceServiceConfig} from "../../config/folivant-services"
-import * as documents from "../../packages/core/channels/documents"
 import type {Shell} from "../../shell"
-import {DocumentProtocol, DocumentService, WriteCoordinator, writeExistingDocument} from "../documents"
+import {createDocuments} from "../documents"
 import {createIpc} from "../ipc"
 import {flushLogsOnQuit, installLogging, observeRequest} from "../logging"
 import {createPrivacyConsent} from "../privacy"
@@ -44,37 +43,19 @@ export function createHost(shell: Shell, page: string) {
     build: currentBuildInfo().buildId,
     tellUser: createFailureBox(shell),
   })
-  const writeCoordinator = new WriteCoordinator()
-  const documentService = new DocumentService(
-    writeCoordinator,
-    (state, windowIds) => {
-      for (const window of shell.windows.all())
-        if (windowIds.includes(window.id))
-          ipc.send(window, documents.changed, {...state, writable: state.writerId === window.id})
-    },
-    writeExistingDocument,
-  )
-  const protocol = new DocumentProtocol({
+  const windows = new ApplicationWindows({shell, ipc, page})
+  const documents = createDocuments({
     shell,
     ipc,
-    documentService,
-    bringUp: window => {
-      if (!windows.hidden.restore(window) && !window.isVisible) window.show()
-    },
+    bringUp: window => windows.bringUp(window),
     beforeQuit: () =>
       flushLogsOnQuit().catch(error => console.error("Log flush failed during shutdown", error)),
   })
-  const windows = new ApplicationWindows({
-    shell,
-    ipc,
-    page,
-    guardWindowClose: window => protocol.guardWindowClose(window),
-    onCreated: watchPage,
-    panelOptions: () => undefined,
-  })
+  windows.onCreated(window => documents.protocol.guardWindowClose(window))
+  windows.onCreated(watchPage)
   const consent = createPrivacyConsent(app)
   const networkRegion = createRegionStore(app.folders.userData, ipc, () => consent.hasPrivacyConsent())
-  return {shell, ipc, windows, documentService, writeCoordinator, protocol, consent, networkRegion}
+  return {shell, ipc, windows, ...documents, consent, networkRegion}
 }
 
 /** What start-up hands to the services. Each takes the members that it needs. */

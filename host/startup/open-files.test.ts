@@ -20,8 +20,7 @@ it("keeps files until there is a window, and then brings them to it", () => {
   const window = createWindow()
   files.deliverTo({
     ipc,
-    mainWindows: () => shell.windows.all(),
-    restoreHidden: hidden => hidden.show(),
+    windows: {mainWindows: () => shell.windows.all(), bringUp: hidden => hidden.show()},
     openWindow: () => {},
   })
   expect(files.takeFirst()).toBe("/a.md")

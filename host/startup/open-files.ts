@@ -2,6 +2,7 @@ import {resolve} from "node:path"
 import {openFiles} from "../../packages/core/channels/window"
 import type {Application, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
+import type {ApplicationWindows} from "../window"
 
 /** The files that a command line names, as absolute paths. */
 export function filesFromArgs(args: readonly string[], workingFolder = process.cwd(), skip = 1): string[] {
@@ -13,10 +14,7 @@ export function filesFromArgs(args: readonly string[], workingFolder = process.c
 
 export interface Receivers {
   ipc: Ipc
-  /** The application's windows. */
-  mainWindows(): ShellWindow[]
-  /** Brings a window back that is hidden. */
-  restoreHidden(window: ShellWindow): void
+  windows: Pick<ApplicationWindows, "mainWindows" | "bringUp">
   /** Opens a window, since there is none. */
   openWindow(): void
 }
@@ -30,7 +28,7 @@ export class OpenFiles {
     app.onOpenFile(path => {
       const window = this.firstWindow()
       if (!window) return this.keep([path])
-      this.receivers!.restoreHidden(window)
+      this.receivers!.windows.bringUp(window)
       this.send(window, [path])
     })
     app.onSecondInstance(({args, workingFolder}) => {
@@ -64,7 +62,7 @@ export class OpenFiles {
   }
 
   private firstWindow() {
-    return this.receivers?.mainWindows()[0]
+    return this.receivers?.windows.mainWindows()[0]
   }
 
   private keep(paths: string[]) {

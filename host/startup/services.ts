@@ -1,5 +1,4 @@
 import {websiteUrl} from "../../config/folivant-services"
-import type {ShellWindow} from "../../shell"
 import {registerApplicationIpc} from "../application"
 import {registerDialogIpc} from "../dialogs"
 import {registerDocumentIpc} from "../documents"
@@ -19,9 +18,8 @@ import type {Host} from "./host"
  * Registers what the windows can ask for. Services add hooks that run in the order of registration, so the
  * order is fixed: documents, companion, search, plugin backends, AI, account, window, files, export, dialogs,
  * application folders, plugin market, shell, file associations, graph and user state.
- * @param _firstWindow owns the dialogs of services that have no window of their own
  */
-export function registerMainIpc(host: Host, _firstWindow: ShellWindow) {
+export function registerMainIpc(host: Host) {
   const {ipc, shell, windows, consent} = host
   const {app, desktop, dialogs, printing, spelling} = shell
   const {userData} = app.folders

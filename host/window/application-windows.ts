@@ -1,6 +1,6 @@
 import type {NewWindowOptions, WindowParameters} from "../../packages/core/channels/window"
 import * as channels from "../../packages/core/channels/window"
-import type {OpenRequest, Shell, ShellWindow, WindowOptions} from "../../shell"
+import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
 import {logErrorEvent, logEvent} from "../logging"
 import {readUserSettings} from "../user-settings"
@@ -31,20 +31,16 @@ export interface ApplicationWindowsOptions {
   ipc: Ipc
   /** Path of the application's page below the pages folder. */
   page: string
-  /** Joins the window to the close protocol. */
-  guardWindowClose(window: ShellWindow): void
-  /** Runs for every window before its page loads. */
-  onCreated(window: ShellWindow): void
-  /** Options for a panel that the page may open, if it is one. */
-  panelOptions(window: ShellWindow, request: OpenRequest): WindowOptions | undefined
 }
 
-/** Creates the application's windows and looks after their pages. */
+/** The application's windows: creates them and looks after their pages. */
 export class ApplicationWindows {
   readonly hidden: HiddenWindows
+  /** The open windows. */
   private readonly parameters = new Map<ShellWindow, WindowParameters>()
   private readonly onboarding = new WeakSet<ShellWindow>()
   private readonly recovering = new WeakSet<ShellWindow>()
+  private readonly createdListeners: ((window: ShellWindow) => void)[] = []
 
   constructor(private readonly options: ApplicationWindowsOptions) {
     this.hidden = new HiddenWindows(options.shell)
@@ -52,6 +48,15 @@ export class ApplicationWindows {
     options.shell.app.onBrowserRestarted(() => {
       for (const window of this.parameters.keys()) this.reopenPage(window)
     })
+  }
+
+  /** Runs for every new window before its page loads. */
+  onCreated(listener: (window: ShellWindow) => void) {
+    this.createdListeners.push(listener)
+  }
+
+  mainWindows(): ShellWindow[] {
+    return [...this.parameters.keys()]
   }
 
   has(window: ShellWindow) {
@@ -63,8 +68,13 @@ export class ApplicationWindows {
     return [...this.parameters.values()].map(parameters => parameters["window-id"])
   }
 
+  /** Shows a window to the user, wherever it is hidden. */
+  bringUp(window: ShellWindow) {
+    if (!this.hidden.restore(window) && !window.isVisible) window.show()
+  }
+
   async createMainWindow(options: CreateWindowOptions = {}): Promise<ShellWindow> {
-    const {shell, guardWindowClose, onCreated, panelOptions} = this.options
+    const {shell} = this.options
     const {screenX, screenY, onboarding = false} = options
     const point =
       Number.isFinite(screenX) && Number.isFinite(screenY)
@@ -98,8 +108,7 @@ export class ApplicationWindows {
     if (language) looks.set(window, {...looks.of(), language})
     if (onboarding) this.onboarding.add(window)
     window.onClosed(() => this.parameters.delete(window))
-    guardWindowClose(window)
-    onCreated(window)
+    for (const listener of this.createdListeners) listener(window)
     const markMilestone = (stage: string) => {
       const durationMs = Date.now() - Number(parameters["startup-started-at"])
       console.log(`[startup] ${stage}: ${durationMs} ms`)
@@ -115,7 +124,6 @@ export class ApplicationWindows {
     this.tellEdges(window)
     this.takeKeys(window)
     window.onExternalLink(url => openExternal(shell.desktop, url))
-    window.decideOpenWindow(request => panelOptions(window, request))
     this.loadAppPage(window)
     return window
   }

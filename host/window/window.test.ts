@@ -39,14 +39,7 @@ describe("application windows", () => {
     desktop = createStandInShell()
     const {shell} = desktop
     const ipc = createIpc(shell.bridge, shell.windows, (_channel, _sender, answer) => answer())
-    windows = new ApplicationWindows({
-      shell,
-      ipc,
-      page: "app/index.html",
-      guardWindowClose: () => {},
-      onCreated: () => {},
-      panelOptions: () => undefined,
-    })
+    windows = new ApplicationWindows({shell, ipc, page: "app/index.html"})
     registerWindowIpc({ipc, windows})
   })
 

@@ -1,0 +1,20 @@
+import * as channels from "../../packages/core/channels/documents"
+import type {Ipc} from "../ipc"
+import {DocumentProtocol, type ProtocolOptions} from "./protocol"
+import {DocumentService} from "./service"
+import {WriteCoordinator} from "./write-coordinator"
+
+export type DocumentsOptions = Omit<ProtocolOptions, "documentService"> & {ipc: Ipc}
+
+/** Makes what holds the documents, orders their writes and settles them before a window closes. */
+export function createDocuments(options: DocumentsOptions) {
+  const {shell, ipc} = options
+  const writeCoordinator = new WriteCoordinator()
+  const documentService = new DocumentService(writeCoordinator, (state, windowIds) => {
+    for (const window of shell.windows.all())
+      if (windowIds.includes(window.id))
+        ipc.send(window, channels.changed, {...state, writable: state.writerId === window.id})
+  })
+  const protocol = new DocumentProtocol({...options, documentService})
+  return {documentService, writeCoordinator, protocol}
+}
