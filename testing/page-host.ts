@@ -4,10 +4,14 @@ import {createDocuments, registerDocumentIpc} from "../host/documents"
 import {registerFsIpc} from "../host/fs"
 import {createIpc} from "../host/ipc"
 import type {ArgumentsOf, NoticeChannel, RequestChannel} from "../packages/core"
+import {decode, encode} from "../shell/bridge/codec"
 import {createStandInShell, type StandInWindow} from "./stand-in-shell"
 
 /** What becomes of a request: it takes a while, fails before the host sees it, or loses its answer. */
 export type Interference = (channel: string, args: unknown[], ask: () => Promise<unknown>) => Promise<unknown>
+
+/** What arrives of a message. */
+const travel = (message: unknown[]) => decode(encode(message))
 
 type Listener = (event: unknown, ...args: unknown[]) => void
 
@@ -25,7 +29,7 @@ export class PageBridge {
     readonly window: StandInWindow,
   ) {
     window.onMessage = (channel, ...args) => {
-      const copies = structuredClone(args) as unknown[]
+      const copies = travel(args)
       setTimeout(() => this.deliver(channel, ...copies), this.lateness())
     }
   }
@@ -36,16 +40,16 @@ export class PageBridge {
 
   async invoke(channel: string, ...args: unknown[]): Promise<unknown> {
     this.requests.push(channel)
-    const sent = structuredClone(args)
+    const sent = travel(args)
     const ask = async () => {
       await sleep(0)
-      return structuredClone(await this.desktop.invoke(this.window, channel, ...sent))
+      return travel([await this.desktop.invoke(this.window, channel, ...sent)])[0]
     }
     return this.interfere(channel, sent, ask)
   }
 
   send(channel: string, ...args: unknown[]) {
-    this.desktop.invoke(this.window, channel, ...structuredClone(args)).catch(() => {})
+    this.desktop.invoke(this.window, channel, ...travel(args)).catch(() => {})
   }
 
   on(channel: string, listener: Listener): string {

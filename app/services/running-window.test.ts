@@ -51,7 +51,7 @@ it("keeps every key while answers come late, get lost or are refused", async () 
   await window.selectOption("#fate", "change at random")
   await editor().press("Control+End")
   const typed = Array.from({length: 40}, (_, n) => `word${n} `).join("")
-  await editor().pressSequentially(typed, {delay: 5})
+  await editor().pressSequentially(typed, {delay: 5, timeout: 0})
   await window.selectOption("#fate", "arrive")
   await vi.waitFor(async () => {
     await press("Save")
@@ -89,8 +89,7 @@ it("follows what shell commands do to the folder", async () => {
   await vi.waitFor(holds("old/inner/x.md", "y.md"), patience)
   await shell("mv old new && rm y.md")
   await vi.waitFor(holds("new/inner/x.md"), patience)
-  expect(await count("old")).toBe(0)
-  expect(await count("y.md")).toBe(0)
+  await vi.waitFor(async () => expect([await count("old"), await count("y.md")]).toEqual([0, 0]), patience)
 
   await shell("mkdir ../many && cd ../many && for n in $(seq 2000); do echo $n > $n.md; done")
   await shell("cp -r ../many copy")

@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
 import {ref} from "vue"
-import {childPath} from "../../packages/core"
+import {childPath, hasCode} from "../../packages/core"
 import {appApi, fsApi} from "../services"
 import {JsonStateFile} from "../services/state-files"
 import {usePluginMarketStore} from "./plugin-market"
@@ -23,7 +23,7 @@ interface PersistedStore {
 async function ensureFile(path: string) {
   if (await fsApi.exists(path)) return
   const result = await fsApi.create(path, "{}")
-  if (!result.success && result.code !== "EEXIST") throw new Error(result.message)
+  if (!result.success && !hasCode(result, "EEXIST")) throw new Error(result.message)
 }
 
 /** The files that hold the user's settings and the remembered state of all windows. */

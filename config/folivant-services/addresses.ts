@@ -1,3 +1,4 @@
+import {codedError} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import {NO_ONLINE_SERVICES, serviceConfig} from "./service-config"
 
@@ -15,7 +16,7 @@ export function normalizeRegion(value: unknown): ServiceRegion {
 
 /** An address that is not set stops its user with a plain message instead of a malformed request. */
 function configured(value: string): string {
-  if (!value) throw new Error(NO_ONLINE_SERVICES)
+  if (!value) throw codedError("NOT_CONFIGURED", NO_ONLINE_SERVICES)
   return value
 }
 

@@ -1,10 +1,9 @@
 import {constants} from "node:fs"
 import {copyFile, mkdir, readFile, rm, stat} from "node:fs/promises"
 import {isAbsolute, join, resolve} from "node:path"
-import {toForwardSlashes} from "../../packages/core"
+import {hasCode, toForwardSlashes} from "../../packages/core"
 import type {InitialLanguage, InterfaceLanguage} from "../../packages/core/channels/application"
 import type {Application} from "../../shell"
-import {errorCode} from "../documents"
 import {StateFile} from "../state-file"
 import {readUserSettings} from "../user-settings"
 
@@ -24,7 +23,7 @@ async function readIfThere(path: string) {
   try {
     return await readFile(path)
   } catch (error) {
-    if (errorCode(error) === "ENOENT") return undefined
+    if (hasCode(error, "ENOENT")) return undefined
     throw error
   }
 }
@@ -38,7 +37,7 @@ export async function copyWelcomeNote(notesFolder: string, source: string, langu
   const isChinese = /^zh($|[-_])/i.test(language.trim())
   const [note, other] = isChinese ? [welcomeNotes.zh, welcomeNotes.en] : [welcomeNotes.en, welcomeNotes.zh]
   await copyFile(join(source, note), join(notesFolder, note), constants.COPYFILE_EXCL).catch(error => {
-    if (errorCode(error) !== "EEXIST") throw error
+    if (!hasCode(error, "EEXIST")) throw error
   })
   const [shipped, present] = await Promise.all(
     [source, notesFolder].map(folder => readIfThere(join(folder, other))),

@@ -1,4 +1,4 @@
-import {errorCode} from "../documents"
+import {hasCode} from "../../packages/core"
 import type {StateFile} from "../state-file"
 
 /** The user's own words: kept in a file and in the spellchecker. */
@@ -41,7 +41,7 @@ export class SpellcheckWords {
       this.words = new Set(list.filter(word => typeof word === "string"))
       this.accept([...this.words])
     } catch (error) {
-      if (errorCode(error) === "ENOENT") await this.save().catch(() => {})
+      if (hasCode(error, "ENOENT")) await this.save().catch(() => {})
       else console.error("load spellcheck whitelist failed", error)
     }
   }

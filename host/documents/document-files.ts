@@ -1,8 +1,7 @@
 import {realpath} from "node:fs/promises"
-import {toForwardSlashes} from "../../packages/core"
+import {hasCode, toForwardSlashes} from "../../packages/core"
 import {logEvent} from "../logging"
 import type {ChunkedText} from "./chunked-text"
-import {errorCode} from "./errors"
 import {
   type DocumentSession,
   examineFile,
@@ -58,7 +57,7 @@ export class DocumentFiles {
       try {
         await this.coordinator.write(session.key, () => this.follow(session))
       } catch (error) {
-        if (errorCode(error) !== "EDELETED" && errorCode(error) !== "ENOENT") throw error
+        if (!hasCode(error, "EDELETED", "ENOENT")) throw error
         this.markMissing(session)
       }
     }
@@ -106,7 +105,7 @@ export class DocumentFiles {
     try {
       text = (await readText(state.path, session.disk)).text
     } catch (error) {
-      if (errorCode(error) === "ENOENT" && !state.pendingCreation) this.markMissing(session)
+      if (hasCode(error, "ENOENT") && !state.pendingCreation) this.markMissing(session)
       return
     }
     if (state.pendingCreation) {

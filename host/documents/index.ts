@@ -1,5 +1,4 @@
 export {createDocuments} from "./create-documents"
-export {codedError, errorCode, errorMessage} from "./errors"
 export {TransactionJournal} from "./journal"
 export {DocumentProtocol, type ProtocolOptions} from "./protocol"
 export {type DocumentIpcOptions, registerDocumentIpc} from "./requests"

@@ -1,7 +1,7 @@
 import {copyFile, mkdir, readFile, rename, rm, writeFile} from "node:fs/promises"
 import {basename, dirname, isAbsolute} from "node:path"
+import {hasCode} from "../../packages/core"
 import {logErrorEvent, logEvent} from "../logging"
-import {errorCode} from "./errors"
 import {isTemporaryNameOf, temporaryPathFor} from "./temporary-file"
 
 interface Replacement {
@@ -86,7 +86,7 @@ export class TransactionJournal {
         return []
       }
     } catch (error) {
-      if (errorCode(error) === "ENOENT") return []
+      if (hasCode(error, "ENOENT")) return []
       throw error
     }
     if (!Array.isArray(entries) || !entries.every(isReplacement))

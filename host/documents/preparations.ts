@@ -1,5 +1,5 @@
 import {randomUUID} from "node:crypto"
-import {DOCUMENT_CLOSE_CANCELLED} from "../../packages/core"
+import {closeCancelled} from "../../packages/core"
 import type {PreparationReason} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import type {ShellWindow} from "../../shell"
@@ -67,12 +67,12 @@ export class Preparations {
   }
 
   /**
-   * The page's answer: done, or the error's message. Answers false when the page has prepared for something
+   * The page's answer: done, or the failure. Answers false when the page has prepared for something
    * that was given up meanwhile, and waits in vain.
    */
-  answer({id}: ShellWindow, preparationId: string, error?: string): boolean {
+  answer({id}: ShellWindow, preparationId: string, error?: Error): boolean {
     const pending = this.pendingOf(id, preparationId)
-    pending?.settle(error === undefined ? undefined : new Error(error))
+    pending?.settle(error)
     return pending !== undefined || error !== undefined || this.running.has(id)
   }
 
@@ -85,7 +85,7 @@ export class Preparations {
 
   /** Ends the window's preparations as cancelled by the user. */
   cancel(windowId: number) {
-    this.settleAll(windowId, new Error(DOCUMENT_CLOSE_CANCELLED))
+    this.settleAll(windowId, closeCancelled())
   }
 
   forget(windowId: number) {
@@ -103,7 +103,7 @@ export class Preparations {
       }
     }
     // The host has every edit that reached it; only the user can say what becomes of them.
-    if (finalizesWindow && !(await this.resolveWithoutPage(window))) throw new Error(DOCUMENT_CLOSE_CANCELLED)
+    if (finalizesWindow && !(await this.resolveWithoutPage(window))) throw closeCancelled()
   }
 
   private askPage(window: ShellWindow, reason: PreparationReason, finalizesWindow: boolean) {

@@ -1,7 +1,7 @@
 import {readFile, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {beforeEach, describe, expect, it, vi} from "vitest"
-import {DOCUMENT_CLOSE_CANCELLED, type DocumentState} from "../../packages/core"
+import {closeCancelled, type DocumentState} from "../../packages/core"
 import type {PreparationRequest} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import {createStandInShell, type StandInWindow} from "../../testing/stand-in-shell"
@@ -29,7 +29,7 @@ async function openWindow(prepare: (request: PreparationRequest) => Promise<void
       await prepare(request)
       await ask(window, documents.prepared, request.id)
     } catch (error) {
-      await ask(window, documents.prepared, request.id, (error as Error).message)
+      await ask(window, documents.prepared, request.id, error as Error)
     }
   }
   await ask(window, documents.ready)
@@ -84,7 +84,7 @@ describe("closing a window", () => {
     const {window, ...state} = await openWindow(async () => {
       await ask(window, documents.freeze)
       await ask(window, documents.cancel)
-      throw new Error(DOCUMENT_CLOSE_CANCELLED)
+      throw closeCancelled()
     })
     window.close()
     await vi.waitFor(() => expect(messages(window, documents.resume)).not.toHaveLength(0))
@@ -175,7 +175,7 @@ describe("quitting", () => {
       await ask(window, documents.freeze)
     }
     const first: Awaited<ReturnType<typeof openWindow>> = await openWindow(() => settle(first))
-    const second = await openWindow(() => Promise.reject(new Error(DOCUMENT_CLOSE_CANCELLED)))
+    const second = await openWindow(() => Promise.reject(closeCancelled()))
     desktop.shell.app.quit()
     await vi.waitFor(() => expect(messages(first.window, documents.resume)).not.toHaveLength(0))
     await vi.waitFor(() => expect(service.list().some(({frozen}) => frozen)).toBe(false))

@@ -1,10 +1,9 @@
-import {DOCUMENT_CLOSE_CANCELLED, type DocumentState, isDocumentDirty} from "../../packages/core"
+import {closeCancelled, type DocumentState, errorMessage, hasCode, isDocumentDirty} from "../../packages/core"
 import type {PreparationReason} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
 import {type Ask, createAsk} from "./ask"
-import {errorMessage} from "./errors"
 import {Preparations} from "./preparations"
 import type {DocumentService} from "./service"
 import {isWithin, UnsavedDocuments} from "./unsaved"
@@ -21,8 +20,6 @@ export interface ProtocolOptions {
   /** The last step before the application quits. */
   beforeQuit(): Promise<void>
 }
-
-const isCancellation = (error: unknown) => errorMessage(error) === DOCUMENT_CLOSE_CANCELLED
 
 /**
  * Sees to it that no window closes, and the application doesn't quit, while a page holds edits that the host
@@ -148,7 +145,7 @@ export class DocumentProtocol {
         await this.requestDocumentPreparation(window, silent ? "sync" : "close", false)
         if (silent) this.service.freeze(window.id, true)
         else if (!(await this.resolveUnsavedDocuments(window, "close", false, paths ?? [folder])))
-          throw new Error(DOCUMENT_CLOSE_CANCELLED)
+          throw closeCancelled()
       }
       return await operation()
     } finally {
@@ -257,7 +254,7 @@ export class DocumentProtocol {
     const drafts = await this.service.adoptDrafts(hostId)
     if (!drafts.length) return
     try {
-      if (!(await this.unsaved.resolve({id: hostId}))) throw new Error(DOCUMENT_CLOSE_CANCELLED)
+      if (!(await this.unsaved.resolve({id: hostId}))) throw closeCancelled()
     } finally {
       this.service.disconnect(hostId)
     }
@@ -288,7 +285,7 @@ export class DocumentProtocol {
         return
       } catch (error) {
         steps.giveUp()
-        if (steps.isPointless() || isCancellation(error)) return
+        if (steps.isPointless() || hasCode(error, "CANCELLED")) return
         const answer = await steps.askAbout(error)
         if (answer === "cancel" || steps.isPointless()) return
         prepare = answer === "discard" ? steps.discard : steps.prepare

@@ -1,7 +1,7 @@
 import {type FileHandle, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
+import {codedError, errorMessage, hasCode} from "../../packages/core"
 import {ChunkedText} from "./chunked-text"
-import {codedError, errorCode, errorMessage} from "./errors"
 import type {TransactionJournal} from "./journal"
 import {temporaryPathFor} from "./temporary-file"
 import {fileHolds, readText, writeText} from "./text-file"
@@ -163,7 +163,7 @@ export async function createDocumentExclusive(path: string, text: Text) {
     try {
       await link(temporary, document)
     } catch (error) {
-      if (errorCode(error) === "EEXIST") throw alreadyExists(path)
+      if (hasCode(error, "EEXIST")) throw alreadyExists(path)
       await takeNameWithoutLink(temporary, document)
     }
     return true

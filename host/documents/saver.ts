@@ -1,12 +1,13 @@
 import {
   type DocumentState,
+  errorMessage,
+  hasCode,
   isDocumentDirty,
   type SaveResult,
   type SentDocumentState,
   toForwardSlashes,
 } from "../../packages/core"
 import {ChunkedText} from "./chunked-text"
-import {errorCode, errorMessage} from "./errors"
 import {createDocumentExclusive} from "./safe-write"
 import {type DocumentSession, examineFile, identityOf, keyOf, realPath, stateOf} from "./session"
 import type {DocumentSessions} from "./sessions"
@@ -57,7 +58,7 @@ export class DocumentSaver {
         : this.coordinator.write(session.key, attempt)
     return this.track(session, result).catch(error => {
       // Only the coordinator refuses: the path was deleted while the save waited.
-      if (errorCode(error) !== "EDELETED") throw error
+      if (!hasCode(error, "EDELETED")) throw error
       if (session.state.pathEpoch !== pathEpoch) return refused(session, "cancelled", "Document path changed")
       this.setResource(session, "missing")
       return refused(session, "missing", errorMessage(error))
@@ -176,13 +177,12 @@ export class DocumentSaver {
 
   private async fail(session: DocumentSession, error: unknown): Promise<Result> {
     const {state} = session
-    const code = errorCode(error)
-    if (code === "EUNCERTAIN") {
+    if (hasCode(error, "EUNCERTAIN")) {
       this.setResource(session, "conflict")
       return refused(session, "uncertain", errorMessage(error))
     }
-    if (code === "ENOENT" || code === "EDELETED") state.resourceState = "missing"
-    else if (code === "ECONFLICT" || code === "EEXIST") {
+    if (hasCode(error, "ENOENT", "EDELETED")) state.resourceState = "missing"
+    else if (hasCode(error, "ECONFLICT", "EEXIST")) {
       state.resourceState = "conflict"
       session.external = await readText(state.path).then(
         ({text}) => text,

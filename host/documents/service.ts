@@ -4,6 +4,7 @@ import {basename, dirname, join} from "node:path"
 import {
   type DocumentState,
   type EditRequest,
+  hasCode,
   isDocumentDirty,
   type SaveResult,
   type SentDocumentState,
@@ -12,7 +13,6 @@ import {
 import {ChunkedText} from "./chunked-text"
 import {DocumentFiles} from "./document-files"
 import {applyEdit, staleEdit} from "./edits"
-import {errorCode} from "./errors"
 import {writeExistingDocument} from "./safe-write"
 import {DocumentSaver, type ReplaceText, type SaveOptions} from "./saver"
 import {
@@ -66,7 +66,7 @@ export class DocumentService {
     this.assertNotSealed(windowId)
     const known = this.reusable(windowId, session => session.key === keyOf(path))
     const target = await realpath(path).catch(async error => {
-      if (errorCode(error) !== "ENOENT") throw error
+      if (!hasCode(error, "ENOENT")) throw error
       if (known) return known.state.path
       if (createOnSave) return join(await realpath(dirname(path)), basename(path))
       throw error
@@ -283,7 +283,7 @@ export class DocumentService {
     mayBeMissing: boolean,
   ): Promise<DocumentSession> {
     const content = await readFile(path, "utf8").catch(error => {
-      if (mayBeMissing && errorCode(error) === "ENOENT") return undefined
+      if (mayBeMissing && hasCode(error, "ENOENT")) return undefined
       throw error
     })
     const file = await examineFile(path)

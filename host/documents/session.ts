@@ -1,9 +1,8 @@
 import type {BigIntStats} from "node:fs"
 import {realpath, stat} from "node:fs/promises"
 import {basename, dirname, join, resolve} from "node:path"
-import {type DocumentState, fileKey} from "../../packages/core"
+import {type DocumentState, fileKey, hasCode} from "../../packages/core"
 import type {ChunkedText} from "./chunked-text"
-import {errorCode} from "./errors"
 
 /** One open document. */
 export interface DocumentSession {
@@ -66,7 +65,7 @@ export async function examineFile(path: string): Promise<BigIntStats | undefined
   try {
     return await stat(path, {bigint: true})
   } catch (error) {
-    if (errorCode(error) === "ENOENT") return undefined
+    if (hasCode(error, "ENOENT")) return undefined
     throw error
   }
 }

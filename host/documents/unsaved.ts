@@ -1,7 +1,6 @@
-import {type DocumentState, fileKey, isAtOrBelow, isDocumentDirty} from "../../packages/core"
+import {type DocumentState, errorMessage, fileKey, isAtOrBelow, isDocumentDirty} from "../../packages/core"
 import type {Dialogs, ShellWindow} from "../../shell"
 import type {Ask} from "./ask"
-import {errorMessage} from "./errors"
 import type {DocumentService} from "./service"
 
 /** Who writes the documents: a window, or the host itself for drafts of windows that are gone. */

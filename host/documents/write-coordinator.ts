@@ -1,6 +1,5 @@
 import {access} from "node:fs/promises"
-import {fileKey, isAtOrBelow} from "../../packages/core"
-import {codedError} from "./errors"
+import {codedError, fileKey, isAtOrBelow} from "../../packages/core"
 
 const overlaps = (one: string, other: string) => isAtOrBelow(one, other) || isAtOrBelow(other, one)
 

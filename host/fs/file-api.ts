@@ -12,6 +12,7 @@ import {
   writeFile,
 } from "node:fs/promises"
 import {basename, dirname, join, relative} from "node:path"
+import {codedError, errorCode, errorMessage} from "../../packages/core"
 import type {
   CopyOptions,
   FileResult,
@@ -20,11 +21,8 @@ import type {
   MakeFolderOptions,
 } from "../../packages/core/channels/files"
 import {
-  codedError,
   createDocumentExclusive,
   type DocumentService,
-  errorCode,
-  errorMessage,
   type WriteCoordinator,
   writeExistingDocument,
 } from "../documents"
@@ -163,7 +161,9 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
             force: overwrite,
             errorOnExist: !overwrite,
           }
-          await cp(source, destination, options)
+          await cp(source, destination, options).catch(error => {
+            throw errorCode(error) === "ERR_FS_CP_EEXIST" ? alreadyExists() : error
+          })
         })
         writeCoordinator.recreated(destination)
       }),

@@ -1,5 +1,6 @@
+import {toError} from "../../packages/core"
 import * as files from "../../packages/core/channels/files"
-import {type DocumentService, errorMessage, type WriteCoordinator} from "../documents"
+import type {DocumentService, WriteCoordinator} from "../documents"
 import type {Ipc} from "../ipc"
 import {createFileApi} from "./file-api"
 import {FolderWatches} from "./folder-watches"
@@ -24,8 +25,7 @@ export function registerFsIpc({ipc, documentService, writeCoordinator}: FsIpcOpt
     readFile: (_, path) => fileApi.read(path),
     readBinaryFile: (_, path) => fileApi.readBinary(path),
     readDir: (_, path) => fileApi.readDir(path),
-    readDirs: (_, paths) =>
-      Promise.all(paths.map(path => fileApi.readDir(path).catch(error => ({error: errorMessage(error)})))),
+    readDirs: (_, paths) => Promise.all(paths.map(path => fileApi.readDir(path).catch(toError))),
     stat: (_, path) => fileApi.stat(path),
     exists: (_, path) => fileApi.exists(path),
 

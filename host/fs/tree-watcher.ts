@@ -1,7 +1,7 @@
 import {type Dirent, existsSync, type FSWatcher, readFileSync, watch} from "node:fs"
 import {lstat, readdir} from "node:fs/promises"
 import {basename, join, sep} from "node:path"
-import {errorCode} from "../documents"
+import {hasCode} from "../../packages/core"
 
 export type PathKind = "dir" | "file"
 
@@ -42,7 +42,7 @@ function longestQueue() {
 const kindOf = (entry: Pick<Dirent, "isFile" | "isDirectory">): PathKind | undefined =>
   entry.isDirectory() ? "dir" : entry.isFile() ? "file" : undefined
 
-const isGone = (error: unknown) => ["ENOENT", "ENOTDIR"].includes(errorCode(error) as string)
+const isGone = (error: unknown) => hasCode(error, "ENOENT", "ENOTDIR")
 
 /**
  * Watches a folder and all below it on Linux, where the system watches single folders only. Folders that
@@ -99,7 +99,7 @@ export class TreeWatcher implements FolderSubscription {
       await Promise.all(subfolders.map(path => this.enter(path, found)))
     } catch (error) {
       // A folder that we may not read, or that is gone again, has nothing to show.
-      if (isRoot || !(isGone(error) || ["EACCES", "EPERM"].includes(errorCode(error) as string))) throw error
+      if (isRoot || !(isGone(error) || hasCode(error, "EACCES", "EPERM"))) throw error
     }
   }
 

@@ -1,7 +1,7 @@
 import {copyFile, mkdir, open, readFile, rename} from "node:fs/promises"
 import {dirname} from "node:path"
 import initSqlJs, {type BindParams, type Database, type ParamsObject, type SqlJsStatic} from "sql.js"
-import {errorCode} from "../documents"
+import {hasCode} from "../../packages/core"
 import {logErrorEvent} from "../logging"
 import {schema} from "./schema"
 
@@ -12,7 +12,7 @@ async function readImage(path: string) {
   try {
     return await readFile(path)
   } catch (error) {
-    if (errorCode(error) === "ENOENT") return undefined
+    if (hasCode(error, "ENOENT")) return undefined
     throw error
   }
 }

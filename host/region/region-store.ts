@@ -1,5 +1,6 @@
 import {join} from "node:path"
-import {NO_ONLINE_SERVICES, normalizeRegion, serviceUrl} from "../../config/folivant-services"
+import {normalizeRegion, serviceUrl} from "../../config/folivant-services"
+import {hasCode} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import * as channels from "../../packages/core/channels/region"
 import type {Ipc} from "../ipc"
@@ -115,7 +116,7 @@ export class RegionStore {
     try {
       return normalizeRegion(await (this.options.detect ?? askServers)())
     } catch (error) {
-      return (error as Error).message === NO_ONLINE_SERVICES ? undefined : "github"
+      return hasCode(error, "NOT_CONFIGURED") ? undefined : "github"
     }
   }
 }

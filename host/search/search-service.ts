@@ -1,6 +1,7 @@
 import {isAbsolute, relative, sep} from "node:path"
 import {setImmediate as nextTurn} from "node:timers/promises"
 import {Worker} from "node:worker_threads"
+import {errorMessage} from "../../packages/core"
 import type {SearchEvent, SearchKind, SearchRequest, SearchSummary} from "../../packages/core/channels/search"
 import {
   DEFAULT_MAX_FILE_SIZE,
@@ -184,7 +185,7 @@ export function createSearchService({
       run(id, session, kind, query).catch(error => {
         if (!hasSession(id, session)) return
         cancelSession(id, session)
-        fail(id, error instanceof Error ? error.message : String(error))
+        fail(id, errorMessage(error))
       })
     },
 

@@ -1,5 +1,6 @@
 import {readFileSync} from "node:fs"
 import {replaceServiceConfig} from "../../config/folivant-services"
+import {errorMessage} from "../../packages/core"
 import type {Shell} from "../../shell"
 import {createDocuments} from "../documents"
 import {createIpc} from "../ipc"
@@ -16,7 +17,7 @@ function createFailureBox({dialogs}: Shell) {
   return async (error: unknown) => {
     if (isOpen) return
     isOpen = true
-    const message = error instanceof Error ? error.message : String(error)
+    const message = errorMessage(error)
     const {goesOn, ok} = texts[dialogs.looks.of().language]
     await dialogs
       .showMessage({kind: "error", title: "Folivant", message, detail: goesOn, buttons: [ok]})

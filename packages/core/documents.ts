@@ -1,4 +1,5 @@
 /** The part of the documents service that host and windows must agree on. */
+import {codedError} from "./errors"
 
 /** "conflict": the file holds another text than the one that the unsaved edits started from. */
 export type ResourceState = "present" | "missing" | "conflict"
@@ -80,8 +81,10 @@ export type SaveResult<State = DocumentState> = {
   | {status: "cancelled" | "missing" | "conflict" | "uncertain" | "failed"; message: string}
 )
 
-/** With this message host and windows tell a user's cancellation from a failure. */
 export const DOCUMENT_CLOSE_CANCELLED = "Document close cancelled by user"
+
+/** Ends what was going on without a word to the user, who wanted it. */
+export const closeCancelled = () => codedError("CANCELLED", DOCUMENT_CLOSE_CANCELLED)
 
 const invalidChanges = () => new Error("Invalid document changes")
 

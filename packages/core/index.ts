@@ -1,5 +1,6 @@
 export * from "./channel"
 export * from "./documents"
+export * from "./errors"
 export * from "./file-kinds"
 export * from "./paths"
 export * from "./system"

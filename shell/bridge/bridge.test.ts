@@ -26,7 +26,7 @@ it("answers the page that asks, with the host's own errors", async () => {
   ])
   expect(await window.evaluate(`desktopBridge.invoke("nobody")${caught}`)).toEqual([
     `Nothing answers "nobody"`,
-    null,
+    "NO_HANDLER",
   ])
 })
 

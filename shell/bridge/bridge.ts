@@ -134,7 +134,7 @@ export class PageBridge implements Bridge {
     const answer = (kind: number, value: unknown) => socket.send(encode([kind, id, value]))
     const fail = (error: unknown) => answer(hostMessage.failure, packError(error))
     const handler = this.#handlers.get(channel as string)
-    if (!handler) return fail(new Error(`Nothing answers "${channel}"`))
+    if (!handler) return fail(Object.assign(new Error(`Nothing answers "${channel}"`), {code: "NO_HANDLER"}))
     // One promise step between a handler's end and its answer: what is sent later arrives later.
     new Promise(resolve => resolve(handler(window, ...args)))
       .then(value => answer(hostMessage.answer, value))

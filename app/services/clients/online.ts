@@ -35,7 +35,7 @@ export const updaterApi = {
     const bridge = getBridge()
     return hear(bridge, updater.prepare, preparationId =>
       reportOutcome(hook, failure =>
-        ask(bridge, updater.windowReady, preparationId, ...(failure === undefined ? [] : [failure])),
+        ask(bridge, updater.windowReady, preparationId, ...(failure ? [failure.message] : [])),
       ),
     )
   },

@@ -1,5 +1,6 @@
 import {readFile, writeFile} from "node:fs/promises"
 import {beforeEach, describe, expect, it, vi} from "vitest"
+import {codedError} from "../../../packages/core"
 import * as documents from "../../../packages/core/channels/documents"
 import {type Interference, type PageBridge, startPageHost} from "../../../testing/page-host"
 import {fsApi} from "../clients"
@@ -67,7 +68,7 @@ describe("typing", () => {
 
   it("goes as whole texts to a host that knows no patches", async () => {
     page.interfere = async (channel, _args, ask) => {
-      if (channel === documents.patch.name) throw new Error(`Nothing answers "${channel}"`)
+      if (channel === documents.patch.name) throw codedError("NO_HANDLER", `Nothing answers "${channel}"`)
       return ask()
     }
     const client = await open()

@@ -4,9 +4,9 @@ import {
   type ContentRequest,
   type DocumentState,
   type PatchRequest,
+  toError,
 } from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
-import {toError} from "../errors"
 import {within} from "../timeout"
 import type {DocumentsApi, OpenOptions} from "./documents-api"
 import {follows} from "./state-order"

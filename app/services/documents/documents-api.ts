@@ -1,4 +1,10 @@
-import type {ContentRequest, DocumentState, PatchRequest, SentDocumentState} from "../../../packages/core"
+import {
+  type ContentRequest,
+  type DocumentState,
+  hasCode,
+  type PatchRequest,
+  type SentDocumentState,
+} from "../../../packages/core"
 import * as documents from "../../../packages/core/channels/documents"
 import {
   ask,
@@ -10,7 +16,7 @@ import {
   requester,
   subscribeSharedChannel,
 } from "../bridge"
-import {messageOf, reportOutcome} from "../errors"
+import {reportOutcome} from "../errors"
 
 export interface OpenOptions {
   /** Opens a file that doesn't exist yet; the first save creates it. */
@@ -19,8 +25,6 @@ export interface OpenOptions {
 
 /** Hosts that don't know patch requests; edits go to them as whole texts. */
 const hostsWithoutPatches = new WeakSet<PageBridge>()
-
-const isMissingHandler = (error: unknown) => /^Nothing answers "|no handler/i.test(messageOf(error))
 
 /**
  * The host leaves a text out that the window has already. This puts it back in, from what the host and the
@@ -78,7 +82,7 @@ export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
       try {
         answer = await sendPatch()
       } catch (error) {
-        if (!isMissingHandler(error)) throw error
+        if (!hasCode(error, "NO_HANDLER")) throw error
         hostsWithoutPatches.add(page)
         return asWholeText()
       }
@@ -136,7 +140,7 @@ export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
       return hear(page, prepare, request =>
         reportOutcome(
           () => handler(request),
-          failure => ask(page, prepared, request.id, ...(failure === undefined ? [] : [failure])),
+          failure => ask(page, prepared, request.id, ...(failure ? [failure] : [])),
         ),
       )
     },

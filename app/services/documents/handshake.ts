@@ -1,7 +1,6 @@
-import {DOCUMENT_CLOSE_CANCELLED} from "../../../packages/core"
+import {closeCancelled, hasCode, toError} from "../../../packages/core"
 import * as documents from "../../../packages/core/channels/documents"
 import {ask, hear} from "../bridge"
-import {messageOf, toError} from "../errors"
 import type {FailureDecision} from "./lifecycle"
 import {pageDocuments, type WindowDocuments} from "./window-documents"
 
@@ -36,11 +35,11 @@ async function answerPreparation(
       try {
         return await lifecycle.prepare(reason)
       } catch (error) {
-        if (!isClosing || !decide || messageOf(error) === DOCUMENT_CLOSE_CANCELLED) throw error
+        if (!isClosing || !decide || hasCode(error, "CANCELLED")) throw error
         onAwaiting?.(true)
         await reportWaiting(true)
         const decision = await decide(toError(error), reason)
-        if (decision === "cancel") throw new Error(DOCUMENT_CLOSE_CANCELLED)
+        if (decision === "cancel") throw closeCancelled()
         if (decision === "discard") return
         onAwaiting?.(false)
         lifecycle.resumeAdapters()
@@ -61,10 +60,10 @@ async function answerPreparation(
     if (!isClosing) return
     await reportWaiting()
     const isResolved = resolveUnsaved ? await resolveUnsaved(reason) : await api.resolve(reason, autoSave())
-    if (!isResolved) throw new Error(DOCUMENT_CLOSE_CANCELLED)
+    if (!isResolved) throw closeCancelled()
     if (finalizesWindow !== false) await finalize?.(reason)
   } catch (error) {
-    const isReported = !isClosing && reason !== "sync" && messageOf(error) !== DOCUMENT_CLOSE_CANCELLED
+    const isReported = !isClosing && reason !== "sync" && !hasCode(error, "CANCELLED")
     try {
       if (isReported) await lifecycle.reportError(error, {reason, retryable: false})
       await lifecycle.resume()

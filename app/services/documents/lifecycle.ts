@@ -1,5 +1,5 @@
+import {codedError, toError} from "../../../packages/core"
 import type {PreparationReason} from "../../../packages/core/channels/documents"
-import {toError} from "../errors"
 import {within} from "../timeout"
 import type {DocumentsApi} from "./documents-api"
 
@@ -7,6 +7,8 @@ export type {PreparationReason}
 
 /** Time that each view gets to hand over its edits, in milliseconds. */
 const PREPARE_TIMEOUT = 30_000
+
+const operationCancelled = () => codedError("CANCELLED", "Document operation cancelled")
 
 /** What a view with a document registers, so that its input is complete before documents change hands. */
 export interface DocumentAdapter {
@@ -103,7 +105,7 @@ export class DocumentLifecycle {
         this.generation++
         throw error
       }
-      if (this.generation !== generation) throw new Error("Document preparation cancelled")
+      if (this.generation !== generation) throw codedError("OVERTAKEN", "Document preparation cancelled")
     }
   }
 
@@ -148,7 +150,7 @@ export class DocumentLifecycle {
     this.operations++
     const result = this.pending
       .then(() => {
-        if (this.operationGeneration !== generation) throw new Error("Document operation cancelled")
+        if (this.operationGeneration !== generation) throw operationCancelled()
         return this.attempt(reason, operation, paths, reportErrors, true)
       })
       .finally(() => {
@@ -173,7 +175,7 @@ export class DocumentLifecycle {
     let started = false
     try {
       await this.prepare(reason)
-      if (!(await this.resolve(reason, paths))) throw new Error("Document operation cancelled")
+      if (!(await this.resolve(reason, paths))) throw operationCancelled()
       started = true
       return await operation()
     } catch (error) {

@@ -1,7 +1,6 @@
-import type {EventChannel, RequestChannel} from "../../../packages/core"
+import {type EventChannel, errorMessage, type RequestChannel} from "../../../packages/core"
 import * as search from "../../../packages/core/channels/search"
 import {ask, type BridgePage, hear} from "../bridge"
-import {messageOf} from "../errors"
 import {prepareTextSearch} from "./preparation"
 
 export interface SearchSession {
@@ -89,7 +88,7 @@ export function createSearchClient(transport: SearchTransport, prepareText?: () 
         if (state.finished) return
         const summary = {
           ...emptySummary(state.cancelled ? "cancelled" : "failed"),
-          message: messageOf(error),
+          message: errorMessage(error),
         }
         try {
           await onEvent({type: "complete", summary})

@@ -1,6 +1,6 @@
+import {errorMessage} from "../../../packages/core"
 import * as tools from "../../../packages/core/channels/host-tools"
 import {getBridge, hear, tell} from "../bridge"
-import {messageOf} from "../errors"
 
 /** Answers a request of the host for a tool of this window. The signal is aborted when the host gives up. */
 export type HostToolHandler = (request: tools.HostToolRequest, signal: AbortSignal) => unknown
@@ -17,7 +17,7 @@ export function registerHostTools(handler: HostToolHandler): () => void {
       await Promise.resolve()
       result = {id: request.id, value: await handler(request, controller.signal)}
     } catch (error) {
-      result = {id: request.id, error: messageOf(error)}
+      result = {id: request.id, error: errorMessage(error)}
     }
     if (!controller.signal.aborted) tell(bridge, tools.toolResult, result)
     if (running.get(request.id) === controller) running.delete(request.id)

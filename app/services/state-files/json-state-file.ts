@@ -1,3 +1,4 @@
+import {hasCode} from "../../../packages/core"
 import {fsApi} from "../clients"
 import {isRecord} from "./checks"
 import {mergeValues} from "./merge-values"
@@ -111,7 +112,7 @@ export class JsonStateFile {
         ? await fsApi.create(this.filePath, text)
         : await fsApi.writeExistingFile(this.filePath, text, current)
     if (result.success) return true
-    if (["EEXIST", "ECONFLICT", "ENOENT"].includes(result.code)) return false
+    if (hasCode(result, "EEXIST", "ECONFLICT", "ENOENT")) return false
     throw new Error(result.message)
   }
 

@@ -2,7 +2,7 @@ import {cp, mkdir, readdir, rename, rm, symlink, writeFile} from "node:fs/promis
 import {join} from "node:path"
 import {createPinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
-import {isDocumentDirty, thisSystem} from "../../../packages/core"
+import {codedError, isDocumentDirty, thisSystem} from "../../../packages/core"
 import * as files from "../../../packages/core/channels/files"
 import {onPluginNotification} from "../../../packages/plugin-core"
 import {type PageBridge, startPageHost} from "../../../testing/page-host"
@@ -70,7 +70,7 @@ describe("reading a folder", () => {
       if (channel !== files.readDirs.name) return ask()
       const listings = (await ask()) as unknown[]
       const locked = (paths as string[]).indexOf(join(folder, "sub/deep"))
-      return locked < 0 ? listings : listings.with(locked, {error: "EACCES: permission denied"})
+      return locked < 0 ? listings : listings.with(locked, codedError("EACCES", "EACCES: permission denied"))
     }
     await open()
     expect(shown()).toEqual([

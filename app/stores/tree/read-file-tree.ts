@@ -1,5 +1,12 @@
-import {baseName, childPath, isHiddenPath, toForwardSlashes} from "../../../packages/core"
-import {type FilesClient, fsApi, messageOf} from "../../services"
+import {
+  baseName,
+  childPath,
+  errorMessage,
+  hasCode,
+  isHiddenPath,
+  toForwardSlashes,
+} from "../../../packages/core"
+import {type FilesClient, fsApi} from "../../services"
 import {FileNode} from "./file-node"
 
 /** Folders that are read at the same time. */
@@ -13,9 +20,6 @@ interface Ancestor {
   parent?: Ancestor
   identity?: Promise<string>
 }
-
-const isMissing = (error: unknown) =>
-  (error as {code?: unknown})?.code === "ENOENT" || messageOf(error).includes("ENOENT")
 
 const identityOf = ({dev, ino}: {dev: number; ino: number}) => `${dev}:${ino}`
 
@@ -56,7 +60,7 @@ function createFolderLister(): (path: string) => Promise<FolderEntry[]> {
       const listings = await fsApi.readDirs(asked.map(({path}) => path))
       for (const [index, {resolve, reject}] of asked.entries()) {
         const listing = listings[index]!
-        if ("error" in listing) reject(new Error(listing.error))
+        if (listing instanceof Error) reject(listing)
         else resolve(listing)
       }
     } catch (error) {
@@ -89,7 +93,8 @@ export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
   const addJob = (job: () => Promise<void>) =>
     jobs.push(() =>
       job().catch(error => {
-        if (!isMissing(error)) console.warn("[file tree] left out what cannot be read:", messageOf(error))
+        if (!hasCode(error, "ENOENT"))
+          console.warn("[file tree] left out what cannot be read:", errorMessage(error))
       }),
     )
 

@@ -1,8 +1,8 @@
 import {onScopeDispose, reactive, ref, shallowRef} from "vue"
-import {isPathWithin, parentFolder} from "../../../packages/core"
+import {errorMessage, isPathWithin, parentFolder} from "../../../packages/core"
 import {notifyPlugin} from "../../../packages/plugin-core"
 import {t} from "../../i18n"
-import {fsApi, messageOf} from "../../services"
+import {fsApi} from "../../services"
 import {usePluginMarketStore} from "../plugin-market"
 import {WorkspaceResult} from "../results"
 import {collectOpenFolders, pruneUnsupportedFiles, restoreOpenFolders} from "./file-node"
@@ -137,7 +137,7 @@ export function createWorkspaceTree({
       manager = await readWatched(path, next)
     } catch (error) {
       console.error("load workspace tree failed", path, error)
-      loadError.value = messageOf(error)
+      loadError.value = errorMessage(error)
       await watchAgain(previous)
       return WorkspaceResult.FILE_SYSTEM_ERROR
     }
@@ -189,7 +189,7 @@ export function createWorkspaceTree({
       console.error("refresh workspace tree failed", error)
       treeManager.value = null
       watcher = undefined
-      loadError.value = messageOf(error)
+      loadError.value = errorMessage(error)
       awaitReturn(folder)
       return WorkspaceResult.FILE_SYSTEM_ERROR
     }

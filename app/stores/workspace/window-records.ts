@@ -1,4 +1,4 @@
-import {childPath, toForwardSlashes} from "../../../packages/core"
+import {childPath, hasCode, toForwardSlashes} from "../../../packages/core"
 import {fsApi} from "../../services"
 
 /**
@@ -37,7 +37,7 @@ export async function listWindowRecords(stateFolder: string): Promise<WindowReco
     .sort((a, b) => b.modifiedAt - a.modifiedAt || compareIds(b.windowId, a.windowId))
 }
 
-const isFailure = (result: {success: boolean; code?: string}) => !result.success && result.code !== "ENOENT"
+const isFailure = (result: {success: boolean; code?: string}) => !result.success && !hasCode(result, "ENOENT")
 
 /** Keeps a record for the next window that opens its workspace. */
 export async function archiveWindowRecord(path: string) {

@@ -1,5 +1,10 @@
-import {type DocumentState, isAtOrBelow, isDocumentDirty, tabPathKey} from "../../../packages/core"
-import {errorText} from "../../elements/error-text"
+import {
+  type DocumentState,
+  errorMessage,
+  isAtOrBelow,
+  isDocumentDirty,
+  tabPathKey,
+} from "../../../packages/core"
 import type {DocumentsApi} from "../../services"
 
 /** A document as the close dialog shows it. */
@@ -82,7 +87,7 @@ async function settle(
       if (result.status === "saved" || result.status === "unchanged") return true
       error = result.message
     } catch (cause) {
-      error = errorText(cause)
+      error = errorMessage(cause)
     }
   }
 }

@@ -1,6 +1,5 @@
-import {type DocumentState, isDocumentDirty} from "../../../packages/core"
+import {type DocumentState, errorMessage, isDocumentDirty} from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
-import {errorText} from "../../elements/error-text"
 import {DocumentClient, type DocumentsApi} from "../../services"
 
 /** Documents kept open at the host after their tab was left, so that coming back costs nothing. */
@@ -14,7 +13,7 @@ export class DocumentError extends Error {
     readonly path: string,
     cause: unknown,
   ) {
-    super(errorText(cause), {cause})
+    super(errorMessage(cause), {cause})
   }
 }
 
@@ -141,7 +140,7 @@ export class DocumentSessionCache {
         await client.save()
         this.knownFailures.delete(client)
       } catch (error) {
-        const message = errorText(error)
+        const message = errorMessage(error)
         if (this.knownFailures.get(client) === message) return
         this.knownFailures.set(client, message)
         throw error

@@ -1,6 +1,5 @@
 import {nextTick} from "vue"
-import {type ChangeBatch, samePath} from "../../../packages/core"
-import {errorText} from "../../elements/error-text"
+import {type ChangeBatch, errorMessage, samePath} from "../../../packages/core"
 import {showMessage} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {DocumentLoadError, DocumentLoadGuard, runTimedPhase} from "../../services"
@@ -55,6 +54,7 @@ export function createLoading(
         await editorRepo.saveEditorState(left, view)
       }
       if (!isCurrent()) return
+      state.isMissing = false
       state.loadError = ""
       state.inConflict = false
       state.comparison = undefined
@@ -96,7 +96,7 @@ export function createLoading(
       return
     }
     // The editor still shows the document before.
-    state.loadError = errorText(error)
+    state.loadError = errorMessage(error)
     pane.report(new DocumentError(path, error), () =>
       loadActiveDocument(path, {force: true, previousPath: options.previousPath}),
     )

@@ -24,6 +24,8 @@ export function createPaneState() {
     /** An operation holds the document; nothing may be typed. */
     isPreparing: false,
     loadError: "",
+    /** The load error says that the file is gone; it ends when the file is back. */
+    isMissing: false,
     isReadOnly: false,
     inConflict: false,
     comparison: undefined as Comparison | undefined,

@@ -84,11 +84,14 @@ export function useMarkdownPane(
     editorRepo.getCurEditor()?.setReadOnly(state.isReadOnly || state.mode !== "wysiwyg")
     source.current()?.setReadOnly(state.isReadOnly)
     if (document.resourceState === "conflict") showsConflict(path)
-    else if (document.resourceState === "missing") state.loadError = `Document missing: ${path}`
-    else {
+    else if (document.resourceState === "missing") {
+      state.isMissing = true
+      state.loadError = `Document missing: ${path}`
+    } else {
       state.inConflict = false
       state.comparison = undefined
-      if (!state.loadError.startsWith("Document missing:")) return
+      if (!state.isMissing) return
+      state.isMissing = false
       state.loadError = ""
       if (sessions.savable().length) saving.restartAutosave()
     }

@@ -1,6 +1,5 @@
 import type {BlockFolding} from "../../../editor/api"
-import {pathKey, toForwardSlashes, withoutTrailingSeparators} from "../../../packages/core"
-import {errorText} from "../../elements/error-text"
+import {errorMessage, pathKey, toForwardSlashes, withoutTrailingSeparators} from "../../../packages/core"
 import {fsApi, userStateApi} from "../../services"
 import {isRecord} from "../../services/state-files"
 import {useFileTreeStore} from "../../stores"
@@ -73,7 +72,7 @@ class StateFile<Entry> {
       )
       if (!result.success) throw new Error(result.message)
     } catch (error) {
-      console.error(this.saveError, errorText(error))
+      console.error(this.saveError, errorMessage(error))
     }
   }
 }

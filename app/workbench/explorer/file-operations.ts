@@ -1,4 +1,4 @@
-import {folderOf, withoutTrailingSeparators} from "../../../packages/core"
+import {folderOf, hasCode, withoutTrailingSeparators} from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {fsApi} from "../../services"
 import type {FileNode} from "../../stores"
@@ -11,8 +11,7 @@ export interface FileItem {
 }
 
 const MOST_NAMES = 9999
-const isTaken = (result: FileResult) =>
-  !result.success && ["EEXIST", "ERR_FS_CP_EEXIST"].includes(result.code)
+const isTaken = (result: FileResult) => hasCode(result, "EEXIST")
 
 /** The folder that an action on a node works in: the node itself, or the one that holds the file. */
 export function targetFolderFor(

@@ -1,4 +1,4 @@
-import {baseName, isMarkdownNote, toForwardSlashes} from "../../../packages/core"
+import {baseName, hasCode, isMarkdownNote, toForwardSlashes} from "../../../packages/core"
 import {fsApi} from "../../services"
 import {FileNode, type TabPresentation, useFileTreeStore} from "../../stores"
 
@@ -20,7 +20,7 @@ export async function openFileByPath(path: string, options: OpenFileOptions = {}
   try {
     if (!(await fsApi.stat(target)).isFile) return false
   } catch (error) {
-    isMissing = Boolean(options.createOnSave) && isMarkdownNote(target) && /\bENOENT\b/.test(String(error))
+    isMissing = Boolean(options.createOnSave) && isMarkdownNote(target) && hasCode(error, "ENOENT")
     if (!isMissing) throw error
   }
   const tree = useFileTreeStore()

@@ -1,13 +1,14 @@
 import {reactive, toRef} from "vue"
 import {
   baseName,
+  errorMessage,
   folderOf,
+  hasCode,
   isAtOrBelow,
   isMarkdownNote,
   withoutTrailingSeparators,
 } from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
-import {errorText} from "../../elements/error-text"
 import {showMessage} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {dialogApi, fsApi} from "../../services"
@@ -66,7 +67,7 @@ export function useFileTreeActions() {
       await tree.deleteNode(node)
       return true
     } catch (error) {
-      showMessage("error", errorText(error) || t("ui.file_tree_delete_failed"))
+      showMessage("error", errorMessage(error) || t("ui.file_tree_delete_failed"))
       return false
     }
   }
@@ -95,7 +96,7 @@ export function useFileTreeActions() {
     }
     const {path, result} = await copyWithUniqueName(item, folder)
     if (!result.success) {
-      const isTaken = result.code === "EEXIST"
+      const isTaken = hasCode(result, "EEXIST")
       return fail(result, t(isTaken ? "ui.file_tree_copy_name_unavailable" : "ui.file_tree_paste_failed"))
     }
     showMessage(

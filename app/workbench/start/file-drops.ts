@@ -1,4 +1,4 @@
-import {baseName} from "../../../packages/core"
+import {baseName, hasCode} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {filePathApi, fsApi} from "../../services"
@@ -15,8 +15,9 @@ async function importFile(path: string, row: HTMLElement | null) {
   const folder = targetFolderFor(node, tree.workDir ?? "")
   const copy = await copyWithUniqueName({path, name: baseName(path), isDirectory: false}, folder)
   if (copy.result.success) return tree.revealPathInTree(copy.path)
-  const fallback =
-    copy.result.code === "EEXIST" ? "ui.file_tree_copy_name_unavailable" : "ui.file_tree_import_failed"
+  const fallback = hasCode(copy.result, "EEXIST")
+    ? "ui.file_tree_copy_name_unavailable"
+    : "ui.file_tree_import_failed"
   throw new Error(copy.result.message || t(fallback))
 }
 

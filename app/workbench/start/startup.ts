@@ -1,5 +1,4 @@
-import {baseName, toForwardSlashes} from "../../../packages/core"
-import {errorText} from "../../elements/error-text"
+import {baseName, errorMessage, toForwardSlashes} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {fsApi, initialNotesApi, runTimedPhase, windowApi} from "../../services"
@@ -36,7 +35,7 @@ async function openStartFile(path: string | null): Promise<boolean> {
   try {
     return await openFileByPath(path)
   } catch (error) {
-    showNotice("error", {title: baseName(path), content: errorText(error), duration: 10_000})
+    showNotice("error", {title: baseName(path), content: errorMessage(error), duration: 10_000})
     return false
   }
 }

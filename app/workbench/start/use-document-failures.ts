@@ -1,5 +1,5 @@
 import {reactive, toRef} from "vue"
-import {errorText} from "../../elements/error-text"
+import {errorMessage} from "../../../packages/core"
 import {documentsApi} from "../../services"
 import {discardDirtyDocuments} from "../../views/closing"
 
@@ -28,7 +28,7 @@ export function useDocumentFailures() {
     paths: string[] = [],
     discardable = true,
   ) {
-    const detail = errorText(error)
+    const detail = errorMessage(error)
     let prompt = state.queue.find(waiting => keyOf(waiting) === keyOf({detail, paths}))
     if (!prompt) {
       const fresh = {
@@ -57,7 +57,7 @@ export function useDocumentFailures() {
       try {
         await discardDirtyDocuments(documentsApi, prompt.paths.length ? prompt.paths : undefined)
       } catch (error) {
-        prompt.actionError = errorText(error)
+        prompt.actionError = errorMessage(error)
         return
       } finally {
         prompt.busy = false

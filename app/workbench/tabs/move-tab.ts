@@ -1,4 +1,4 @@
-import {errorText} from "../../elements/error-text"
+import {hasCode} from "../../../packages/core"
 import {documentLifecycle} from "../../services"
 import {type FileNode, useExtensionTabsStore, useFileTreeStore} from "../../stores"
 import type {MarkdownPane} from "../../views/pane/use-markdown-pane"
@@ -21,7 +21,7 @@ export async function moveTabToNewWindow(
     if (isShown || isUnsettled) await documentLifecycle.run("close", move, [path])
     else await move()
   } catch (error) {
-    if (!/cancell?ed/i.test(errorText(error))) await reportDocumentFailure(error)
+    if (!hasCode(error, "CANCELLED", "OVERTAKEN")) await reportDocumentFailure(error)
     return
   }
   tree.forceRemoveOpenedFile(file)

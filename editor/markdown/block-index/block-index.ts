@@ -1,4 +1,5 @@
 import type {ChangeSet, Text, Transaction} from "@codemirror/state"
+import {toError} from "../../../packages/core"
 import type {SyntaxOptions} from "../syntax-options"
 import {computeMarkdownIndex} from "./compute"
 import type {IndexReply, IndexRequest, TextPart} from "./messages"
@@ -130,7 +131,7 @@ export class MarkdownBlockIndex {
         if (this.worker === worker) post(worker, {id, text: doc.sliceString(from), options})
       }
     } catch (error) {
-      this.fail(error instanceof Error ? error : new Error(String(error)))
+      this.fail(toError(error))
     }
   }
 

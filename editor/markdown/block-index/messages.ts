@@ -1,4 +1,5 @@
 import {ChangeSet, Text} from "@codemirror/state"
+import {errorMessage} from "../../../packages/core"
 import type {SyntaxOptions} from "../syntax-options"
 import {computeMarkdownIndex} from "./compute"
 import {type PackedIndex, packIndex} from "./packing"
@@ -43,7 +44,7 @@ export function createIndexer(): (message: IndexRequest | TextPart) => IndexRepl
       last = index
       return {id, result}
     } catch (error) {
-      return {id, error: error instanceof Error ? error.message : String(error)}
+      return {id, error: errorMessage(error)}
     }
   }
 }

@@ -1,4 +1,5 @@
 import {type Document, isMap, isScalar, parseDocument} from "yaml"
+import {errorMessage} from "../../../packages/core"
 
 export type FrontMatterValue =
   string | number | bigint | boolean | null | FrontMatterValue[] | Map<string, FrontMatterValue>
@@ -38,6 +39,6 @@ export function parseFrontMatter(yaml: string): FrontMatterProperties {
     if (!isMap(contents)) return failed("YAML front matter must be a mapping of properties.")
     return {values: yamlValue(document) as Map<string, FrontMatterValue>}
   } catch (error) {
-    return failed(error instanceof Error ? error.message : String(error))
+    return failed(errorMessage(error))
   }
 }

@@ -52,7 +52,7 @@ export const cancel = request<[], void>("documents/cancel")
 /** Lets this window edit again after an operation of its own. A preparation that runs meanwhile goes on. */
 export const endOperation = request<[], void>("documents/endOperation")
 export const takeOver = request<[documentId: string], DocumentState>("documents/takeOver")
-export const prepared = request<[id: string, error?: string], void>("documents/prepared")
+export const prepared = request<[id: string, error?: Error], void>("documents/prepared")
 /** Stops the time limit of a preparation: the user is deciding. `show` brings the window up in any case. */
 export const awaitingDecision = request<[id: string, show?: boolean], void>("documents/awaitingDecision")
 

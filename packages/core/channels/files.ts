@@ -43,7 +43,7 @@ export const readFile = request<[path: string], string>("files/readFile")
 export const readBinaryFile = request<[path: string], Uint8Array>("files/readBinaryFile")
 export const readDir = request<[path: string], FolderEntry[]>("files/readDir")
 /** Lists several folders: the entries of each, or why it cannot be listed. */
-export const readDirs = request<[paths: string[]], (FolderEntry[] | {error: string})[]>("files/readDirs")
+export const readDirs = request<[paths: string[]], (FolderEntry[] | Error)[]>("files/readDirs")
 export const stat = request<[path: string], FileStatus>("files/stat")
 export const exists = request<[path: string], boolean>("files/exists")
 

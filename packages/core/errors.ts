@@ -1,0 +1,48 @@
+/**
+ * Errors are told apart by their codes, which cross the bridge between host and page. Their classes don't, and
+ * their messages are for people.
+ */
+export type ErrorCode =
+  /** Nothing is at the path. */
+  | "ENOENT"
+  /** A part of the path is no folder. */
+  | "ENOTDIR"
+  /** Something is at the path already. */
+  | "EEXIST"
+  /** The system forbids it. */
+  | "EACCES"
+  | "EPERM"
+  /** Deleted here, while the operation waited. */
+  | "EDELETED"
+  /** The file holds another text than the one to be replaced. */
+  | "ECONFLICT"
+  /** The file holds bytes that are no text in UTF-8. */
+  | "EENCODING"
+  /** Whether the text has reached the disk can't be told. */
+  | "EUNCERTAIN"
+  /** An open document: only the documents service may change its file. */
+  | "DOCUMENT_MANAGED"
+  /** The user declined. */
+  | "CANCELLED"
+  /** Another operation came in between. */
+  | "OVERTAKEN"
+  /** The host doesn't know the request. */
+  | "NO_HANDLER"
+  /** No address is configured for the service. */
+  | "NOT_CONFIGURED"
+
+export const codedError = (code: ErrorCode, message: string) => Object.assign(new Error(message), {code})
+
+/** The code of a failure, or of the one that caused it. */
+export function errorCode(error: unknown): unknown {
+  const {code, cause} = (error ?? {}) as {code?: unknown; cause?: unknown}
+  return code ?? (cause === undefined ? undefined : errorCode(cause))
+}
+
+export const hasCode = (error: unknown, ...codes: ErrorCode[]) =>
+  codes.includes(errorCode(error) as ErrorCode)
+
+/** What to show of anything that was thrown. */
+export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+export const toError = (error: unknown) => (error instanceof Error ? error : new Error(String(error)))
