@@ -1,4 +1,5 @@
 import {EditorView} from "@codemirror/view"
+import {captureScrollAnchor, restoreScrollAnchor} from "../visual"
 
 /** Whether the caret is the only selection, has the focus, and all of it can be seen. */
 export function isCaretVisible(view: EditorView): boolean {
@@ -9,10 +10,9 @@ export function isCaretVisible(view: EditorView): boolean {
   return caret !== null && caret.top >= scroller.top && caret.bottom <= scroller.bottom
 }
 
-/** Keeps a position at its height on the screen while the text around it is drawn anew, or else brings it there. */
-export function holdInPlace(view: EditorView, position: number) {
-  const top = view.coordsAtPos(position)?.top
-  const scroller = view.scrollDOM.getBoundingClientRect()
-  const isOnScreen = top !== undefined && top >= scroller.top && top < scroller.bottom
-  return EditorView.scrollIntoView(position, isOnScreen ? {y: "start", yMargin: top - scroller.top} : {})
+/** Keeps a block at its height on the screen while the text around it is drawn anew, or else brings it there. */
+export function holdInPlace(view: EditorView, from: number) {
+  const anchor = captureScrollAnchor(view, from)
+  const isOnScreen = anchor.top >= 0 && anchor.top < view.scrollDOM.clientHeight
+  return isOnScreen ? restoreScrollAnchor(view, anchor) : EditorView.scrollIntoView(from)
 }

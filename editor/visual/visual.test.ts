@@ -1,61 +1,15 @@
 import type {CDPSession, Page} from "playwright-core"
-import {afterAll, beforeAll, describe, expect, it} from "vitest"
-import type {} from "../../dev/visual/main"
-import {openPage} from "../../testing/browser"
+import {beforeAll, describe, expect, it} from "vitest"
+import {useVisualPage} from "../../testing/visual-page"
 
+const editor = useVisualPage()
+const {open, press, settle, text, shown} = editor
 let page: Page
 let session: CDPSession
 beforeAll(async () => {
-  page = await openPage("dev/visual/index.html")
+  page = editor.page
   session = await page.context().newCDPSession(page)
 })
-afterAll(() => page.context().close())
-
-/** Opens a text with the caret where "|" stands. */
-async function open(marked: string) {
-  await page.evaluate(marked => {
-    const {view} = visual
-    const caret = marked.indexOf("|")
-    visual.setContent(marked.replace("|", ""))
-    view.focus()
-    view.dispatch({selection: {anchor: Math.max(0, caret)}})
-  }, marked)
-  await settle()
-}
-
-/** Waits until the editor has drawn what follows from the last key or click. */
-const settle = () =>
-  page.evaluate(async () => {
-    await new Promise(resolve => setTimeout(resolve))
-    await new Promise(requestAnimationFrame)
-    await new Promise(requestAnimationFrame)
-  })
-
-async function press(...keys: string[]) {
-  for (const key of keys) await page.keyboard.press(key)
-  await settle()
-}
-
-/** The text with the caret in it, or with what is selected between "‹" and "›". */
-const text = () =>
-  page.evaluate(() => {
-    const {doc, selection} = visual.view.state
-    const {from, to, empty} = selection.main
-    const [before, selected, after] = [
-      doc.sliceString(0, from),
-      doc.sliceString(from, to),
-      doc.sliceString(to),
-    ]
-    return empty ? `${before}|${after}` : `${before}‹${selected}›${after}`
-  })
-
-/** What the page shows of the document, line by line. */
-const shown = () =>
-  page.evaluate(() =>
-    [...visual.view.contentDOM.querySelectorAll(":scope > .cm-line:not(.qz-block-separator)")]
-      .map(line => line.textContent)
-      .join("\n"),
-  )
 
 describe("marks", () => {
   it.each([
@@ -252,10 +206,14 @@ it("ticks a task with a click, and puts the caret to the text with a click on a 
   expect(await text()).toBe("a\n\n- [x] do\n- |item")
 })
 
+const scrollTop = () => page.evaluate(() => visual.view.scrollDOM.scrollTop)
+
 it("shows the page from its top when the caret returns to the start", async () => {
   await open(`# a\n\n${"b\n\n".repeat(100)}|`)
+  await press("ArrowLeft", "ArrowRight")
+  expect(await scrollTop()).toBeGreaterThan(1000)
   await press("Control+Home")
-  expect(await page.evaluate(() => visual.view.scrollDOM.scrollTop)).toBe(0)
+  expect(await scrollTop()).toBe(0)
 })
 
 it.each([

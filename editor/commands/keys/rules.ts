@@ -87,8 +87,10 @@ function handleKey(editor: EditorContext, view: EditorView, key: string): boolea
   if (key === "Backspace" && deleteRuleBackward(view)) return true
   const rule = ruleAtSelection(view)
   if (!rule || isPendingRuleLine(state, rule.from)) return false
-  if (key.startsWith("Arrow"))
-    return leaveBlockWidget(view, rule.from, key === "ArrowLeft" || key === "ArrowUp")
+  if (key === "ArrowLeft" || key === "ArrowRight")
+    return leaveBlockWidget(view, rule.from, key === "ArrowLeft")
+  if (key === "ArrowUp" || key === "ArrowDown")
+    return leaveBlockWidget(view, rule.from, key === "ArrowUp", main.goalColumn)
   return editRule(view, rule, key)
 }
 

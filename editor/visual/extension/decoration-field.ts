@@ -2,7 +2,10 @@ import {StateField, type Transaction} from "@codemirror/state"
 import {type Decoration, type DecorationSet, EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {refreshVisualEffect, sourceRangeOf, visualModeFacet} from "../../syntax"
-import {buildBlockDecorations} from "../decorations/blocks"
+import {buildBlockDecorations} from "../blocks"
+import type {BlockDecorations} from "../blocks/pass"
+import {changesAnswers} from "../blocks/selection-tests"
+import {BlockWidget} from "../live-blocks/block-widget"
 import {searchMatchField} from "../search-match"
 
 /** Ranges that the caret jumps over: widgets, blocks and hidden text, but not marks. */
@@ -19,7 +22,8 @@ function mapDecorations(old: DecorationSet, {changes, state}: Transaction) {
     filter: (from, to, {spec}) =>
       !(source && to > source.from && from < source.to) &&
       !(match && (spec.widget || spec.block) && from < match.to && to > match.from) &&
-      !changed.some(change => change.from <= to && change.to >= from),
+      (!changed.some(change => change.from <= to && change.to >= from) ||
+        (spec.widget instanceof BlockWidget && spec.widget.shows(state.sliceDoc(from, to)))),
   })
 }
 
@@ -28,25 +32,28 @@ function mapDecorations(old: DecorationSet, {changes, state}: Transaction) {
  * document; the visible lines are decorated by the view.
  */
 export const visualDecorationField = (editor: EditorContext) =>
-  StateField.define<DecorationSet>({
+  StateField.define<BlockDecorations>({
     create: state => buildBlockDecorations(editor, state),
     update(old, transaction) {
-      const {docChanged, changes, startState, state, effects, reconfigured} = transaction
-      if (editor.composing || (editor.dragging && !docChanged)) return docChanged ? old.map(changes) : old
+      const {docChanged, changes, startState, state, selection, effects, reconfigured} = transaction
+      const moved = (decorations: DecorationSet) => ({decorations, asked: old.asked.map(changes)})
+      if (editor.composing || (editor.dragging && !docChanged))
+        return docChanged ? moved(old.decorations.map(changes)) : old
       const isStale =
         docChanged ||
         reconfigured ||
         sourceRangeOf(startState) !== sourceRangeOf(state) ||
-        effects.some(effect => effect.is(refreshVisualEffect))
+        effects.some(effect => effect.is(refreshVisualEffect)) ||
+        (selection && changesAnswers(old.asked, startState.selection, selection))
       if (!isStale) return old
       return !state.facet(visualModeFacet) || editor.visualDocument(state)
         ? buildBlockDecorations(editor, state)
-        : mapDecorations(old, transaction)
+        : moved(mapDecorations(old.decorations, transaction))
     },
     provide: field => [
-      EditorView.decorations.from(field),
+      EditorView.decorations.from(field, ({decorations}) => decorations),
       EditorView.atomicRanges.of(view =>
-        view.state.field(field).update({filter: (_from, _to, value) => isAtomic(value)}),
+        view.state.field(field).decorations.update({filter: (_from, _to, value) => isAtomic(value)}),
       ),
     ],
   })

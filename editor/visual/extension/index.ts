@@ -1,5 +1,7 @@
 import type {Extension} from "@codemirror/state"
 import type {EditorContext} from "../../context"
+import {blockKeeper} from "../live-blocks/keeper"
+import {scrollAnchorHandler} from "../live-blocks/scroll-anchor"
 import {searchMatchField} from "../search-match"
 import {visualDecorationField} from "./decoration-field"
 import {inlineDecorationPlugin} from "./inline-decorations"
@@ -14,10 +16,12 @@ export function visualModeExtension(editor: EditorContext): Extension {
   const blocks = visualDecorationField(editor)
   return [
     searchMatchField,
+    blockKeeper,
     blocks,
     inlineDecorationPlugin(editor, blocks),
     pointerPress(editor),
     lineSelection(editor),
+    scrollAnchorHandler,
     showPageStart,
   ]
 }

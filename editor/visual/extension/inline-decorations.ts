@@ -24,6 +24,7 @@ import {
   sourceRangeOf,
   visualModeFacet,
 } from "../../syntax"
+import type {BlockDecorations} from "../blocks/pass"
 import {buildInlineDecorations} from "../decorations/inline"
 import {setVisualLineMoveOrigin} from "../visual-line-origin"
 import {isAtomic} from "./decoration-field"
@@ -82,7 +83,7 @@ class InlineDecorations implements PluginValue {
   constructor(
     private readonly view: EditorView,
     private readonly editor: EditorContext,
-    private readonly blocks: StateField<DecorationSet>,
+    private readonly blocks: StateField<BlockDecorations>,
   ) {
     this.revealing = view.state.selection
     this.build(view)
@@ -97,7 +98,7 @@ class InlineDecorations implements PluginValue {
       return
     }
     const collapsed: Range<Decoration>[] = []
-    const blocks = view.state.field(this.blocks)
+    const blocks = view.state.field(this.blocks).decorations
     this.decorations = buildInlineDecorations(editor, view, blocks, this.revealing, collapsed)
     const lines: Range<Decoration>[] = []
     for (const cursor = this.decorations.iter(); cursor.value; cursor.next()) {
@@ -150,7 +151,7 @@ class InlineDecorations implements PluginValue {
 }
 
 /** Decorates the visible lines; `blocks` holds the blocks that widgets stand for. */
-export const inlineDecorationPlugin = (editor: EditorContext, blocks: StateField<DecorationSet>) =>
+export const inlineDecorationPlugin = (editor: EditorContext, blocks: StateField<BlockDecorations>) =>
   ViewPlugin.define(view => new InlineDecorations(view, editor, blocks), {
     decorations: plugin => plugin.decorations,
     provide: plugin => [

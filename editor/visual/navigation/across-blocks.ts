@@ -2,9 +2,9 @@ import {syntaxTree} from "@codemirror/language"
 import type {EditorView} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
 import type {EditorContext} from "../../context"
-import {blankRunAt, isHeading} from "../../syntax"
+import {blankRunAt, codeContextAt, isHeading} from "../../syntax"
 import {focusVirtualTail} from "../tail/focus"
-import {goalColumnOf, isOnLineOf, selectAndFocus} from "./caret"
+import {caretColumn, columnX, isOnLineOf, selectAndFocus} from "./caret"
 import {caretTargetIn} from "./caret-target"
 import {enterBlockWidget} from "./enter-widget"
 import {keptLineStep} from "./kept-line"
@@ -21,23 +21,21 @@ function leaveEmptyParagraph(view: EditorView, backward: boolean, horizontal: bo
   const run = blankRunAt(state, syntaxTree(state).topNode, line.number)
   if (!run?.keep || run.inList) return false
   if (horizontal && head !== (backward ? line.from : line.to)) return false
+  const column = horizontal ? undefined : caretColumn(view)
   const kept = keptLineStep(state, head, backward)
-  if (kept !== undefined) return selectAndFocus(view, kept)
+  if (kept !== undefined) return selectAndFocus(view, kept, column)
   const neighbour = backward ? run.before : run.after
-  return neighbour !== null && enterBlockWidget(view, neighbour, backward)
+  return neighbour !== null && enterBlockWidget(view, neighbour, backward, column)
 }
 
 const isCode = ({name}: SyntaxNode) => name === "FencedCode" || name === "CodeBlock"
 
-/** Moves the caret up or down to the line of a position, into the column that it keeps. */
-function moveToLineOf(view: EditorView, position: number): true {
-  const {main} = view.state.selection
-  const caret = view.coordsAtPos(main.head)
+/** Moves the caret to a position, or up or down to its line in the column that the caret keeps. */
+function moveToLineOf(view: EditorView, position: number, column: number | undefined): true {
   const line = view.coordsAtPos(position)
-  if (!caret || !line) return selectAndFocus(view, position)
-  const goal = goalColumnOf(view, main, caret)
-  const x = view.contentDOM.getBoundingClientRect().left + goal
-  return selectAndFocus(view, view.posAtCoords({x, y: (line.top + line.bottom) / 2}) ?? position, goal)
+  if (column === undefined || !line) return selectAndFocus(view, position, column)
+  const place = {x: columnX(view, column), y: (line.top + line.bottom) / 2}
+  return selectAndFocus(view, view.posAtCoords(place) ?? position, column)
 }
 
 /**
@@ -52,8 +50,9 @@ export function navigateAcrossBlocks(
 ): boolean {
   const {state} = view
   const {main, ranges} = state.selection
-  if (editor.mode !== "visual" || editor.sourceRange || editor.composing) return false
-  if (ranges.length > 1 || !main.empty) return false
+  if (editor.mode !== "visual" || editor.composing || ranges.length > 1 || !main.empty) return false
+  // Other blocks that show as source are left line by line.
+  if (editor.sourceRange && !codeContextAt(state)?.fenced) return false
   const {head} = main
   const block = topBlockAt(state, head, backward ? 1 : -1)
   if (!block) return leaveEmptyParagraph(view, backward, horizontal)
@@ -64,26 +63,35 @@ export function navigateAcrossBlocks(
   const target = caretTargetIn(state, block, !backward, horizontal && !editor.isReadOnly())
   const atEdge = horizontal ? head === target || head === edge : isOnLineOf(view, target)
   if (!atEdge) return false
+  const column = horizontal ? undefined : caretColumn(view)
   const kept = keptLineStep(state, edge, backward)
-  if (kept !== undefined) return selectAndFocus(view, kept)
-  if (enterBlockWidget(view, neighbour, backward)) return true
+  if (kept !== undefined) return selectAndFocus(view, kept, column)
+  if (enterBlockWidget(view, neighbour, backward, column)) return true
   // The lines of its fences stand between code and its neighbours, and don't show.
   if (!isCode(block) && !isCode(neighbour)) return false
-  const entry = caretTargetIn(state, neighbour, backward)
-  return horizontal ? selectAndFocus(view, entry) : moveToLineOf(view, entry)
+  return moveToLineOf(view, caretTargetIn(state, neighbour, backward), column)
 }
 
-/** Moves on from the widget at a position to the neighbouring block. */
-export function leaveBlockWidget(view: EditorView, position: number, backward: boolean): true {
+/**
+ * Moves on from the widget at a position to the neighbouring block.
+ * @param column the one that the caret keeps, for keys that lead up or down
+ */
+export function leaveBlockWidget(
+  view: EditorView,
+  position: number,
+  backward: boolean,
+  column?: number,
+): true {
   const {state} = view
   const block = topBlockAt(state, position, 1)
   const neighbour = neighbourOf(block, backward)
   const kept = block && keptLineStep(state, backward ? block.from : block.to, backward)
-  if (kept !== undefined) return selectAndFocus(view, kept)
-  if (neighbour && enterBlockWidget(view, neighbour, backward)) return true
-  if (!neighbour && !backward && focusVirtualTail(view)) return true
-  const edge = backward ? 0 : state.doc.length
-  return selectAndFocus(view, neighbour ? caretTargetIn(state, neighbour, backward) : edge)
+  if (kept !== undefined) return selectAndFocus(view, kept, column)
+  if (neighbour && enterBlockWidget(view, neighbour, backward, column)) return true
+  if (neighbour) return moveToLineOf(view, caretTargetIn(state, neighbour, backward), column)
+  if (!backward) return focusVirtualTail(view) || selectAndFocus(view, state.doc.length)
+  // Where nothing stands above code, a caret in front of it would be in it.
+  return (block && isCode(block)) || selectAndFocus(view, 0)
 }
 
 /** The end of the paragraph or heading right above a whole top-level block, or else the block's start. */

@@ -5,6 +5,17 @@ import type {EditorView, Rect} from "@codemirror/view"
 export const goalColumnOf = ({contentDOM}: EditorView, caret: SelectionRange, rect: Rect) =>
   caret.goalColumn ?? Math.floor(rect.left - contentDOM.getBoundingClientRect().left)
 
+/** The column that the caret keeps on its way up or down. */
+export function caretColumn(view: EditorView): number | undefined {
+  const {main} = view.state.selection
+  const rect = view.coordsAtPos(main.head, main.assoc || 1)
+  return rect ? goalColumnOf(view, main, rect) : main.goalColumn
+}
+
+/** Where in the window a column is. */
+export const columnX = ({contentDOM}: EditorView, column: number) =>
+  contentDOM.getBoundingClientRect().left + column
+
 /** Puts the caret at a position and the focus in the editor. Vertical moves name the column that they keep. */
 export function selectAndFocus(view: EditorView, position: number, goalColumn?: number): true {
   const caret = EditorSelection.cursor(position, undefined, undefined, goalColumn)
@@ -13,11 +24,14 @@ export function selectAndFocus(view: EditorView, position: number, goalColumn?: 
   return true
 }
 
-/** Takes the caret off the side of the character that it was drawn at, before a widget gets the focus. */
-export function resetCaretSide(view: EditorView) {
+/**
+ * Readies the caret for a widget that has got the focus: it leaves the side of the character that it was drawn at, and
+ * keeps the column in which it comes out again.
+ */
+export function leaveCaret(view: EditorView, goalColumn?: number) {
   const {main} = view.state.selection
-  if (!main.empty || !main.assoc) return
-  const caret = EditorSelection.cursor(main.head, 0, main.bidiLevel ?? undefined, main.goalColumn)
+  if (!main.empty || (!main.assoc && main.goalColumn === goalColumn)) return
+  const caret = EditorSelection.cursor(main.head, 0, main.bidiLevel ?? undefined, goalColumn)
   view.dispatch({selection: EditorSelection.create([caret]), userEvent: "select"})
 }
 

@@ -1,7 +1,8 @@
+import {EditorSelection} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import {focusQuietly, resetCaretSide} from "./caret"
-import {scrollRectIntoView} from "./scroll-into-view"
+import {liveBlocks} from "../live-blocks/live-block"
+import {columnX, leaveCaret} from "./caret"
 
 const blockWidgets = ".qz-block-widget, .qz-image, .qz-hr"
 
@@ -21,29 +22,29 @@ function widgetOf(view: EditorView, {from, to}: SyntaxNode): HTMLElement | undef
   }
 }
 
-/** Moves the focus, or for a rule the selection, into the widget that stands for a block. */
-export function enterBlockWidget(view: EditorView, block: SyntaxNode, fromBelow: boolean): boolean {
+/**
+ * Moves the focus, or for a rule the selection, into the widget that stands for a block.
+ * @param column the one that the caret keeps, for keys that lead up or down
+ */
+export function enterBlockWidget(
+  view: EditorView,
+  block: SyntaxNode,
+  fromBelow: boolean,
+  column?: number,
+): boolean {
   const widget = widgetOf(view, block)
   if (!widget) return false
   if (widget.matches(".qz-hr")) {
     view.focus()
     view.dispatch({
-      selection: {anchor: block.from, head: block.to},
+      selection: EditorSelection.create([EditorSelection.range(block.from, block.to, column)]),
       scrollIntoView: true,
       userEvent: "select",
     })
     return true
   }
-  const target = widget.matches(".qz-image")
-    ? widget
-    : widget.querySelector<HTMLElement>(".qz-rendered-block")
-  if (!target) return false
-  resetCaretSide(view)
-  focusQuietly(target)
-  scrollRectIntoView(target, () => {
-    const {left, top, bottom, height} = target.getBoundingClientRect()
-    const shown = Math.min(height, view.defaultLineHeight)
-    return new DOMRect(left, fromBelow ? bottom - shown : top, 0, shown)
-  })
+  const x = column === undefined ? undefined : columnX(view, column)
+  if (!liveBlocks.get(widget)?.enter({fromBelow, x})) return false
+  leaveCaret(view, column)
   return true
 }

@@ -1,16 +1,19 @@
-import type {EditorView} from "@codemirror/view"
+import {type EditorView, runScopeHandlers} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {leaveBlockWidget} from "./across-blocks"
-import {resetCaretSide} from "./caret"
+import {leaveCaret} from "./caret"
 
 /** Whether a key is pressed alone and means the key itself, not a step of an input method. */
 const isPlainKey = (editor: EditorContext, view: EditorView, event: KeyboardEvent) =>
   !(event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) &&
   !(event.isComposing || editor.composing || view.composing)
 
+const isHistoryKey = ({ctrlKey, metaKey, altKey, key}: KeyboardEvent) =>
+  (ctrlKey || metaKey) && !altKey && /^[zy]$/i.test(key)
+
 /**
  * Gives the focusable element of a block widget its keys: arrows lead on, Enter shows the source, Backspace and
- * Delete remove the block.
+ * Delete remove the block. Undo and redo go to the editor.
  */
 export function bindBlockWidgetKeys(
   editor: EditorContext,
@@ -20,7 +23,9 @@ export function bindBlockWidgetKeys(
 ) {
   const run = (key: string): boolean => {
     const {from, to} = range()
-    if (key.startsWith("Arrow")) return leaveBlockWidget(view, from, key === "ArrowLeft" || key === "ArrowUp")
+    if (key === "ArrowLeft" || key === "ArrowRight") return leaveBlockWidget(view, from, key === "ArrowLeft")
+    if (key === "ArrowUp" || key === "ArrowDown")
+      return leaveBlockWidget(view, from, key === "ArrowUp", view.state.selection.main.goalColumn)
     if (key === "Enter") editor.revealSource(from, to)
     else if ((key === "Backspace" || key === "Delete") && !editor.isReadOnly()) {
       editor.replaceRange(from, to, "")
@@ -28,9 +33,13 @@ export function bindBlockWidgetKeys(
     } else return false
     return true
   }
-  element.addEventListener("focus", () => resetCaretSide(view))
+  element.addEventListener("focus", () => leaveCaret(view))
   element.addEventListener("keydown", event => {
-    if (event.target !== element || !isPlainKey(editor, view, event) || !run(event.key)) return
+    if (event.target !== element) return
+    if (isHistoryKey(event)) {
+      if (!runScopeHandlers(view, event, "editor")) return
+      if (!element.isConnected) view.focus()
+    } else if (!isPlainKey(editor, view, event) || !run(event.key)) return
     event.preventDefault()
     event.stopPropagation()
   })

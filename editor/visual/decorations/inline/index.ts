@@ -7,6 +7,7 @@ import {isFrontMatterPending} from "../../../syntax"
 import {layoutLineDecorations} from "../../layout"
 import {AlertHeaderWidget} from "../../widgets/alert-header"
 import {DecorationList} from "../decoration-list"
+import {ReplacedRanges} from "../replaced-ranges"
 import {revealTests} from "../reveal"
 import {activateElements, decorateMultilineElements} from "./html-elements"
 import {decorateLineExtras} from "./line-extras"
@@ -29,12 +30,16 @@ function treeUpTo(state: EditorState, position: number) {
   return ensureSyntaxTree(state, position, budget) ?? tree
 }
 
-/** Leaves alone what the block pass replaced. */
-function seedReplaced(list: DecorationList, blocks: DecorationSet, ranges: readonly TextRange[]) {
+/** Leaves alone what widgets stand for already. Answers the blocks of which no line is left. */
+function spareBlocks(list: DecorationList, blocks: DecorationSet, ranges: readonly TextRange[]) {
+  const whole = new ReplacedRanges()
   for (const range of ranges)
     blocks.between(range.from, range.to, (from, to, {spec}) => {
-      if (from < to && (spec.widget || spec.block)) list.replaced.add({from, to, widget: spec.widget})
+      if (from === to || !(spec.widget || spec.block)) return
+      list.replaced.add({from, to, widget: spec.widget})
+      if (spec.block) whole.add({from, to})
     })
+  return whole
 }
 
 /** The constructs that the caret touches. */
@@ -54,7 +59,7 @@ function activateNodes({tree, ranges, tests, active}: InlinePass) {
     })
 }
 
-function linesIn({doc}: EditorState, ranges: readonly TextRange[]): VisibleLine[] {
+function linesIn({doc}: EditorState, ranges: readonly TextRange[], blocks: ReplacedRanges): VisibleLine[] {
   const lines: VisibleLine[] = []
   for (const range of ranges)
     for (let position = range.from; position <= range.to; ) {
@@ -62,7 +67,7 @@ function linesIn({doc}: EditorState, ranges: readonly TextRange[]): VisibleLine[
       const from = Math.max(line.from, range.from)
       const to = Math.min(line.to, range.to)
       const text = line.text.slice(from - line.from, to - line.from)
-      lines.push({number: line.number, from, to, text})
+      if (!blocks.covers(from, to)) lines.push({number: line.number, from, to, text})
       position = line.to + 1
     }
   return lines
@@ -77,11 +82,11 @@ function decorateAlertHeads({layout, list, tests}: InlinePass) {
   }
 }
 
-function layOutLines(pass: InlinePass) {
+function layOutLines(pass: InlinePass, blocks: ReplacedRanges) {
   const {state, tree, tests, list, lines} = pass
   pass.layout = layoutLineDecorations(state, tree.topNode, new Set(lines.map(line => line.number)), {
     hasCaretIn: tests.endOn,
-    isCovered: (from, to) => pass.isCovered(from, to),
+    isCovered: (from, to) => blocks.covers(from, to),
     isRevealed: tests.inSource,
     tasksEnabled: pass.enabled("tasks"),
   })
@@ -106,10 +111,10 @@ export function buildInlineDecorations(
   const tests = revealTests(editor, state, selection, view)
   const list = new DecorationList(state.doc, tests)
   const ranges = expandVisibleRanges(state.doc, view.visibleRanges)
-  seedReplaced(list, blocks, ranges)
+  const spared = spareBlocks(list, blocks, ranges)
   const tree = treeUpTo(state, view.viewport.to)
   if (isFrontMatterPending(state)) list.line(0, {class: "qz-front-matter-opener"})
-  const lines = sourceBlocks(tree, list, linesIn(state, ranges))
+  const lines = sourceBlocks(tree, list, linesIn(state, ranges, spared))
 
   const pass = new InlinePass(editor, view, state, tree, tests, list, ranges, lines)
   activateNodes(pass)
@@ -117,7 +122,7 @@ export function buildInlineDecorations(
   decorateInlineMath(pass)
   decorateMultilineElements(pass)
   activateElements(pass)
-  layOutLines(pass)
+  layOutLines(pass, spared)
   decorateNodes(pass)
   decorateLineExtras(pass)
   atomic.push(...pass.layout.atomic)

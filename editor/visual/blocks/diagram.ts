@@ -1,0 +1,34 @@
+import type {EditorState} from "@codemirror/state"
+import type {EditorContext} from "../../context"
+import {isMathLanguage, isSpecialLanguageEnabled} from "../../markdown"
+import type {IndexedBlock} from "../../markdown/block-index/records"
+import {DiagramWidget} from "./diagram-widget"
+import type {BlockKind} from "./pass"
+import {holdsSelection} from "./selection-tests"
+
+/** The language of a block that is drawn: one of math. */
+function drawnLanguage({syntaxOptions}: EditorContext, {type, language = ""}: IndexedBlock) {
+  if (type === "math") return "katex"
+  const isDrawn =
+    type === "fence" && isMathLanguage(language) && isSpecialLanguageEnabled(syntaxOptions, language)
+  return isDrawn ? language : undefined
+}
+
+const closingFence = /^[ \t]*(?:`{3,}|~{3,})[ \t]*$/
+
+/** Whether typing at the end of a block goes on with it. */
+const isOpen = ({doc}: EditorState, {type, to}: IndexedBlock) =>
+  type === "fence" && !closingFence.test(doc.lineAt(to).text)
+
+/** Formulas: drawn, or as source with the drawing below it while the caret is in the source. */
+export const diagramBlock: BlockKind = (pass, block) => {
+  const {editor, state, list} = pass
+  const {from, to, content = ""} = block
+  const language = drawnLanguage(editor, block)
+  if (!language) return false
+  const isEdited = pass.asks(holdsSelection, from + 1, isOpen(state, block) ? to : to - 1)
+  const draw = (isPreview: boolean) => new DiagramWidget(editor, language, content, to - from, isPreview)
+  if (isEdited || pass.showsSource(block)) list.widget(to, draw(true), 1, {block: true})
+  else if (content.trim()) list.replace({from, to, widget: draw(false)}, true)
+  return true
+}

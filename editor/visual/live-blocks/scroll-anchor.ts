@@ -1,0 +1,33 @@
+import type {StateEffect} from "@codemirror/state"
+import {EditorView} from "@codemirror/view"
+
+/** Where a block stands on the screen. */
+export interface ScrollAnchor {
+  from: number
+  /** Pixels from the scrolled area's top edge to the block's. */
+  top: number
+}
+
+const blockTop = (view: EditorView, from: number) =>
+  view.documentTop + view.lineBlockAt(from).top - view.scrollDOM.getBoundingClientRect().top
+
+export const captureScrollAnchor = (view: EditorView, from: number): ScrollAnchor => ({
+  from,
+  top: blockTop(view, from),
+})
+
+const pending = new WeakMap<EditorView, ScrollAnchor>()
+
+/** Puts a block back where it stood, however much what is drawn above it changes with the transaction. */
+export function restoreScrollAnchor(view: EditorView, anchor: ScrollAnchor): StateEffect<unknown> {
+  pending.set(view, anchor)
+  return EditorView.scrollIntoView(anchor.from, {y: "start", yMargin: anchor.top})
+}
+
+export const scrollAnchorHandler = EditorView.scrollHandler.of((view, {head}, {y, yMargin}) => {
+  const anchor = pending.get(view)
+  pending.delete(view)
+  if (anchor?.from !== head || anchor.top !== yMargin || y !== "start") return false
+  view.scrollDOM.scrollTop += blockTop(view, anchor.from) - anchor.top
+  return true
+})
