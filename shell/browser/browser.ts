@@ -133,6 +133,18 @@ export class Browser {
   }
 }
 
+/** Parts of the browser that no window of ours uses. Its address bar alone would start a page of its own. */
+const unusedFeatures = [
+  "Translate",
+  "BackForwardCache",
+  "MediaRouter",
+  "OptimizationHints",
+  "InterestFeedContentSuggestions",
+  "WebUIOmniboxPopup",
+  "WebUIOmniboxAimPopup",
+  "WebUIOmniboxFullPopup",
+]
+
 const browserArguments = [
   // Our pages are files, and read their scripts, workers and data as files.
   "--allow-file-access-from-files",
@@ -153,5 +165,5 @@ const browserArguments = [
   "--noerrdialogs",
   "--password-store=basic",
   "--use-mock-keychain",
-  "--disable-features=Translate,BackForwardCache,MediaRouter,OptimizationHints,InterestFeedContentSuggestions",
+  `--disable-features=${unusedFeatures}`,
 ]
