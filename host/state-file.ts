@@ -1,14 +1,15 @@
-import {mkdir, open, readFile, rename} from "node:fs/promises"
+import {mkdir, readFile} from "node:fs/promises"
 import {dirname} from "node:path"
+import {replaceFile} from "./replace-file"
 
 /** A small JSON file of the host's own. It holds an old value or the new one, never a part of either. */
 export class StateFile {
   private lastWrite: Promise<void> = Promise.resolve()
 
-  /** @param mode who may read and write it; everybody, as far as the system's mask allows, by default */
+  /** @param mode who may use it, as for `replaceFile` */
   constructor(
     readonly path: string,
-    private readonly mode = 0o666,
+    private readonly mode?: number,
   ) {}
 
   /** Rejects when the file is missing (ENOENT) or damaged. */
@@ -25,15 +26,7 @@ export class StateFile {
   }
 
   private async replace(text: string) {
-    const temporary = `${this.path}.tmp`
     await mkdir(dirname(this.path), {recursive: true})
-    const file = await open(temporary, "w", this.mode)
-    try {
-      await file.writeFile(text)
-      await file.sync()
-    } finally {
-      await file.close()
-    }
-    await rename(temporary, this.path)
+    await replaceFile(this.path, `${this.path}.tmp`, file => file.writeFile(text), {mode: this.mode})
   }
 }

@@ -1,7 +1,8 @@
-import {copyFile, mkdir, readFile, rename, rm, writeFile} from "node:fs/promises"
+import {copyFile, mkdir, readFile, rm} from "node:fs/promises"
 import {basename, dirname, isAbsolute} from "node:path"
 import {hasCode} from "../../packages/core"
 import {logErrorEvent, logEvent} from "../logging"
+import {replaceFile} from "../replace-file"
 import {isTemporaryNameOf, temporaryPathFor} from "./temporary-file"
 
 interface Replacement {
@@ -95,9 +96,10 @@ export class TransactionJournal {
   }
 
   private write(): Promise<void> {
-    const done = this.queue.then(async () => {
-      await writeFile(`${this.file}.new`, JSON.stringify(this.entries))
-      await rename(`${this.file}.new`, this.file)
+    const done = this.queue.then(() => {
+      const text = JSON.stringify(this.entries)
+      // Every save waits for this; what a power cut takes of it only leaves a file behind.
+      return replaceFile(this.file, `${this.file}.new`, file => file.writeFile(text), {isFlushed: false})
     })
     this.queue = done.catch(() => {})
     return done

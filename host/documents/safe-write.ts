@@ -1,6 +1,7 @@
 import {type FileHandle, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
 import {codedError, errorMessage, hasCode} from "../../packages/core"
+import {replaceFile, writeWhole} from "../replace-file"
 import {ChunkedText} from "./chunked-text"
 import type {TransactionJournal} from "./journal"
 import {temporaryPathFor} from "./temporary-file"
@@ -89,25 +90,6 @@ async function cleanUp(temporary: string) {
 }
 
 /**
- * @param like whose owner and permissions the file gets
- * @param meanwhile runs while the text is flushed to disk
- */
-async function writeFlushed(
-  path: string,
-  text: ChunkedText,
-  like?: FileStatus,
-  meanwhile?: () => Promise<unknown>,
-) {
-  const file = await open(path, "wx", like ? Number(like.mode & 0o777n) : 0o666)
-  try {
-    await Promise.all([writeText(file, text), like && copyAccess(file, like)])
-    await Promise.all([file.sync(), meanwhile?.()])
-  } finally {
-    await file.close()
-  }
-}
-
-/**
  * Replaces a file's text as a whole: after a crash it holds the old text or the new one. A symbolic link is
  * written through. Throws ECONFLICT, and writes nothing, when the file holds or gets another text, and
  * EUNCERTAIN when the text is in place but may not last.
@@ -134,14 +116,23 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
   await byTemporaryFile(document, newText, async listing => {
     const mayBeDone = !expectedText || expectedText.equals(newText)
     if (mayBeDone && !(await check())) return false
-    const temporary = await listing
-    await writeFlushed(temporary, newText, before, check)
-    if (!isSameVersion(await examine(document), before))
-      throw codedError(
-        "ECONFLICT",
-        "Document changed on disk; unsaved edits retained instead of overwriting it",
-      )
-    await rename(temporary, document)
+    await replaceFile(
+      document,
+      await listing,
+      file => Promise.all([writeText(file, newText), copyAccess(file, before)]),
+      {
+        isNew: true,
+        mode: Number(before.mode & 0o777n),
+        meanwhile: check,
+        async confirm() {
+          if (!isSameVersion(await examine(document), before))
+            throw codedError(
+              "ECONFLICT",
+              "Document changed on disk; unsaved edits retained instead of overwriting it",
+            )
+        },
+      },
+    )
     return true
   })
 }
@@ -159,7 +150,7 @@ export async function createDocumentExclusive(path: string, text: Text) {
   const newText = textOf(text)
   await byTemporaryFile(document, newText, async listing => {
     const temporary = await listing
-    await writeFlushed(temporary, newText)
+    await writeWhole(temporary, file => writeText(file, newText), {isNew: true})
     try {
       await link(temporary, document)
     } catch (error) {

@@ -1,8 +1,9 @@
-import {copyFile, mkdir, open, readFile, rename} from "node:fs/promises"
+import {copyFile, mkdir, readFile} from "node:fs/promises"
 import {dirname} from "node:path"
 import initSqlJs, {type BindParams, type Database, type ParamsObject, type SqlJsStatic} from "sql.js"
 import {hasCode} from "../../packages/core"
 import {logErrorEvent} from "../logging"
+import {replaceFile} from "../replace-file"
 import {schema} from "./schema"
 
 let engine: Promise<SqlJsStatic> | undefined
@@ -118,14 +119,7 @@ export class StoredDatabase {
     const image = this.connection.export()
     this.run("PRAGMA foreign_keys = ON") // off again in the new connection
     const temporary = `${this.filePath}.${process.pid}.tmp`
-    const file = await open(temporary, "w")
-    try {
-      await file.writeFile(image)
-      await file.sync()
-    } finally {
-      await file.close()
-    }
-    await rename(temporary, this.filePath)
+    await replaceFile(this.filePath, temporary, file => file.writeFile(image))
     this.isStored = true
   }
 }

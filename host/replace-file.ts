@@ -1,0 +1,47 @@
+import {type FileHandle, open, rename} from "node:fs/promises"
+
+type Write = (file: FileHandle) => Promise<unknown>
+
+export interface WriteOptions {
+  /** Who may use the file, as far as the system's mask allows. Default: everybody may read and write. */
+  mode?: number
+  /** Fail when something is at the path already. */
+  isNew?: boolean
+  /** False for a file that a power cut may ruin. */
+  isFlushed?: boolean
+  /** Runs while the disk is busy. What it throws is passed on. */
+  meanwhile?(): Promise<unknown>
+}
+
+/** Writes a file anew. It is on the disk when this settles. */
+export async function writeWhole(path: string, write: Write, options: WriteOptions = {}) {
+  const {mode = 0o666, isNew = false, isFlushed = true, meanwhile} = options
+  const file = await open(path, isNew ? "wx" : "w", mode)
+  try {
+    await write(file)
+    await Promise.all([isFlushed && file.sync(), meanwhile?.()])
+  } finally {
+    await file.close()
+  }
+}
+
+export interface ReplaceOptions extends WriteOptions {
+  /** The last moment to object: what it throws leaves the old file in its place. */
+  confirm?(): Promise<unknown>
+}
+
+/**
+ * Puts a new file into the place of an old one. After a crash there is the old file or the new one, never a
+ * part of either.
+ * @param temporary the new file's path until it is whole, in the same folder; it stays there after a failure
+ */
+export async function replaceFile(
+  path: string,
+  temporary: string,
+  write: Write,
+  options: ReplaceOptions = {},
+) {
+  await writeWhole(temporary, write, options)
+  await options.confirm?.()
+  await rename(temporary, path)
+}
