@@ -1,5 +1,6 @@
+import {codeFileIcon} from "../../editor/code"
 import {extensionOf, isMarkdownFile} from "../../packages/core"
-import {codeFileIcon, imageIconForPath} from "../stores"
+import {imageIconForPath} from "../services"
 
 const page = (mark: string, color: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><path d="M6 2.5h8.5L20 8v12a1.5 1.5 0 0 1-1.5 1.5h-12.5A1.5 1.5 0 0 1 4.5 20V4A1.5 1.5 0 0 1 6 2.5z" fill="${color}" fill-opacity=".14" stroke="${color}" stroke-width="1.6"/><path d="M14.5 2.5V8H20" fill="none" stroke="${color}" stroke-width="1.6" stroke-linejoin="round"/>${mark}</svg>`

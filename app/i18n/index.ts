@@ -10,7 +10,7 @@ type TextKey<Table> = {
   [Key in keyof Table & string]: Table[Key] extends string ? Key : `${Key}.${TextKey<Table[Key]>}`
 }[keyof Table & string]
 
-export type MessageKey = TextKey<typeof en>
+type MessageKey = TextKey<typeof en>
 
 /** The window's message catalogue. Texts follow a change of its locale at once. */
 export const i18n = createI18n({

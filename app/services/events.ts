@@ -9,7 +9,7 @@ interface Entry {
 }
 
 /** `emit` tells of all failures of its listeners in one error. */
-export class EventBusError extends Error {
+class EventBusError extends Error {
   constructor(
     event: string,
     readonly causes: unknown[],
@@ -86,7 +86,7 @@ export class EventBus<Payloads extends Events = Events> {
   }
 }
 
-export type AppEvents = {
+type AppEvents = {
   /** Another document is shown, or the same one in another editing mode. */
   "editing-file/change": {path: string}
   /** The user picked a heading; `occurrence` counts earlier headings with the same label. */

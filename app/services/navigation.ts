@@ -16,7 +16,7 @@ export interface TextLocation {
 }
 
 /** Shows the stretch and answers true, or answers false when it doesn't show that text. */
-export type TextNavigator = (location: TextLocation) => boolean | Promise<boolean>
+type TextNavigator = (location: TextLocation) => boolean | Promise<boolean>
 
 const navigators = pageSlot("folivant.text-navigation.v1", () => new Set<TextNavigator>())
 

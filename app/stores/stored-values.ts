@@ -1,6 +1,6 @@
 import {type Ref, ref} from "vue"
 import type {Check, JsonStateFile} from "../services/state-files"
-import {WorkspaceResult} from "./results"
+import {WorkspaceResult} from "./workspace-result"
 
 /** What stands under a key of a state file, or of a record in it: a line of a table. */
 export interface Stored<Value> {

@@ -1,7 +1,7 @@
 const KEY = "last-look"
 
 /** How a window looks until it has read its settings: as the last one did. The page itself reads it, too. */
-export interface LastLook {
+interface LastLook {
   theme: string
   colors: {ground: string; ink: string; accent: string}
   lang: string

@@ -3,7 +3,7 @@ import * as files from "../../../packages/core/channels/files"
 import {ask, getBridge, hear, requester} from "../bridge"
 
 /** Called for each event of a folder watch, by the event's name; "error" gets {event: "error", error}. */
-export type WatchHandlers = Record<string, (event: files.WatchEvent) => void>
+type WatchHandlers = Record<string, (event: files.WatchEvent) => void>
 
 /** Ends the watch. */
 export interface FolderWatch {

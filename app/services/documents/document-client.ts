@@ -17,7 +17,7 @@ const SEND_INTERVAL = 150
 const ANSWER_TIMEOUT = 30_000
 
 /** What the client needs of the documents service. Without `patch`, edits travel as whole texts. */
-export type DocumentClientApi = Pick<DocumentsApi, "open" | "edit" | "save" | "discard" | "onChange"> &
+type DocumentClientApi = Pick<DocumentsApi, "open" | "edit" | "save" | "discard" | "onChange"> &
   Partial<Pick<DocumentsApi, "patch">>
 
 /** An edit request with what it stands for. */

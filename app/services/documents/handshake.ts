@@ -7,7 +7,7 @@ import {pageDocuments, type WindowDocuments} from "./window-documents"
 const closingReasons: readonly documents.PreparationReason[] = ["close", "quit", "update"]
 
 /** How a window answers the host's preparation requests. */
-export interface PreparationCallbacks {
+interface PreparationCallbacks {
   /** Whether unsaved documents may be saved without asking. */
   autoSave: () => boolean
   /** Saves the window's own state before the window goes away. */

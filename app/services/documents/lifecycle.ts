@@ -29,7 +29,7 @@ export interface FailureContext {
   retryable: boolean
 }
 
-export interface RunOptions {
+interface RunOptions {
   /** False: a failure is not shown to the user, it only reaches the caller. */
   reportErrors?: boolean
 }

@@ -6,7 +6,7 @@ import {documentsApi} from "./documents-api"
 import {documentLifecycle} from "./window-documents"
 
 /** The editing surface of a `PluginDocument`. */
-export interface PluginDocumentOptions {
+interface PluginDocumentOptions {
   /** Shows the text, read-only when not writable. The first call creates the surface. */
   changed(text: string, writable: boolean): void
   /** Finishes the surface's input and reports its current text through `capture`. */

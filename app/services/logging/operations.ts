@@ -18,7 +18,7 @@ export function logRendererError(event: string, error: unknown, details: LogDeta
   loggingApi.record("error", event, {...details, ...describeError(error)})
 }
 
-export interface LoggedOperation {
+interface LoggedOperation {
   complete(details?: LogDetails): void
   failed(error: unknown): void
 }

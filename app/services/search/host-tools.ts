@@ -3,7 +3,7 @@ import * as tools from "../../../packages/core/channels/host-tools"
 import {getBridge, hear, tell} from "../bridge"
 
 /** Answers a request of the host for a tool of this window. The signal is aborted when the host gives up. */
-export type HostToolHandler = (request: tools.HostToolRequest, signal: AbortSignal) => unknown
+type HostToolHandler = (request: tools.HostToolRequest, signal: AbortSignal) => unknown
 
 export function registerHostTools(handler: HostToolHandler): () => void {
   const bridge = getBridge()

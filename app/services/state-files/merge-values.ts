@@ -3,7 +3,7 @@ import {isRecord} from "./checks"
 type Json = unknown
 type JsonObject = Record<string, Json>
 
-export const isSameJson = (a: Json, b: Json) => a === b || JSON.stringify(a) === JSON.stringify(b)
+const isSameJson = (a: Json, b: Json) => a === b || JSON.stringify(a) === JSON.stringify(b)
 
 const isTextList = (value: Json): value is string[] =>
   Array.isArray(value) && value.every(entry => typeof entry === "string")

@@ -16,7 +16,7 @@ export const isScrollSyncMode = (value: unknown): value is ScrollSyncMode =>
   SCROLL_SYNC_MODES.includes(value as ScrollSyncMode)
 
 /** The stored form; `syncSplitScroll` is kept for older readers. */
-export type EditorPreferenceRecord = EditorPreferenceValues & {syncSplitScroll: boolean}
+type EditorPreferenceRecord = EditorPreferenceValues & {syncSplitScroll: boolean}
 
 export const useEditorPreferencesStore = defineStore("editor-preferences-setting", () => {
   const preferences = reactive(initialValues(editorPreferences))

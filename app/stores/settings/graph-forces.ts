@@ -9,7 +9,7 @@ export const GRAPH_FORCE_PARAMS = [
 ] as const
 
 export type GraphForce = (typeof GRAPH_FORCE_PARAMS)[number]["key"]
-export type GraphForces = Record<GraphForce, number>
+type GraphForces = Record<GraphForce, number>
 
 /** Makes complete forces of anything, each within its bounds and on its steps. */
 export function normalizeGraphForces(value?: unknown): GraphForces {

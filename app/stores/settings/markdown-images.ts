@@ -3,7 +3,7 @@ import {computed, reactive, toRefs} from "vue"
 import {checkValues, initialValues, storedIn, type ValuesOf} from "../stored-values"
 import {markdownImages, settings} from "./settings-table"
 
-export type ImageSettings = ValuesOf<typeof markdownImages>
+type ImageSettings = ValuesOf<typeof markdownImages>
 
 export const useMarkdownImageStore = defineStore("markdown-image-setting", () => {
   const values = reactive(initialValues(markdownImages))

@@ -5,11 +5,11 @@ import {beforeEach, describe, expect, it, vi} from "vitest"
 import * as application from "../../../packages/core/channels/application"
 import {startPageHost} from "../../../testing/page-host"
 import {useAppStore} from "../app-store"
-import {useDocumentViewStateStore} from "./document-view-state"
+import {useDocumentViewStateStore} from "../state/document-view-state"
+import {useRecentOpenStore} from "../state/recent-open"
 import {useEditorPreferencesStore} from "./editor-preferences"
 import {normalizeGraphForces} from "./graph-forces"
 import {useLanguageStore} from "./language"
-import {useRecentOpenStore} from "./recent-open"
 import {useThemeStore} from "./theme"
 
 vi.mock("../../themes/apply-theme", () => ({applyThemeVariables() {}}))

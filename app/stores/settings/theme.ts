@@ -10,11 +10,11 @@ import {
   type ThemeDescriptor,
 } from "../../themes/builtin-themes"
 import {lastLook} from "../../themes/last-look"
-import {WorkspaceResult} from "../results"
+import {WorkspaceResult} from "../workspace-result"
 import {settings} from "./settings-table"
 
 /** Why the chosen theme is not in effect. */
-export interface ThemeIssue {
+interface ThemeIssue {
   themeId: string
   name: string
   kind: "incompatible" | "unavailable" | "load-error"

@@ -4,7 +4,7 @@ import type {TabPresentation} from "../../../packages/plugin-core"
 export type {TabPresentation}
 
 export type DraftKind = "file" | "dir"
-export type DraftMode = "create" | "rename"
+type DraftMode = "create" | "rename"
 
 /** An entry of the workspace tree; tabs hold such nodes too. */
 export class FileNode {

@@ -3,7 +3,7 @@ import {baseName, childPath, parentFolder, toForwardSlashes} from "../../../pack
 import {type DraftKind, FileNode} from "./file-node"
 
 /** The stored form of a node. */
-export interface PlainNode {
+interface PlainNode {
   path: string
   name: string
   isDirectory: boolean
@@ -18,7 +18,7 @@ export interface PlainNode {
   children?: PlainNode[]
 }
 
-export interface DraftOptions {
+interface DraftOptions {
   kind: DraftKind
   defaultName?: string
   fileExtension?: string | null

@@ -1,7 +1,7 @@
 import {type Ref, ref} from "vue"
 import {baseName, parentFolder, tabPathKey} from "../../../packages/core"
 import {documentLifecycle} from "../../services"
-import {useRecentOpenStore} from "../settings/recent-open"
+import {useRecentOpenStore} from "../state/recent-open"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
 import {assertFileNode, FileNode} from "./file-node"
 

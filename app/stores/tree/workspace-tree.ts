@@ -3,8 +3,8 @@ import {errorMessage, isPathWithin, parentFolder} from "../../../packages/core"
 import {notifyPlugin} from "../../../packages/plugin-core"
 import {t} from "../../i18n"
 import {fsApi} from "../../services"
-import {usePluginMarketStore} from "../plugin-market"
-import {WorkspaceResult} from "../results"
+import {usePluginMarketStore} from "../plugin-market/plugin-market"
+import {WorkspaceResult} from "../workspace-result"
 import {collectOpenFolders, pruneUnsupportedFiles, restoreOpenFolders} from "./file-node"
 import {FileTreeManager} from "./file-tree-manager"
 import {FileTreeWatcher, type FileTreeWatcherOptions} from "./file-tree-watcher"
@@ -24,7 +24,7 @@ export async function buildWorkspaceTree(
   return new FileTreeManager(pruneUnsupportedFiles(root, isSupportedFile) ?? root)
 }
 
-export interface WorkspaceTreeOptions extends Pick<FileTreeWatcherOptions, "onDelete" | "onRestore"> {
+interface WorkspaceTreeOptions extends Pick<FileTreeWatcherOptions, "onDelete" | "onRestore"> {
   isSupportedFile(path: string): boolean
   /** The old folder, or undefined, and the one that the window shows from now on. */
   onSwitch(from: string | undefined, to: string, keepExtensionTabs: boolean): void

@@ -2,7 +2,7 @@ import {defineStore} from "pinia"
 import {computed, ref} from "vue"
 
 /** The tab id of a plugin's workspace view. */
-export interface WorkspaceTabId {
+interface WorkspaceTabId {
   pluginId: string
   viewId?: string
 }

@@ -3,7 +3,7 @@ import {computed, ref, watch} from "vue"
 import {childPath} from "../../../packages/core"
 import {appApi, fsApi} from "../../services"
 import {JsonStateFile} from "../../services/state-files"
-import {WorkspaceResult} from "../results"
+import {WorkspaceResult} from "../workspace-result"
 
 /** Panes of the window; lengths in pixels. */
 export const DEFAULT_LAYOUT = {

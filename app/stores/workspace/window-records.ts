@@ -14,7 +14,7 @@ export const stateFolderOf = (workspace: string) => childPath(toForwardSlashes(w
 export const openRecordPath = (stateFolder: string, windowId: string) =>
   childPath(stateFolder, windowId + OPEN)
 
-export interface WindowRecord {
+interface WindowRecord {
   windowId: string
   path: string
   isOpen: boolean

@@ -1,11 +1,10 @@
 import type {StateEffect} from "@codemirror/state"
 import {type ChangeSetCallback, createQzEditor, type EditorSnapshot, type QzEditor} from "../../../editor/api"
 import {pathKey, samePath} from "../../../packages/core"
-import {appEvents, documentLifecycle} from "../../services"
+import {appEvents, documentLifecycle, textFingerprint} from "../../services"
 import {
   type DocumentViewState,
   type EditingMode,
-  textFingerprint,
   useDocumentViewStateStore,
   useEditorPreferencesStore,
   useThemeStore,

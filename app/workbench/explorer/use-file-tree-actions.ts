@@ -11,10 +11,9 @@ import {
 import type {FileResult} from "../../../packages/core/channels/files"
 import {showMessage} from "../../elements/feedback"
 import {t} from "../../i18n"
-import {dialogApi, fsApi} from "../../services"
+import {dialogApi, fsApi, textFingerprint} from "../../services"
 import {
   type FileNode,
-  textFingerprint,
   useDocumentViewStateStore,
   useFileTreeStore,
   usePluginMarketStore,

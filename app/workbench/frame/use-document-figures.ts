@@ -1,12 +1,6 @@
 import {onBeforeUnmount, ref, watch} from "vue"
-import {fsApi} from "../../services"
-import {
-  countWords,
-  currentDocumentText,
-  isTextLikeFile,
-  useExtensionTabsStore,
-  useFileTreeStore,
-} from "../../stores"
+import {countWords, currentDocumentText, fsApi, isTextLikeFile} from "../../services"
+import {useExtensionTabsStore, useFileTreeStore} from "../../stores"
 
 /** Typing must not make the figures flicker or cost a key's time. */
 const QUIET_PERIOD = 150

@@ -68,3 +68,11 @@ it("finds links of both kinds in a note, with the places of the Markdown ones", 
     ["link_open", undefined, 8, 20],
   ])
 })
+
+it.each([
+  ["Meeting notes", "Meeting notes.md"],
+  ["Meeting notes#Agenda", "Meeting notes.md#Agenda"],
+  ["docs/2.0/intro", "docs/2.0/intro.md"],
+  ["diagram.svg", "diagram.svg"],
+  ["#Agenda", "#Agenda"],
+])("takes the wiki target %s as %s", (target, path) => expect(wikiTargetPath(target)).toBe(path))

@@ -1,4 +1,4 @@
-import {extensionOf} from "../../../packages/core"
+import {extensionOf} from "../../packages/core"
 
 /** Label, colour and extensions of each badge. */
 const badges: [label: string, color: string, extensions: string][] = [

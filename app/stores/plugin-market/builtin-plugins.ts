@@ -1,5 +1,5 @@
-import type {PluginManifest} from "../../packages/plugin-core"
-import {BUILTIN_THEMES} from "../themes"
+import type {PluginManifest} from "../../../packages/plugin-core"
+import {BUILTIN_THEMES} from "../../themes"
 
 /** Markdown files are edited by the application's own editor. */
 export const BUILTIN_MARKDOWN_PLUGIN: PluginManifest = {

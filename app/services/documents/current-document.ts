@@ -1,6 +1,6 @@
 import {type ShallowRef, shallowRef} from "vue"
 
-export interface CurrentDocumentText {
+interface CurrentDocumentText {
   path: string
   text: string
 }

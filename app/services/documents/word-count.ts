@@ -1,9 +1,12 @@
+import {resolveCodeFileLanguage} from "../../../editor/code"
+import {imageTypeForPath, isCountedMarkdown} from "../../../packages/core"
+
 /** Longer texts, in UTF-16 code units, are not counted through. */
 const MAX_COUNTED = 256 * 1024
 
 const word = /\p{Script=Han}|[\p{L}\p{N}]+(?:['’][\p{L}\p{N}]+)*/gu
 
-export interface TextFigures {
+interface TextFigures {
   characters: number
   words: number
 }
@@ -17,3 +20,7 @@ export function countWords(text: string): TextFigures {
   for (const _ of text.matchAll(word)) words++
   return {characters, words}
 }
+
+/** Whether a file holds text whose words can be counted. */
+export const isTextLikeFile = (path: string) =>
+  !imageTypeForPath(path) && (isCountedMarkdown(path) || resolveCodeFileLanguage(path) !== undefined)

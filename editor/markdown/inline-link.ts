@@ -11,11 +11,3 @@ export function markdownLink(text: string, destination: string): string {
   const escaped = text.replace(/[\r\n]+/g, " ").replace(/[\\[\]]/g, "\\$&")
   return `[${escaped}](${encodeDestination(destination)})`
 }
-
-/** A wiki link names a Markdown file unless its target has another extension. */
-export function wikiTargetPath(target: string): string {
-  const hash = target.indexOf("#")
-  const path = hash < 0 ? target : target.slice(0, hash)
-  const hasExtension = /\.[^./\\]+$/.test(path)
-  return path && !hasExtension ? `${path}.md${target.slice(path.length)}` : target
-}

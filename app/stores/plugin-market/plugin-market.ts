@@ -1,23 +1,23 @@
 import {defineStore} from "pinia"
 import {computed, ref} from "vue"
-import {imageTypeForPath, isMarkdownFile} from "../../packages/core"
-import type {ServiceRegion} from "../../packages/core/channels/region"
+import {codeFileIcon, resolveCodeFileLanguage} from "../../../editor/code"
+import {imageTypeForPath, isMarkdownFile} from "../../../packages/core"
+import type {ServiceRegion} from "../../../packages/core/channels/region"
 import {
   type CreateFileType,
   type PluginCompatibility,
   type PluginManifest,
   pluginCompatibility,
-} from "../../packages/plugin-core"
-import {pluginMarketApi, updaterApi} from "../services"
-import type {JsonStateFile} from "../services/state-files"
-import {isBuiltinTheme} from "../themes/builtin-themes"
+} from "../../../packages/plugin-core"
+import {imageIconForPath, pluginMarketApi, updaterApi} from "../../services"
+import type {JsonStateFile} from "../../services/state-files"
+import {isBuiltinTheme} from "../../themes/builtin-themes"
+import {settings} from "../settings/settings-table"
+import {refOf, storedIn} from "../stored-values"
 import {BUILTIN_MARKDOWN_PLUGIN, BUILTIN_THEME_MANIFESTS} from "./builtin-plugins"
-import {codeFileIcon, imageIconForPath, resolveCodeFileLanguage} from "./fileTypes"
-import {settings} from "./settings/settings-table"
-import {refOf, storedIn} from "./stored-values"
 
 /** What opens a file: one of the application's own views, or a plugin's. */
-export interface DocumentRuntime {
+interface DocumentRuntime {
   pluginId: string
   /** Null for the application's own views. */
   runtimeEntry: string | null

@@ -1,7 +1,7 @@
 /** The data type of a file dragged from the window's own file tree. */
-export const INTERNAL_FILE_DRAG = "application/x-folivant-file"
+const INTERNAL_FILE_DRAG = "application/x-folivant-file"
 
-export interface DraggedFile {
+interface DraggedFile {
   path: string
   name: string
 }

@@ -1,0 +1,2 @@
+export * from "./document-view-state"
+export * from "./recent-open"

@@ -1,6 +1,0 @@
-export * from "./current-document"
-export * from "./file-drag"
-export * from "./fingerprint"
-export * from "./headings"
-export * from "./markdown-link"
-export * from "./word-count"
