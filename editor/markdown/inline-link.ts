@@ -1,8 +1,10 @@
+import {toForwardSlashes} from "../../packages/core"
+
 const encodeCharacter = (character: string) =>
   `%${character.charCodeAt(0).toString(16).toUpperCase().padStart(2, "0")}`
 
 const encodeDestination = (destination: string) => {
-  const encoded = destination.replaceAll("\\", "/").replace(/[%#?<>\r\n]/g, encodeCharacter)
+  const encoded = toForwardSlashes(destination, "windows").replace(/[%#?<>\r\n]/g, encodeCharacter)
   return /[\s()]/.test(encoded) ? `<${encoded}>` : encoded
 }
 

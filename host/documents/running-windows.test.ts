@@ -103,7 +103,8 @@ it("keeps two windows, the file and the user in step until everything is saved",
     .split("\n")
     .map(line => JSON.parse(line).event)
   expect(events[0]).toBe("app.start")
-  expect(events.at(-1)).toBe("app.quit")
+  // A reading of the process's figures may still be under way.
+  expect(events.findLast(event => event !== "performance.process")).toBe("app.quit")
   expect(events).toContain("ipc.documents.open.failed")
   expect(log).not.toContain(application.home)
 })

@@ -4,6 +4,7 @@ import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, expect, it, vi} from "vitest"
 import type {RequestChannel} from "../../packages/core"
+import * as dialogs from "../../packages/core/channels/dialogs"
 import * as documents from "../../packages/core/channels/documents"
 import * as exports from "../../packages/core/channels/export"
 import * as files from "../../packages/core/channels/files"
@@ -90,6 +91,19 @@ it("asks where to save", async () => {
   const filePath = join(folder, "计划.html")
   expect(await answer).toEqual({canceled: false, filePath})
   expect(await readFile(filePath, "utf8")).toBe("\uFEFF<p>计划")
+})
+
+it("saves in the folder that the typed path leads to, under any name that the system takes", async () => {
+  const inner = join(folder, "d")
+  const name = process.platform === "win32" ? "new.md" : "x\\new.md"
+  await mkdir(inner)
+  const answer = ask(dialogs.saveFile, join(folder, "1.md"))
+  const dialog = await application.page("dialog.html")
+  await dialog.fill("#file-name", `d/${name}`)
+  await dialog.press("#file-name", "Enter")
+  await vi.waitFor(async () => expect(await dialog.inputValue("#file-name")).toBe(name), 10_000)
+  await dialog.press("#file-name", "Enter")
+  expect(await answer).toBe(join(inner, name))
 })
 
 it("keeps its state over a restart", async () => {

@@ -56,7 +56,7 @@ export function existingStart(wanted: string | undefined, {documents, home}: App
 }
 
 export async function createFolder(parent: string, name: string): Promise<string> {
-  if (!name.trim() || /[\\/]/.test(name)) throw new Error(`"${name}" is not a folder name`)
+  if (!name.trim() || basename(name) !== name) throw new Error(`"${name}" is not a folder name`)
   const path = join(parent, name)
   await mkdir(path)
   return path

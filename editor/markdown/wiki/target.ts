@@ -1,4 +1,7 @@
+import {toForwardSlashes} from "../../../packages/core"
 import {encodeAddress} from "../address"
+
+// Notes travel between systems: a "\" in a target always separates folders.
 
 /** The file that a wiki target names: a target without an extension means a Markdown file. */
 export function wikiTargetPath(path: string): string {
@@ -7,7 +10,7 @@ export function wikiTargetPath(path: string): string {
 }
 
 /** The address that rendered wiki links carry. "#" still separates the fragment in it. */
-export const wikiHref = (path: string) => encodeAddress(wikiTargetPath(path).replaceAll("\\", "/"))
+export const wikiHref = (path: string) => encodeAddress(toForwardSlashes(wikiTargetPath(path), "windows"))
 
 const escapeWikiText = (text: string) => text.replace(/[|\]]/g, "\\$&").replace(/[\r\n]/g, " ")
 
@@ -19,7 +22,7 @@ export function serializeWikiLink(path: string, label = "", embed = false): stri
 /** A path below the workspace root with "." and ".." resolved; nothing when it leaves the root or can't be one. */
 export function normalizeWikiPath(path: string): string | undefined {
   const kept: string[] = []
-  for (const segment of path.replaceAll("\\", "/").split("/")) {
+  for (const segment of toForwardSlashes(path, "windows").split("/")) {
     if (!segment || segment === ".") continue
     if (segment === "..") {
       if (!kept.pop()) return

@@ -144,8 +144,9 @@ export class FilePicker {
       return folder ? this.open(prefix + folder.name) : answer(selected.map(({name}) => prefix + name))
     }
     const typed = this.fileName.trim()
-    if (/[\\/]/.test(typed))
-      return this.open(typed.startsWith("/") || /^[~a-z]:?[\\/]/i.test(typed) ? typed : prefix + typed)
+    // Elsewhere than on Windows a name may hold a "\".
+    const [isPath, isFullPath] = prefix.endsWith("\\") ? [/[\\/]/, /^(?:~|[a-z]:)?[\\/]/i] : [/\//, /^~?\//]
+    if (isPath.test(typed)) return this.open(isFullPath.test(typed) ? typed : prefix + typed)
     if (this.entries.some(({name, isFolder}) => isFolder && name === typed)) return this.open(prefix + typed)
     const target = prefix + withExtension(typed, filters[this.filter])
     if (!(await isTaken(target))) return answer([target])
