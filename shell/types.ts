@@ -155,6 +155,7 @@ export interface Windows {
 }
 
 export interface ShellWindow {
+  /** Names the window in this run only. */
   readonly id: number
   readonly isDestroyed: boolean
   readonly isVisible: boolean

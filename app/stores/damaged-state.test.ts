@@ -52,7 +52,7 @@ beforeEach(async () => {
     vi.spyOn(console, method).mockImplementation(() => {})
   host = startPageHost()
   host.answer(application.userDataFolder, () => host.folder)
-  host.answer(desktopWindow.openWindowIds, () => ["1"])
+  host.answer(desktopWindow.openWindowIdentities, () => ["1"])
   notes = host.path("notes")
   await mkdir(notes)
   await writeFile(join(notes, "a.md"), "a")

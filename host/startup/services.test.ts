@@ -8,10 +8,10 @@ import * as dialogs from "../../packages/core/channels/dialogs"
 import * as documents from "../../packages/core/channels/documents"
 import * as exports from "../../packages/core/channels/export"
 import * as files from "../../packages/core/channels/files"
-import * as graph from "../../packages/core/channels/graph"
 import * as privacy from "../../packages/core/channels/privacy"
 import * as region from "../../packages/core/channels/region"
 import * as search from "../../packages/core/channels/search"
+import * as userState from "../../packages/core/channels/user-state"
 import type {DesktopBridge} from "../../shell"
 import {type RunningApplication, startApplication} from "../../testing/application"
 
@@ -110,7 +110,7 @@ it("keeps its state over a restart", async () => {
   expect(await ask(privacy.getPolicy, "en", "license")).toMatchObject({accepted: false})
   await ask(privacy.acceptPolicy, {agreementsAccepted: true, usage: false})
   await ask(region.setRegion, "china")
-  await ask(graph.saveBlockFolds, folder, "1.md", {heading: true})
+  await ask(userState.saveBlockFolds, folder, "1.md", {heading: true})
   await writeFile(join(folder, "kept.md"), "")
 
   const {home} = application
@@ -120,5 +120,5 @@ it("keeps its state over a restart", async () => {
   await open(home)
   expect(await ask(privacy.getPolicy, "zh-CN")).toMatchObject({accepted: true})
   expect(await ask(region.getRegion)).toBe("china")
-  expect(await ask(graph.loadBlockFolds, folder)).toEqual({"1.md": {heading: true}})
+  expect(await ask(userState.loadBlockFolds, folder)).toEqual({"1.md": {heading: true}})
 }, 60_000)

@@ -5,19 +5,19 @@ import {registerDocumentIpc} from "../documents"
 import {registerExportIpc} from "../export"
 import {registerFileAssociationIpc} from "../file-associations"
 import {registerFsIpc} from "../fs"
-import {registerGraphIpc} from "../graph"
 import {logErrorEvent} from "../logging"
 import {registerPrivacyIpc} from "../privacy"
 import {registerRegionIpc} from "../region"
 import {registerSearchIpc} from "../search"
 import {createUsagePreferences, registerTelemetryIpc} from "../telemetry"
 import {registerShellIpc, registerWindowIpc} from "../window"
+import {registerWorkspaceDatabaseIpc} from "../workspace-database"
 import type {Host} from "./host"
 
 /**
  * Registers what the windows can ask for. Services add hooks that run in the order of registration, so the
  * order is fixed: documents, companion, search, plugin backends, AI, account, window, files, export, dialogs,
- * application folders, plugin market, shell, file associations, graph and user state.
+ * application folders, plugin market, shell, file associations, workspace database.
  */
 export function registerMainIpc(host: Host) {
   const {ipc, shell, windows, consent} = host
@@ -33,7 +33,7 @@ export function registerMainIpc(host: Host) {
   registerRegionIpc(host)
   registerShellIpc({ipc, desktop, websiteAddress: async path => websiteUrl(path)})
   registerFileAssociationIpc({ipc, app, desktop})
-  registerGraphIpc({ipc, userData})
+  registerWorkspaceDatabaseIpc({ipc, userData})
 
   const usage = createUsagePreferences(userData)
   registerTelemetryIpc({ipc, usage})

@@ -88,7 +88,7 @@ export class ApplicationWindows {
       : smallestSize(size)
     const startedAt = options.startupStartedAt ?? Date.now()
     const parameters: WindowParameters = {
-      "window-id": String(options.windowId ?? Date.now()),
+      "window-id": String(options.identity ?? Date.now()),
       "window-retrive": options.windowRetrive === true ? "true" : "false",
       "open-file": options.openFile ?? "",
       "startup-started-at": String(startedAt),
@@ -112,6 +112,7 @@ export class ApplicationWindows {
     const markMilestone = (stage: string) => {
       const durationMs = Date.now() - Number(parameters["startup-started-at"])
       console.log(`[startup] ${stage}: ${durationMs} ms`)
+      // The only log record that names a window by its identity.
       logEvent("info", "startup.window.milestone", {
         stage,
         windowId: Number(parameters["window-id"]),

@@ -17,7 +17,7 @@ export function registerWindowIpc({ipc, windows}: {ipc: Ipc; windows: Applicatio
     openWindow(_, options) {
       windows.createMainWindow(options).catch(error => console.error(error))
     },
-    openWindowIds: () => windows.identities(),
+    openWindowIdentities: () => windows.identities(),
   })
 }
 

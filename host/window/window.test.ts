@@ -54,7 +54,7 @@ describe("application windows", () => {
   })
 
   it("come back from a crash with their record instead of their first file", async () => {
-    const window = await create({windowId: 7, openFile: "/a.md"})
+    const window = await create({identity: 7, openFile: "/a.md"})
     expect(window.parameters).toMatchObject({
       "window-id": "7",
       "window-retrive": "false",

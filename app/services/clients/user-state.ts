@@ -1,4 +1,5 @@
 import * as graph from "../../../packages/core/channels/graph"
+import * as userState from "../../../packages/core/channels/user-state"
 import {ask, getBridge, requester} from "../bridge"
 
 export const graphIndexApi = {
@@ -9,15 +10,15 @@ export const graphIndexApi = {
 
 /** What the user left open or folded. Every operation takes the workspace folder first. */
 export const userStateApi = {
-  loadOutline: requester(graph.loadOutline),
-  saveOutline: requester(graph.saveOutline),
-  saveOutlineMany: requester(graph.saveOutlineMany),
-  loadBlockFolds: requester(graph.loadBlockFolds),
-  saveBlockFolds: requester(graph.saveBlockFolds),
-  saveBlockFoldsMany: requester(graph.saveBlockFoldsMany),
-  replaceBlockFolds: requester(graph.replaceBlockFolds),
-  removeBlockFolds: requester(graph.removeBlockFolds),
-  hasMigration: requester(graph.hasMigration),
+  loadOutline: requester(userState.loadOutline),
+  saveOutline: requester(userState.saveOutline),
+  saveOutlineMany: requester(userState.saveOutlineMany),
+  loadBlockFolds: requester(userState.loadBlockFolds),
+  saveBlockFolds: requester(userState.saveBlockFolds),
+  saveBlockFoldsMany: requester(userState.saveBlockFoldsMany),
+  replaceBlockFolds: requester(userState.replaceBlockFolds),
+  removeBlockFolds: requester(userState.removeBlockFolds),
+  hasMigration: requester(userState.hasMigration),
   markMigration: async (root: string, key: string, kind = "legacy") =>
-    ask(getBridge(), graph.markMigration, root, key, kind),
+    ask(getBridge(), userState.markMigration, root, key, kind),
 }

@@ -3,8 +3,13 @@ import * as desktopWindow from "../../../packages/core/channels/window"
 import {ask, getBridge, requester, sender, subscriber, tell} from "../bridge"
 import type {WindowDocuments} from "../documents/window-documents"
 
-const openWindow = (options?: desktopWindow.NewWindowOptions) =>
-  tell(getBridge(), desktopWindow.openWindow, options)
+/** Plugins know the window's identity as `windowId`. The host's own number of a window is another thing. */
+export interface OpenWindowOptions extends Omit<desktopWindow.NewWindowOptions, "identity"> {
+  windowId?: desktopWindow.NewWindowOptions["identity"]
+}
+
+const openWindow = ({windowId: identity, ...options}: OpenWindowOptions = {}) =>
+  tell(getBridge(), desktopWindow.openWindow, {...options, identity})
 
 export const windowApi = {
   minimize: sender(desktopWindow.minimize),

@@ -11,11 +11,12 @@ const CLOSED = ".closed.windows.json"
 
 export const stateFolderOf = (workspace: string) => childPath(toForwardSlashes(workspace), ".folivant")
 
-export const openRecordPath = (stateFolder: string, windowId: string) =>
-  childPath(stateFolder, windowId + OPEN)
+export const openRecordPath = (stateFolder: string, identity: string) =>
+  childPath(stateFolder, identity + OPEN)
 
 interface WindowRecord {
-  windowId: string
+  /** Of the window that wrote it. */
+  identity: string
   path: string
   isOpen: boolean
   modifiedAt: number
@@ -29,12 +30,12 @@ export async function listWindowRecords(stateFolder: string): Promise<WindowReco
     if (!match || !isFile) return []
     const path = childPath(stateFolder, name)
     const {mtime} = await fsApi.stat(path)
-    return [{windowId: match[1]!, path, isOpen: match[2] === "open", modifiedAt: mtime.getTime()}]
+    return [{identity: match[1]!, path, isOpen: match[2] === "open", modifiedAt: mtime.getTime()}]
   })
-  const compareIds = new Intl.Collator("en", {numeric: true}).compare
+  const {compare} = new Intl.Collator("en", {numeric: true})
   return (await Promise.all(records))
     .flat()
-    .sort((a, b) => b.modifiedAt - a.modifiedAt || compareIds(b.windowId, a.windowId))
+    .sort((a, b) => b.modifiedAt - a.modifiedAt || compare(b.identity, a.identity))
 }
 
 const isFailure = (result: {success: boolean; code?: string}) => !result.success && !hasCode(result, "ENOENT")

@@ -97,15 +97,15 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
 
   /** Takes over what a window that is gone had open here, and brings back the others that were open with it. */
   async function adoptRecord(stateFolder: string, recordPath: string) {
-    const alive = new Set(await ask(getBridge(), desktopWindow.openWindowIds))
+    const alive = new Set(await ask(getBridge(), desktopWindow.openWindowIdentities))
     alive.delete(windowApi.getWindowId())
-    const records = (await listWindowRecords(stateFolder)).filter(({windowId}) => !alive.has(windowId))
+    const records = (await listWindowRecords(stateFolder)).filter(({identity}) => !alive.has(identity))
     for (const adopted of records) {
       if (!(await loadState(adopted.path))) continue
       const moved = await fsApi.move(adopted.path, recordPath)
       if (!moved.success) console.error("Could not move workspace snapshot", moved.message)
       const others = records.filter(other => adopted.isOpen && other.isOpen && other !== adopted)
-      for (const {windowId} of others) windowApi.openWindow({windowId, windowRetrive: true})
+      for (const {identity} of others) windowApi.openWindow({windowId: identity, windowRetrive: true})
       return
     }
   }

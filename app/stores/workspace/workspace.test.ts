@@ -49,7 +49,7 @@ beforeEach(async () => {
   windows = []
   alive = []
   host.answer(application.userDataFolder, () => host.folder)
-  host.answer(desktopWindow.openWindowIds, () => alive)
+  host.answer(desktopWindow.openWindowIdentities, () => alive)
   host.answer(desktopWindow.openWindow, options => void opened.push(options))
   folder = host.path("notes")
   await mkdir(file("sub"), {recursive: true})
@@ -123,7 +123,7 @@ describe("a window's record", () => {
     const {workspace, tabs} = await startWindow("9")
     await workspace.openWorkSpace(folder)
     expect(tabs()).toEqual(["b.md"])
-    expect(opened).toEqual([{windowId: "3", windowRetrive: true}])
+    expect(opened).toEqual([{identity: "3", windowRetrive: true}])
     expect(await records()).toEqual(["3.open.windows.json", "7.closed.windows.json", "9.open.windows.json"])
   })
 

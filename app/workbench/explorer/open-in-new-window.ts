@@ -15,7 +15,7 @@ export async function openFolderInNewWindow(folder: string): Promise<void> {
 
 export async function openFileInNewWindow(
   file: string,
-  extra: NewWindowOptions = {},
+  place: Pick<NewWindowOptions, "screenX" | "screenY"> = {},
   {restoreWindow}: {restoreWindow?: boolean} = {},
 ): Promise<void> {
   const parent = await fsApi.dirname(file)
@@ -24,5 +24,5 @@ export async function openFileInNewWindow(
   recent.setCurrentFile(file)
   recent.setCurrentDir(root ?? parent)
   await useAppStore().saveState()
-  windowApi.newWindow({windowRetrive: restoreWindow ?? root !== null, openFile: file, ...extra})
+  windowApi.newWindow({windowRetrive: restoreWindow ?? root !== null, openFile: file, ...place})
 }

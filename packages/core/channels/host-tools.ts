@@ -4,6 +4,7 @@ import {event, notice} from "../channel"
 export interface HostToolRequest {
   id: string
   version: 1
+  /** The host's number of the window that is asked. */
   windowId: number
   pluginId: string
   operation: "list" | "call"

@@ -2,8 +2,8 @@
 import {event, notice, request} from "../channel"
 
 export interface NewWindowOptions {
-  /** The identity that names the window's record in its workspace. Default: a new one. */
-  windowId?: string | number
+  /** Names the window's record in its workspace, also after a restart. Default: a new one. */
+  identity?: string | number
   /** Restores the window's previous record. */
   windowRetrive?: boolean
   openFile?: string
@@ -31,7 +31,7 @@ export const maximize = notice<[]>("window/maximize")
 export const close = request<[], void>("window/close")
 export const openWindow = notice<[options?: NewWindowOptions]>("window/openWindow")
 /** The identities of all application windows that are open. */
-export const openWindowIds = request<[], string[]>("window/openWindowIds")
+export const openWindowIdentities = request<[], string[]>("window/openWindowIdentities")
 
 export const closeTab = event<[]>("window/closeTab")
 /** Linux: whether the window is maximised or full screen. */

@@ -1,7 +1,8 @@
 import {join} from "node:path"
 import * as graph from "../../packages/core/channels/graph"
+import * as userState from "../../packages/core/channels/user-state"
 import type {Ipc} from "../ipc"
-import {GraphDatabase} from "./graph-database"
+import {WorkspaceDatabase} from "./workspace-database"
 
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value)
@@ -28,11 +29,11 @@ const checkIndex = (index: unknown) =>
   )
 
 /** Keeps link graphs and the state of outlines and folds for the windows. */
-export function registerGraphIpc({ipc, userData}: {ipc: Ipc; userData: string}) {
+export function registerWorkspaceDatabaseIpc({ipc, userData}: {ipc: Ipc; userData: string}) {
   const filePath = join(userData, "graph", "folivant-graph.sqlite3")
-  let opening: Promise<GraphDatabase> | undefined
-  const graphDatabase = () => {
-    opening ??= GraphDatabase.open(filePath).catch(error => {
+  let opening: Promise<WorkspaceDatabase> | undefined
+  const openDatabase = () => {
+    opening ??= WorkspaceDatabase.open(filePath).catch(error => {
       opening = undefined
       throw error
     })
@@ -42,63 +43,65 @@ export function registerGraphIpc({ipc, userData}: {ipc: Ipc; userData: string}) 
   ipc.serve(graph, {
     async loadGraph(_, root) {
       checkRoot(root)
-      return (await graphDatabase()).load(root)
+      return (await openDatabase()).load(root)
     },
     async saveGraph(_, index) {
       checkIndex(index)
-      return (await graphDatabase()).save(index)
+      return (await openDatabase()).save(index)
     },
-    graphDatabasePath: async () => (await graphDatabase()).filePath,
+    graphDatabasePath: async () => (await openDatabase()).filePath,
+  })
 
+  ipc.serve(userState, {
     async loadOutline(_, root) {
       checkRoot(root)
-      return (await graphDatabase()).loadOutline(root)
+      return (await openDatabase()).loadOutline(root)
     },
     async saveOutline(_, root, path, keys) {
       checkRoot(root)
       check(isText(path) && Array.isArray(keys), "Invalid outline state")
-      return (await graphDatabase()).saveOutline(root, path, keys)
+      return (await openDatabase()).saveOutline(root, path, keys)
     },
     async saveOutlineMany(_, root, states) {
       checkRoot(root)
       check(isObject(states), "Invalid outline state map")
-      return (await graphDatabase()).saveOutlineMany(root, states)
+      return (await openDatabase()).saveOutlineMany(root, states)
     },
 
     async loadBlockFolds(_, root) {
       checkRoot(root)
-      return (await graphDatabase()).loadBlockFolds(root)
+      return (await openDatabase()).loadBlockFolds(root)
     },
     async saveBlockFolds(_, root, path, folds) {
       checkRoot(root)
       check(isText(path) && isObject(folds), "Invalid block fold state")
-      return (await graphDatabase()).saveBlockFolds(root, path, folds)
+      return (await openDatabase()).saveBlockFolds(root, path, folds)
     },
     async saveBlockFoldsMany(_, root, folds) {
       checkRoot(root)
       check(isObject(folds), "Invalid block fold state map")
-      return (await graphDatabase()).saveBlockFoldsMany(root, folds)
+      return (await openDatabase()).saveBlockFoldsMany(root, folds)
     },
     async replaceBlockFolds(_, root, folds) {
       checkRoot(root)
       check(isObject(folds), "Invalid block fold state map")
-      return (await graphDatabase()).replaceBlockFolds(root, folds)
+      return (await openDatabase()).replaceBlockFolds(root, folds)
     },
     async removeBlockFolds(_, root, path) {
       check(isText(path), "Invalid block fold path")
       checkRoot(root)
-      return (await graphDatabase()).removeBlockFolds(root, path)
+      return (await openDatabase()).removeBlockFolds(root, path)
     },
 
     async hasMigration(_, root, key) {
       checkRoot(root)
-      return (await graphDatabase()).hasMigration(root, typeof key === "string" ? key : "")
+      return (await openDatabase()).hasMigration(root, typeof key === "string" ? key : "")
     },
     async markMigration(_, root, key, sourceVersion) {
       checkRoot(root)
       check(isText(key), "Invalid migration key")
       const version = typeof sourceVersion === "string" ? sourceVersion : "legacy"
-      return (await graphDatabase()).markMigration(root, key, version)
+      return (await openDatabase()).markMigration(root, key, version)
     },
   })
 }

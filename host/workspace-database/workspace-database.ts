@@ -1,5 +1,6 @@
 import {createHash} from "node:crypto"
-import type {BlockFolds, GraphIndex, GraphNode, OutlineStates} from "../../packages/core/channels/graph"
+import type {GraphIndex, GraphNode} from "../../packages/core/channels/graph"
+import type {BlockFolds, OutlineStates} from "../../packages/core/channels/user-state"
 import {StoredDatabase} from "./stored-database"
 
 const now = () => new Date().toISOString()
@@ -27,11 +28,11 @@ const saveOutlineState = saveState("outline_states", "expanded_json")
 const saveFoldState = saveState("block_fold_states", "folds_json")
 
 /** The link graph of every workspace, and what the user has expanded and folded in its files. */
-export class GraphDatabase {
+export class WorkspaceDatabase {
   private constructor(private readonly database: StoredDatabase) {}
 
   static async open(filePath: string) {
-    return new GraphDatabase(await StoredDatabase.open(filePath))
+    return new WorkspaceDatabase(await StoredDatabase.open(filePath))
   }
 
   get filePath() {

@@ -4,15 +4,15 @@ import {join} from "node:path"
 import initSqlJs from "sql.js"
 import {afterEach, beforeEach, expect, it} from "vitest"
 import type {GraphIndex} from "../../packages/core/channels/graph"
-import {GraphDatabase} from "./graph-database"
+import {WorkspaceDatabase} from "./workspace-database"
 
 let folder: string
-let graph: GraphDatabase
+let database: WorkspaceDatabase
 const file = () => join(folder, "graph", "folivant-graph.sqlite3")
 
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), "folivant-graph-"))
-  graph = await GraphDatabase.open(file())
+  folder = await mkdtemp(join(tmpdir(), "folivant-database-"))
+  database = await WorkspaceDatabase.open(file())
 })
 afterEach(() => rm(folder, {recursive: true}))
 
@@ -37,10 +37,10 @@ async function stored(statement: string) {
 }
 
 it("gives back a saved index, with the links of each file", async () => {
-  expect(await graph.load("/notes")).toBeNull()
-  await graph.save(index(["ab", "ab", "ba", "bb"]))
-  graph = await GraphDatabase.open(file())
-  expect(await graph.load("/notes")).toEqual(
+  expect(await database.load("/notes")).toBeNull()
+  await database.save(index(["ab", "ab", "ba", "bb"]))
+  database = await WorkspaceDatabase.open(file())
+  expect(await database.load("/notes")).toEqual(
     index(
       ["ab", "ba", "bb"],
       [
@@ -49,61 +49,61 @@ it("gives back a saved index, with the links of each file", async () => {
       ],
     ),
   )
-  expect(await graph.load("/notes ")).toBeNull()
+  expect(await database.load("/notes ")).toBeNull()
   expect(await stored("SELECT count(*) FROM graph_workspaces")).toEqual([[1]])
 })
 
 it("keeps the old index when a link leads to no file, also after earlier saves", async () => {
-  await graph.save(index(["ab"]))
-  await graph.saveOutline("/notes", "a.md", [])
-  await expect(graph.save(index(["ac"]))).rejects.toThrow("FOREIGN KEY")
-  expect((await graph.load("/notes"))?.edges).toEqual([{source: "a.md", target: "b.md"}])
-  await graph.save(index([], [node("b.md")]))
+  await database.save(index(["ab"]))
+  await database.saveOutline("/notes", "a.md", [])
+  await expect(database.save(index(["ac"]))).rejects.toThrow("FOREIGN KEY")
+  expect((await database.load("/notes"))?.edges).toEqual([{source: "a.md", target: "b.md"}])
+  await database.save(index([], [node("b.md")]))
   expect(await stored("SELECT path FROM graph_files")).toEqual([["b.md"]])
 })
 
 it("answers an empty index for a workspace that only has state", async () => {
-  await graph.saveOutline("/notes", "a.md", ["1"])
-  expect(await graph.load("/notes")).toMatchObject({nodes: [], edges: [], workspace: "/notes"})
+  await database.saveOutline("/notes", "a.md", ["1"])
+  expect(await database.load("/notes")).toMatchObject({nodes: [], edges: [], workspace: "/notes"})
 })
 
 it("remembers what is expanded", async () => {
-  for (const keys of [["1"], ["1", "2"], ["3"]]) await graph.saveOutline("/notes", "a.md", keys)
-  await graph.saveOutlineMany("/notes", {"b.md": {expandedKeys: []}})
+  for (const keys of [["1"], ["1", "2"], ["3"]]) await database.saveOutline("/notes", "a.md", keys)
+  await database.saveOutlineMany("/notes", {"b.md": {expandedKeys: []}})
   expect(await stored("SELECT file_path, revision FROM outline_states ORDER BY 1")).toEqual([
     ["a.md", 3],
     ["b.md", 1],
   ])
-  expect(await (await GraphDatabase.open(file())).loadOutline("/notes")).toEqual({
+  expect(await (await WorkspaceDatabase.open(file())).loadOutline("/notes")).toEqual({
     "a.md": {expandedKeys: ["3"]},
     "b.md": {expandedKeys: []},
   })
-  expect(await graph.loadOutline("/other")).toEqual({})
+  expect(await database.loadOutline("/other")).toEqual({})
 })
 
 it("remembers folds until they are empty", async () => {
-  await graph.saveBlockFolds("/notes", "a.md", {x: 1})
-  await graph.saveBlockFoldsMany("/notes", {"a.md": {}, "b.md": {y: 2}})
-  expect(await graph.loadBlockFolds("/notes")).toEqual({"a.md": {x: 1}, "b.md": {y: 2}})
-  await graph.saveBlockFolds("/notes", "a.md", {})
-  expect(await graph.loadBlockFolds("/notes")).toEqual({"b.md": {y: 2}})
-  await graph.replaceBlockFolds("/notes", {"c.md": {z: 3}, "d.md": {}})
-  expect(await graph.loadBlockFolds("/notes")).toEqual({"c.md": {z: 3}})
-  await graph.removeBlockFolds("/notes", "c.md")
-  expect(await graph.loadBlockFolds("/notes")).toEqual({})
+  await database.saveBlockFolds("/notes", "a.md", {x: 1})
+  await database.saveBlockFoldsMany("/notes", {"a.md": {}, "b.md": {y: 2}})
+  expect(await database.loadBlockFolds("/notes")).toEqual({"a.md": {x: 1}, "b.md": {y: 2}})
+  await database.saveBlockFolds("/notes", "a.md", {})
+  expect(await database.loadBlockFolds("/notes")).toEqual({"b.md": {y: 2}})
+  await database.replaceBlockFolds("/notes", {"c.md": {z: 3}, "d.md": {}})
+  expect(await database.loadBlockFolds("/notes")).toEqual({"c.md": {z: 3}})
+  await database.removeBlockFolds("/notes", "c.md")
+  expect(await database.loadBlockFolds("/notes")).toEqual({})
 })
 
 it("records migrations", async () => {
-  expect(await graph.hasMigration("/notes", "folds")).toBe(false)
-  await graph.markMigration("/notes", "folds", "legacy")
-  expect(await graph.hasMigration("/notes", "folds")).toBe(true)
-  expect(await graph.hasMigration("/other", "folds")).toBe(false)
+  expect(await database.hasMigration("/notes", "folds")).toBe(false)
+  await database.markMigration("/notes", "folds", "legacy")
+  expect(await database.hasMigration("/notes", "folds")).toBe(true)
+  expect(await database.hasMigration("/other", "folds")).toBe(false)
 })
 
 it("starts anew, and keeps the file, when it is no database", async () => {
   await writeFile(file(), "not a database, but long enough to be taken for one".repeat(100))
-  graph = await GraphDatabase.open(file())
-  await graph.save(index(["ab"]))
+  database = await WorkspaceDatabase.open(file())
+  await database.save(index(["ab"]))
   expect(await stored("SELECT count(*) FROM graph_files")).toEqual([[2]])
   expect(await readFile(`${file()}.unreadable`, "utf8")).toContain("not a database")
 })

@@ -1,0 +1,1 @@
+export {registerWorkspaceDatabaseIpc} from "./requests"
