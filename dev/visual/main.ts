@@ -3,6 +3,7 @@ import {sample} from "./sample"
 
 declare global {
   var visual: QzEditor
+  var loadViewers: () => Promise<typeof import("../../editor/visual/viewers")>
 }
 
 const parameters = new URLSearchParams(location.search)
@@ -11,3 +12,6 @@ globalThis.visual = createQzEditor({
   content: parameters.get("text") ?? sample,
   theme: parameters.get("theme") ?? "github-light",
 })
+
+/** For tests of the viewers alone. */
+globalThis.loadViewers = () => import("../../editor/visual/viewers")

@@ -1,6 +1,6 @@
 export {lineContentStart} from "../syntax"
 export {type ClipboardHtmlResult, clipboardHtmlToMarkdown} from "./clipboard/convert"
-export {copyMarkdownSource, mathFencesToDollars, writeMarkdownClipboard} from "./clipboard/copy"
+export {copyMarkdownSource, writeMarkdownClipboard} from "./clipboard/copy"
 export {extractHtmlFragment} from "./clipboard/fragment"
 export {
   clipboardImageFile,

@@ -1,51 +1,16 @@
 // What the visual mode puts on the clipboard: always Markdown source.
-import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import {isMathLanguage} from "../../markdown"
 import {
-  closingFence,
   codeBodyDocument,
   codeContextAt,
-  isMathBlock,
   isRawBlock,
+  mathFencesToDollars,
   nodeAt,
   outward,
   readItemLine,
 } from "../../syntax"
 import {listItemAt} from "../lists/items"
-
-/** The text of a range with "$$" for the fences of formulas that are written as code, as other programs expect. */
-export function mathFencesToDollars(state: EditorState, from: number, to: number): string {
-  let text = ""
-  let position = from
-  const replace = (start: number, end: number) => {
-    text += `${state.sliceDoc(position, start)}$$`
-    position = end
-  }
-  syntaxTree(state).iterate({
-    from,
-    to,
-    enter({node}) {
-      if (node.name !== "FencedCode") return
-      const info = node.getChild("CodeInfo")
-      const closing = closingFence(node)
-      const language = info ? state.sliceDoc(info.from, info.to).split(/\s/)[0]! : ""
-      if (
-        closing &&
-        node.from >= from &&
-        node.to <= to &&
-        !isMathBlock(state, node) &&
-        isMathLanguage(language)
-      ) {
-        replace(node.from, state.doc.lineAt(node.from).to)
-        replace(closing.from, closing.to)
-      }
-      return false
-    },
-  })
-  return text + state.sliceDoc(position, to)
-}
 
 /**
  * Where the source of a selection begins that starts in an item's hidden marker and reaches at least the line's

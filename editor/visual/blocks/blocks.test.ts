@@ -13,9 +13,8 @@ beforeAll(() => {
 const formulas = () =>
   page.evaluate(() =>
     [...document.querySelectorAll<HTMLElement>(".qz-rendered-block")].map(
-      ({dataset, firstElementChild}) =>
-        (dataset.renderEditing === "true" ? "<" : "") +
-        firstElementChild!.querySelector("annotation")!.textContent,
+      block =>
+        (block.dataset.renderEditing === "true" ? "<" : "") + block.querySelector("annotation")!.textContent,
     ),
   )
 

@@ -28,7 +28,9 @@ export const diagramBlock: BlockKind = (pass, block) => {
   if (!language) return false
   const isEdited = pass.asks(holdsSelection, from + 1, isOpen(state, block) ? to : to - 1)
   const draw = (isPreview: boolean) => new DiagramWidget(editor, language, content, to - from, isPreview)
-  if (isEdited || pass.showsSource(block)) list.widget(to, draw(true), 1, {block: true})
-  else if (content.trim()) list.replace({from, to, widget: draw(false)}, true)
+  if (isEdited || pass.showsSource(block)) {
+    list.line(Math.min(state.doc.lineAt(from).to + 1, to), {class: "qz-drawn-source"})
+    list.widget(to, draw(true), 1, {block: true})
+  } else if (content.trim()) list.replace({from, to, widget: draw(false)}, true)
   return true
 }

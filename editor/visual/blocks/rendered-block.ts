@@ -1,23 +1,28 @@
 import type {EditorView} from "@codemirror/view"
-import type {TextRange} from "../../syntax"
+import {setSourceRange, type TextRange} from "../../syntax"
+import {type EditorTexts, editorTexts} from "../../texts"
 import type {BlockWidget} from "../live-blocks/block-widget"
 import type {Entry, LiveBlock} from "../live-blocks/live-block"
 import {focusQuietly} from "../navigation/caret"
-import {scrollRectIntoView} from "../navigation/scroll-into-view"
+import {focusWidget} from "../navigation/focus-widget"
 import {bindBlockWidgetKeys} from "../navigation/widget-keys"
+import {type CopyTool, createToolBar, type Tool} from "./tool-bar"
 
-interface RenderedWidget extends BlockWidget {
+export interface RenderedWidget extends BlockWidget {
   readonly sourceLength: number
   /** Whether it stands below its source, and not in place of it. */
   readonly isPreview: boolean
+  readonly isReadOnly: boolean
 }
 
-/** A block that shows what its source means. It takes the focus as a whole. */
+/** A block that shows what its source means, with tools above it. It takes the focus as a whole. */
 export abstract class RenderedBlock<Widget extends RenderedWidget> implements LiveBlock<Widget> {
   readonly dom = document.createElement("div")
   /** What takes the focus. */
   protected readonly block = document.createElement("div")
   protected readonly body = document.createElement("div")
+  private toolBar: HTMLElement = document.createElement("div")
+  private toolsShown = ""
 
   constructor(
     protected readonly view: EditorView,
@@ -28,12 +33,16 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     block.className = "qz-rendered-block"
     block.tabIndex = -1
     body.className = "qz-rendered-body"
-    block.append(body)
+    block.append(this.toolBar, body)
     dom.append(block)
-    this.update(widget)
     bindBlockWidgetKeys(widget.editor, view, block, () => this.range)
     body.addEventListener("pointerdown", event => this.onPress(event))
-    dom.addEventListener("dblclick", () => this.showSource())
+    body.addEventListener("dblclick", () => this.showSource())
+    this.showState()
+  }
+
+  protected get texts(): EditorTexts {
+    return editorTexts(this.widget.editor.preferences.locale)
   }
 
   private onPress(event: PointerEvent) {
@@ -55,21 +64,39 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     this.widget.editor.revealSource(from, to)
   }
 
+  /** The block gets the focus instead of its source, which then closes. */
+  protected hideSource() {
+    this.view.dispatch({effects: setSourceRange.of(null)})
+    focusQuietly(this.block)
+  }
+
+  protected remove() {
+    const {from, to} = this.range
+    this.widget.editor.replaceRange(from, to, "")
+    this.view.focus()
+  }
+
+  protected abstract get tools(): (Tool | CopyTool)[]
+
+  private showState() {
+    const {isPreview, isReadOnly, editor} = this.widget
+    this.block.dataset.renderEditing = String(isPreview)
+    const tools = JSON.stringify([isPreview, isReadOnly, editor.preferences.locale])
+    if (tools === this.toolsShown) return
+    this.toolsShown = tools
+    const toolBar = createToolBar(this.texts.blockTools.label, this.tools)
+    this.toolBar.replaceWith(toolBar)
+    this.toolBar = toolBar
+  }
+
   update(widget: Widget): boolean {
     this.widget = widget
-    this.block.dataset.renderEditing = String(widget.isPreview)
+    this.showState()
     return true
   }
 
   enter({fromBelow}: Entry) {
-    const {block, view} = this
-    focusQuietly(block)
-    scrollRectIntoView(block, () => {
-      const {left, top, bottom, height} = block.getBoundingClientRect()
-      const shown = Math.min(height, view.defaultLineHeight)
-      return new DOMRect(left, fromBelow ? bottom - shown : top, 0, shown)
-    })
-    return true
+    return focusWidget(this.view, this.block, fromBelow)
   }
 
   abstract destroy(): void

@@ -34,6 +34,7 @@ export abstract class BlockWidget extends WidgetType {
   override toDOM(view: EditorView) {
     const block = this.bringToLife(view)
     liveBlocks.set(block.dom, block)
+    block.dom.dataset.qzLive = ""
     view.plugin(blockKeeper)?.watch(block.dom, this)
     return block.dom
   }

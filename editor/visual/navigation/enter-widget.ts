@@ -4,7 +4,7 @@ import type {SyntaxNode} from "@lezer/common"
 import {liveBlocks} from "../live-blocks/live-block"
 import {columnX, leaveCaret} from "./caret"
 
-const blockWidgets = ".qz-block-widget, .qz-image, .qz-hr"
+const blockWidgets = "[data-qz-live], .qz-hr"
 
 /** The widget that stands at a block's start, if one does: beside lines, or within the block's line. */
 function widgetOf(view: EditorView, {from, to}: SyntaxNode): HTMLElement | undefined {

@@ -1,0 +1,30 @@
+import type {zh} from "./zh"
+
+export const en: typeof zh = {
+  blockTools: {
+    label: "Drawing tools",
+    showSource: "Show source",
+    hideSource: "Hide source",
+    enlarge: "View enlarged",
+    copyText: "Copy text",
+    copyBlock: "Copy block",
+    copied: "Copied",
+    remove: "Delete block",
+  },
+  viewer: {
+    image: "Image viewer",
+    formula: "Formula viewer",
+    close: "Close (Esc)",
+    formulaCaption: "Formula",
+    formulaPreview: "Formula",
+    formulaZoom: "Zoom",
+    zoomIn: "Zoom in",
+    zoomOut: "Zoom out",
+    fitToWindow: "Fit to window",
+    oneToOne: "Actual size",
+    rotateLeft: "Rotate left",
+    rotateRight: "Rotate right",
+    flipHorizontal: "Flip horizontally",
+    flipVertical: "Flip vertically",
+  },
+}

@@ -1,0 +1,7 @@
+import {en} from "./en"
+import {zh} from "./zh"
+
+export type EditorTexts = typeof zh
+
+/** What the editor says in a language. Only "en" gives English texts. */
+export const editorTexts = (locale: string | undefined): EditorTexts => (locale === "en" ? en : zh)

@@ -1,0 +1,28 @@
+export const zh = {
+  blockTools: {
+    label: "文本生图工具",
+    showSource: "显示源码",
+    hideSource: "收起源码",
+    enlarge: "查看大图",
+    copyText: "复制内容",
+    copyBlock: "复制块",
+    copied: "已复制",
+    remove: "删除代码块",
+  },
+  viewer: {
+    image: "图片查看器",
+    formula: "公式查看器",
+    close: "关闭 (Esc)",
+    formulaCaption: "数学公式",
+    formulaPreview: "公式预览",
+    formulaZoom: "公式缩放",
+    zoomIn: "放大",
+    zoomOut: "缩小",
+    fitToWindow: "适应窗口",
+    oneToOne: "原始尺寸",
+    rotateLeft: "向左旋转",
+    rotateRight: "向右旋转",
+    flipHorizontal: "水平翻转",
+    flipVertical: "垂直翻转",
+  },
+}

@@ -1,0 +1,83 @@
+import {editorTexts} from "../../texts"
+
+/** What an overlay shows. */
+export interface ViewerContent {
+  /** Gets the keys pressed in the overlay before it does. */
+  keydown?(event: KeyboardEvent): void
+  destroy(): void
+}
+
+export interface ViewerOverlayOptions {
+  ownerDocument?: Document
+  label?: string
+  caption?: string
+  locale?: string
+  onClose?(): void
+  mount(stage: HTMLElement): ViewerContent
+}
+
+export interface ViewerOverlay {
+  overlay: HTMLElement
+  close(): void
+}
+
+/** Moves the focus to the next element that takes it, or the previous one, and around at the ends. */
+function cycleFocus(overlay: HTMLElement, backward: boolean) {
+  const elements = [...overlay.querySelectorAll<HTMLElement>("button, [tabindex='0']")].filter(
+    element => element.getClientRects().length,
+  )
+  const current = elements.indexOf(overlay.ownerDocument.activeElement as HTMLElement)
+  const next = current < 0 && backward ? -1 : current + (backward ? -1 : 1)
+  elements.at(next % elements.length)?.focus()
+}
+
+/** Shows something enlarged over the whole page, until Escape or its close button. */
+export function openViewerOverlay(options: ViewerOverlayOptions): ViewerOverlay {
+  const {ownerDocument = document, locale, onClose, mount} = options
+  const texts = editorTexts(locale).viewer
+  const {label = texts.image, caption = ""} = options
+  const create = <Tag extends "div" | "button">(tag: Tag, className: string) => {
+    const element = ownerDocument.createElement(tag)
+    element.className = className
+    return element
+  }
+
+  const overlay = create("div", "qz-image-viewer")
+  overlay.dataset.qzEditorUi = "true"
+  overlay.setAttribute("role", "dialog")
+  overlay.setAttribute("aria-modal", "true")
+  overlay.setAttribute("aria-label", label)
+  overlay.tabIndex = -1
+  const stage = create("div", "qz-image-viewer-stage")
+  const captionElement = create("div", "qz-image-viewer-caption")
+  captionElement.textContent = caption
+  const closeButton = create("button", "qz-image-viewer-close")
+  closeButton.type = "button"
+  closeButton.textContent = "×"
+  closeButton.title = texts.close
+  closeButton.setAttribute("aria-label", texts.close)
+  overlay.append(stage, captionElement, closeButton)
+  ownerDocument.body.append(overlay)
+
+  const content = mount(stage)
+  let closed = false
+  const close = () => {
+    if (closed) return
+    closed = true
+    content.destroy()
+    overlay.remove()
+    onClose?.()
+  }
+  closeButton.addEventListener("click", close)
+  overlay.addEventListener("keydown", event => {
+    content.keydown?.(event)
+    if (event.defaultPrevented || event.isComposing || event.keyCode === 229) return
+    if (event.key === "Escape") close()
+    else if (event.key === "Tab") cycleFocus(overlay, event.shiftKey)
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  })
+  overlay.focus()
+  return {overlay, close}
+}
