@@ -91,7 +91,7 @@ export const useAppStore = defineStore("app-store", () => {
     if (!made.success) throw new Error(made.message)
     appStoreDir.value = folder
     stateFile = new JsonStateFile(childPath(folder, "state.json"))
-    settingsFile = new JsonStateFile(childPath(folder, "settings.json"))
+    settingsFile = new JsonStateFile(childPath(folder, "settings.json"), Number.POSITIVE_INFINITY)
     await ensureFile(stateFile.filePath)
     await ensureFile(settingsFile.filePath)
   }

@@ -35,7 +35,11 @@ export class JsonStateFile {
   private requested = false
   private writing?: Promise<void>
 
-  constructor(readonly filePath: string) {}
+  /** @param joinedLevels how deep the changes of several windows are joined; records below change as a whole */
+  constructor(
+    readonly filePath: string,
+    private readonly joinedLevels = 1,
+  ) {}
 
   async load() {
     if (this.loaded) return
@@ -101,10 +105,11 @@ export class JsonStateFile {
   private async replace(values: Values): Promise<boolean> {
     const current = (await fsApi.exists(this.filePath)) ? await fsApi.readFile(this.filePath) : undefined
     const others = await this.valuesOfOthers(current)
-    const merged = [...values].map(([key, value]) => [
-      key,
-      mergeValues(this.known.get(key), value, others.get(key) ?? undefined),
-    ])
+    const merge = (key: string, value: unknown) => {
+      const theirs = others.get(key) ?? undefined
+      return theirs === undefined ? value : mergeValues(this.known.get(key), value, theirs, this.joinedLevels)
+    }
+    const merged = [...values].map(([key, value]) => [key, merge(key, value)])
     const text = JSON.stringify(Object.fromEntries(merged), null, 2)
     if (text === current) return true
     const result =

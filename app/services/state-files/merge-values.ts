@@ -8,14 +8,10 @@ const isSameJson = (a: Json, b: Json) => a === b || JSON.stringify(a) === JSON.s
 const isTextList = (value: Json): value is string[] =>
   Array.isArray(value) && value.every(entry => typeof entry === "string")
 
-function mergeObjects(base: JsonObject, ours: JsonObject, theirs: JsonObject): JsonObject {
-  const merged: JsonObject = {}
-  for (const key of new Set([...Object.keys(ours), ...Object.keys(theirs)])) {
-    const isOurs = !isSameJson(ours[key], base[key])
-    const value = isOurs ? ours[key] : theirs[key]
-    if (value !== undefined) merged[key] = value
-  }
-  return merged
+function mergeObjects(base: JsonObject, ours: JsonObject, theirs: JsonObject, levels: number): JsonObject {
+  const keys = [...new Set([...Object.keys(ours), ...Object.keys(theirs)])]
+  const merged = keys.map(key => [key, mergeValues(base[key], ours[key], theirs[key], levels)])
+  return Object.fromEntries(merged.filter(([, value]) => value !== undefined))
 }
 
 /** New entries stand at the front in lists with the newest first, else at the end. */
@@ -30,11 +26,13 @@ function mergeLists(base: string[], ours: string[], theirs: string[]): string[] 
  * Joins what this window and another one made of the same value, so that neither undoes the other. Entries
  * of objects and of text lists are joined one by one; of anything else, this window's change counts.
  * @param base the value from which this window started
+ * @param levels how deep objects are joined; those below change as a whole
  */
-export function mergeValues(base: Json, ours: Json, theirs: Json): Json {
-  if (theirs === undefined || isSameJson(ours, theirs)) return ours
+export function mergeValues(base: Json, ours: Json, theirs: Json, levels: number): Json {
   if (isSameJson(ours, base)) return theirs
-  if (isRecord(base) && isRecord(ours) && isRecord(theirs)) return mergeObjects(base, ours, theirs)
+  if (isSameJson(theirs, base)) return ours
+  if (levels && isRecord(base) && isRecord(ours) && isRecord(theirs))
+    return mergeObjects(base, ours, theirs, levels - 1)
   if (isTextList(base) && isTextList(ours) && isTextList(theirs)) return mergeLists(base, ours, theirs)
   return ours
 }

@@ -10,6 +10,7 @@ import {useRecentOpenStore} from "../state/recent-open"
 import {useEditorPreferencesStore} from "./editor-preferences"
 import {normalizeGraphForces} from "./graph-forces"
 import {useLanguageStore} from "./language"
+import {createPreferencesModel} from "./preferences-model"
 import {useThemeStore} from "./theme"
 
 vi.mock("../../themes/apply-theme", () => ({applyThemeVariables() {}}))
@@ -69,6 +70,7 @@ describe("the settings file", () => {
     const first = await startWindow()
     const second = await startWindow()
     useEditorPreferencesStore().setMinimapWidth(200)
+    useEditorPreferencesStore().syntaxOptions.extended.items.toc = false
     useLanguageStore().setLocale("zh-CN")
     useRecentOpenStore().setCurrentDir("/second")
     useDocumentViewStateStore().set("/b.md", {updatedAt: 2} as never)
@@ -76,11 +78,17 @@ describe("the settings file", () => {
 
     first.use()
     useEditorPreferencesStore().update({...useEditorPreferencesStore().dump(), spellcheck: true})
+    useEditorPreferencesStore().syntaxOptions.extended.items.math = false
     useRecentOpenStore().setCurrentDir("/first")
     useDocumentViewStateStore().set("/a.md", {updatedAt: 1} as never)
     await first.app.save()
     const settings = await read("settings.json")
     expect(settings["editor.preferences"]).toMatchObject({minimapWidth: 200, spellcheck: true})
+    expect(settings["editor.preferences"].syntaxOptions.extended.items).toMatchObject({
+      toc: false,
+      math: false,
+      emoji: true,
+    })
     expect(settings["appearance.language"]).toBe("zh-CN")
     const state = await read("state.json")
     expect(state.recentDirs).toEqual(["/first", "/second"])
@@ -153,4 +161,70 @@ it("remembers the views of the 200 documents that were seen last", async () => {
   for (let n = 0; n <= 200; n++) views.set(`/${n}.md`, {updatedAt: n} as never)
   expect(views.get("/0.md")).toBeUndefined()
   expect(views.get("/1.md")).toBeDefined()
+})
+
+describe("preferences that are being edited", () => {
+  const stored = async () => (await read("settings.json"))["editor.preferences"]
+
+  async function openPreferences(apply = async () => {}) {
+    await startWindow()
+    const preferences = createPreferencesModel({
+      apply,
+      hasConflict: keyOf => keyOf("inline.bold") === "Mod-i",
+    })
+    preferences.open()
+    return preferences
+  }
+
+  it("are saved one after the other, those too that change during a save", async () => {
+    let finish = () => {}
+    const applied = new Promise<void>(resolve => {
+      finish = resolve
+    })
+    let running = 0
+    const {model, save} = await openPreferences(async () => {
+      expect(++running).toBe(1)
+      await applied
+      running--
+    })
+    model.spellcheck = true
+    const first = save()
+    useEditorPreferencesStore().setEditingMode("source")
+    model.showHardBreaks = true
+    model.wikiPathPriorities = [" notes "]
+    const second = save()
+    finish()
+    await Promise.all([first, second])
+    expect(await stored()).toMatchObject({
+      spellcheck: true,
+      showHardBreaks: true,
+      editingMode: "source",
+      wikiPathPriorities: ["notes"],
+    })
+  })
+
+  it("are written although an editor refuses them", async () => {
+    const {model, save} = await openPreferences(() => Promise.reject(new Error("No editor")))
+    model.spellcheck = true
+    await expect(save()).rejects.toThrow("No editor")
+    expect(await stored()).toMatchObject({spellcheck: true})
+  })
+
+  it("leave out what can't be used", async () => {
+    const {model, save} = await openPreferences()
+    model.shortcuts = {"inline.bold": "Mod-i"}
+    model.imageLocation = "custom"
+    await save()
+    expect(await read("settings.json")).toMatchObject({
+      "markdown.shortcuts": {},
+      "markdown.images": {location: "project"},
+    })
+    model.shortcuts = {"inline.bold": "Mod-b", "inline.link": "Mod-l"}
+    model.customImageDirectory = "/images"
+    await save()
+    expect(await read("settings.json")).toMatchObject({
+      "markdown.shortcuts": {"inline.link": "Mod-l"},
+      "markdown.images": {location: "custom", customDirectory: "/images"},
+    })
+  })
 })
