@@ -31,7 +31,7 @@ export interface EditorContext {
   readonly blockFolding: BlockFolding | undefined
   readonly referenceOptions: ReferenceOptions
   readonly mode: EditorMode
-  /** Whether an input method is composing text. */
+  /** Whether an input method is composing, in the text or in an input of a widget, which then says so here. */
   composing: boolean
   readonly destroyed: boolean
   /** The last key press asked to paste plain text. Reading it in the paste handler is up to the clipboard. */

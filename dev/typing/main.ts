@@ -1,4 +1,5 @@
 // An editor beside the Markdown that it holds, with "|" for the caret.
+import {forceParsing} from "@codemirror/language"
 import {createQzEditor} from "../../editor/api"
 
 const source = document.querySelector<HTMLElement>("#source")!
@@ -15,12 +16,16 @@ function markedText() {
   return `${text.slice(0, from)}|${empty ? "" : `${text.slice(from, to)}|`}${text.slice(to)}`
 }
 
-/** Shows a text, with the caret at "|" or the selection between two of them. */
+/**
+ * Shows a text, with the caret at "|" or the selection between two of them. It is parsed to its end, however busy the
+ * machine: keys wait only so long for that.
+ */
 function setMarkedText(marked: string) {
   const parts = marked.split("|")
   editor.setContent(parts.join(""))
   const anchor = parts[0]!.length
   editor.view.dispatch({selection: {anchor, head: parts.length > 2 ? anchor + parts[1]!.length : anchor}})
+  forceParsing(editor.view, editor.view.state.doc.length, 30_000)
   editor.focus()
 }
 

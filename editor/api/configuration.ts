@@ -10,15 +10,15 @@ import {
 import {codeShortcutGuard, formatShortcutKeymap} from "../commands/format/keymap"
 import {listEditingKeymap} from "../commands/lists/keymap"
 import type {EditorContext} from "../context"
-import {isSyntaxEnabled, type SyntaxOptions} from "../markdown"
+import type {SyntaxOptions} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
 import {
   draftFence,
   isFrontMatterTyping,
   markdownHighlighting,
   markdownLanguage,
-  mathEnabledFacet,
   sourceHighlightStyle,
+  syntaxOptionsFacet,
   visualModeFacet,
 } from "../syntax"
 import {codeTokenHighlightStyles, fenceLanguages} from "../syntax/languages"
@@ -56,7 +56,7 @@ export class EditorConfiguration {
       EditorState.readOnly.of(readOnly),
       EditorView.editable.of(!readOnly),
       visualModeFacet.of(!isSource),
-      mathEnabledFacet.of(isSyntaxEnabled(syntaxOptions, "extended", "math")),
+      syntaxOptionsFacet.of(syntaxOptions),
       this.completion(readOnly),
       isSource
         ? [
@@ -95,14 +95,7 @@ export class EditorConfiguration {
       Prec.highest(
         keymap.of(formatShortcutKeymap(shortcutOverrides, syntaxOptions, id => editor.runCommand(id))),
       ),
-      Prec.high(
-        keymap.of(
-          listEditingKeymap(
-            () => !editor.composing,
-            () => editor.mode === "visual",
-          ),
-        ),
-      ),
+      Prec.high(keymap.of(listEditingKeymap)),
       keymap.of(codeShortcutGuard(shortcutOverrides)),
     ]
   }

@@ -185,7 +185,6 @@ export class QzEditor extends EditorSurface {
     this.startAnew()
     this.callbacks.forget()
     this.failure = undefined
-    this.composing = false
     this.applyDeferredReadOnly()
     this.reconfigurePending = false
     this.prepared = false

@@ -7,7 +7,9 @@ import {frontMatterAutoClose} from "../commands/front-matter-closing"
 import {ruleEditing} from "../commands/keys/rules"
 import {visualEditingExtension} from "../commands/visual-editing"
 import {
+  composingField,
   draftFenceField,
+  draggingField,
   frontMatterTypingField,
   hardBreakHistory,
   hardBreaksField,
@@ -52,6 +54,8 @@ export function editorExtensions(
       : hardBreaksField,
     hardBreakHistory,
     sourceRangeField,
+    composingField,
+    draggingField,
     configuration,
     keymap.of([
       {key: "Mod-y", run: redo},
@@ -61,7 +65,7 @@ export function editorExtensions(
     ]),
     isTail ? [] : virtualTail(editor),
     visualLineMoveOriginTracking,
-    ruleEditing(editor),
+    ruleEditing,
     visualEditingExtension(editor),
     keepFocusInView(editor),
     drawSelection(),

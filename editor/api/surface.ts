@@ -18,7 +18,11 @@ import {
   codeContextAt,
   draftMaskedDocument,
   frontMatterMaskedDocument,
+  isComposing,
+  isDragging,
   refreshVisualEffect,
+  setComposing,
+  setDragging,
   setSourceRange,
   sourceRangeOf,
 } from "../syntax"
@@ -56,9 +60,7 @@ export abstract class EditorSurface implements EditorContext {
   documentId: string
   documentPlugins: readonly DocumentPlugin[]
   revision = 0
-  composing = false
   destroyed = false
-  dragging = false
   plainTextPastePending = false
   visualGeneration = 0
 
@@ -117,6 +119,22 @@ export abstract class EditorSurface implements EditorContext {
     return sourceRangeOf(this.view.state)
   }
 
+  get composing() {
+    return isComposing(this.view.state)
+  }
+
+  set composing(composing) {
+    if (composing !== this.composing) this.view.dispatch({effects: setComposing.of(composing)})
+  }
+
+  get dragging() {
+    return isDragging(this.view.state)
+  }
+
+  set dragging(dragging) {
+    if (dragging !== this.dragging) this.view.dispatch({effects: setDragging.of(dragging)})
+  }
+
   assertActive() {
     if (this.destroyed) throw new Error("QzEditor SDK instance has been destroyed")
   }
@@ -127,7 +145,7 @@ export abstract class EditorSurface implements EditorContext {
 
   /** Whether an input method composes, in the text or in an input of a widget. */
   get isComposing() {
-    return this.composing || this.view?.composing === true
+    return this.composing || this.view.composing
   }
 
   protected createState(text: RawText, snapshot?: EditorSnapshot): EditorState {
@@ -217,7 +235,10 @@ export abstract class EditorSurface implements EditorContext {
 
   /** Called when a composition has ended, in the text or in an input of a widget. */
   finishComposition() {
-    this.composing = false
+    // The framework reads the text that the composition leaves first: a transaction before that would undo it.
+    queueMicrotask(() => {
+      if (!this.destroyed) this.composing = false
+    })
     setTimeout(() => {
       if (this.destroyed || this.isComposing) return
       this.flushCellInputs()

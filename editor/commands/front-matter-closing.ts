@@ -8,25 +8,20 @@ import {
   type TransactionSpec,
 } from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
-import type {EditorContext} from "../context"
 import {isOpeningLine} from "../markdown/front-matter/range"
 import {
   frontMatterClosing,
+  isComposing,
   isFrontMatterPending,
   isFrontMatterTyping,
   setFrontMatterTyping,
   setSourceRange,
+  visualModeFacet,
 } from "../syntax"
 
-type ClosingContext = Pick<EditorContext, "mode" | "composing" | "documentId" | "isReadOnly">
-
 /** Whether the editor may write on its own account now. */
-const mayClose = (editor: ClosingContext, view: EditorView) =>
-  editor.mode === "visual" &&
-  !editor.isReadOnly() &&
-  !view.state.readOnly &&
-  !editor.composing &&
-  !view.composing
+const mayClose = (state: EditorState) =>
+  state.facet(visualModeFacet) && !state.readOnly && !isComposing(state)
 
 /** Inserts the closing line and shows the front matter as source. */
 function closing(state: EditorState): TransactionSpec {
@@ -40,9 +35,9 @@ function closing(state: EditorState): TransactionSpec {
 }
 
 /** Closes pending front matter. Answers whether it did. */
-export function closeFrontMatter(editor: ClosingContext, view: EditorView, caretInBody = false): boolean {
+export function closeFrontMatter(view: EditorView, caretInBody = false): boolean {
   const {state} = view
-  if (!mayClose(editor, view) || !isFrontMatterPending(state)) return false
+  if (!mayClose(state) || !isFrontMatterPending(state)) return false
   const caret = caretInBody && {
     selection: EditorSelection.cursor(frontMatterClosing(state).body),
     scrollIntoView: true,
@@ -52,19 +47,19 @@ export function closeFrontMatter(editor: ClosingContext, view: EditorView, caret
 }
 
 /** Enter at the end of an opening first line closes the front matter and goes on inside it. */
-export function closeFrontMatterOnEnter(editor: ClosingContext, view: EditorView): boolean {
+export function closeFrontMatterOnEnter(view: EditorView): boolean {
   const {doc, selection} = view.state
   const {from, to, text} = doc.line(1)
   const {empty, head} = selection.main
   const atEnd = selection.ranges.length === 1 && empty && head === to && from < to
-  return atEnd && isOpeningLine(text) && closeFrontMatter(editor, view, true)
+  return atEnd && isOpeningLine(text) && closeFrontMatter(view, true)
 }
 
 /** Closes pending front matter when the caret leaves the first line or the user leaves the editor. */
-export function frontMatterAutoClose(editor: ClosingContext & {readonly view: EditorView}): Extension {
+export function frontMatterAutoClose(editor: {readonly documentId: string}): Extension {
   const closeWhenCaretLeaves = EditorState.transactionFilter.of(transaction => {
     const {startState, docChanged, selection} = transaction
-    if (docChanged || !selection || !isFrontMatterTyping(startState) || !mayClose(editor, editor.view))
+    if (docChanged || !selection || !isFrontMatterTyping(startState) || !mayClose(startState))
       return transaction
     const {to} = startState.doc.line(1)
     if (selection.ranges.every(range => range.to <= to)) return transaction
@@ -85,7 +80,7 @@ export function frontMatterAutoClose(editor: ClosingContext & {readonly view: Ed
       queueMicrotask(() => {
         const isSame =
           view.dom.isConnected && editor.documentId === documentId && view.state.doc === state.doc
-        if (isSame && isFrontMatterTyping(view.state) && !stillOnFirstLine()) closeFrontMatter(editor, view)
+        if (isSame && isFrontMatterTyping(view.state) && !stillOnFirstLine()) closeFrontMatter(view)
       }),
     )
     return false

@@ -1,10 +1,9 @@
 import type {EditorState, Transaction} from "@codemirror/state"
+import {isComposing} from "../syntax"
 
 /** What a command works on: an editor view, or a bare state with something that takes the transaction. */
 export interface CommandTarget {
   readonly state: EditorState
-  /** Whether an input method is composing. */
-  readonly composing?: boolean
   dispatch(transaction: Transaction): void
 }
 
@@ -12,7 +11,7 @@ export interface CommandTarget {
 export type EditCommand = (target: CommandTarget) => boolean
 
 /** No command touches a read-only document, or one in which an input method is composing. */
-export const isLocked = ({state, composing}: CommandTarget) => state.readOnly || composing === true
+export const isLocked = ({state}: CommandTarget) => state.readOnly || isComposing(state)
 
 /** Position of the caret where it is the only selection and the text may change. */
 export function editableCaret(target: CommandTarget): number | undefined {

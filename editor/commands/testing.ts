@@ -8,24 +8,13 @@ import {
   hardBreakHistory,
   hardBreaksField,
   markdownLanguage,
-  mathEnabledFacet,
+  syntaxOptionsFacet,
   visualModeFacet,
 } from "../syntax"
-import type {EditingContext} from "./context"
 import type {EditCommand} from "./target"
 
 const syntaxOptions = normalizeSyntaxOptions()
 const language = markdownLanguage(syntaxOptions)
-
-/** An editor in the visual mode, as far as the editing keys ask. */
-export const visualEditor: EditingContext = {
-  mode: "visual",
-  sourceRange: null,
-  composing: false,
-  dragging: false,
-  syntaxOptions,
-  isReadOnly: () => false,
-}
 
 const editing: Extension = [
   draftFenceField,
@@ -33,7 +22,7 @@ const editing: Extension = [
   hardBreakHistory,
   history(),
   visualModeFacet.of(true),
-  mathEnabledFacet.of(true),
+  syntaxOptionsFacet.of(syntaxOptions),
   language,
 ]
 

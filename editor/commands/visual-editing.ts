@@ -1,6 +1,6 @@
 import {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../context"
-import {draftFence} from "../syntax"
+import {draftFence, isComposing, sourceRangeOf, visualModeFacet} from "../syntax"
 import {writeMarkdownClipboard} from "./clipboard/copy"
 import {autoCloseFencesPlugin} from "./fences/auto-close"
 import {autoCloseFence} from "./fences/closing"
@@ -10,25 +10,26 @@ import {followUpChanges} from "./follow-up"
 import {visualKeymap} from "./keys/visual-keymap"
 
 /** Leaving the editor ends the typing of a fence. */
-function closeDraftFence(editor: EditorContext, view: EditorView) {
-  const draft = draftFence(view.state)
-  if (draft && editor.mode === "visual" && !editor.sourceRange && !editor.composing)
+function closeDraftFence(view: EditorView) {
+  const {state} = view
+  const draft = draftFence(state)
+  if (draft && state.facet(visualModeFacet) && !sourceRangeOf(state) && !isComposing(state))
     autoCloseFence(view, draft.from, true)
 }
 
 /**
  * Makes typing in the visual mode behave as in a word processor while the text stays Markdown.
- * Installed in every mode: its rules read the editor's mode at every key.
+ * Installed in every mode: its rules look at the mode themselves.
  */
 export const visualEditingExtension = (editor: EditorContext) => [
   followUpChanges,
-  inputFilters(editor),
-  autoCloseFencesPlugin(editor),
+  inputFilters,
+  autoCloseFencesPlugin,
   EditorView.domEventHandlers({
-    blur: (_event, view) => closeDraftFence(editor, view),
+    blur: (_event, view) => closeDraftFence(view),
     compositionend: finishFenceComposition,
-    copy: (event, view) => editor.mode === "visual" && writeMarkdownClipboard(event, view),
-    cut: (event, view) => editor.mode === "visual" && writeMarkdownClipboard(event, view, true),
+    copy: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view),
+    cut: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view, true),
   }),
   visualKeymap(editor),
 ]

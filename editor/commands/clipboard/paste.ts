@@ -1,13 +1,13 @@
 import {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {codeContextAt} from "../../syntax"
+import {codeContextAt, visualModeFacet} from "../../syntax"
 import {clipboardHtmlToMarkdown} from "./convert"
 import {extractHtmlFragment} from "./fragment"
 import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImages} from "./images"
 import {pasteMarkdownText, pasteSource} from "./insert"
 import {pasteTargets} from "./paste-target"
 
-export type PasteContext = Pick<EditorContext, "mode" | "isReadOnly" | "plainTextPastePending" | "options">
+export type PasteContext = Pick<EditorContext, "plainTextPastePending" | "options">
 
 const withLineFeeds = (text: string) => text.replace(/\r\n?/g, "\n")
 
@@ -64,7 +64,7 @@ async function pasteWithImages(
 function handlePaste(editor: PasteContext, {clipboardData}: ClipboardEvent, view: EditorView): boolean {
   const wantsPlainText = editor.plainTextPastePending
   editor.plainTextPastePending = false
-  if (!clipboardData || editor.isReadOnly() || editor.mode === "source") return false
+  if (!clipboardData || view.state.readOnly || !view.state.facet(visualModeFacet)) return false
   const plain = clipboardData.getData("text/plain")
   if (codeContextAt(view.state)) return pasteCode(view, plain)
   if (wantsPlainText) return false

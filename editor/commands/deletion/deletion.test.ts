@@ -1,4 +1,6 @@
+import {EditorState} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
+import {composingField} from "../../syntax"
 import {check, markedText, run, stateOf} from "../testing"
 import {deleteListIndentSpace} from "./blank"
 import {codeBodyBackspace, codeBodyDelete} from "./code-body"
@@ -132,9 +134,11 @@ describe("Delete in a code block", () => {
   ])("%s", (_name, before, after) => check(codeBodyDelete, before, after))
 })
 
-it("does nothing in a read-only document", () => {
+it("does nothing in a read-only document, or while an input method composes", () => {
   const state = stateOf("one\n\n|two")
-  const locked = {state, composing: true, dispatch: () => expect.unreachable()}
-  expect(joinBlocksCommand(-1)(locked)).toBe(false)
+  for (const lock of [EditorState.readOnly.of(true), composingField.init(() => true)]) {
+    const locked = {state: stateOf("one\n\n|two", lock), dispatch: () => expect.unreachable()}
+    expect(joinBlocksCommand(-1)(locked)).toBe(false)
+  }
   expect(markedText(run(joinBlocksCommand(-1), state)!)).toBe("one|two")
 })

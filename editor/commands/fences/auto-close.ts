@@ -3,8 +3,8 @@ import {syntaxTree, syntaxTreeAvailable} from "@codemirror/language"
 import type {Text} from "@codemirror/state"
 import {type EditorView, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import {outward} from "../../syntax"
-import type {EditingContext} from "../context"
+import {outward, visualModeFacet} from "../../syntax"
+import {isLocked} from "../target"
 import {unclosedFenceInsertion} from "./closing"
 
 /** The fenced blocks that touch what the view shows. */
@@ -23,63 +23,62 @@ function visibleFences({state, visibleRanges}: EditorView): SyntaxNode[] {
 }
 
 /** Closes the fences that are left open in the visible part of the document. */
-export const autoCloseFencesPlugin = (editor: EditingContext) =>
-  ViewPlugin.fromClass(
-    class {
-      private scheduled = false
-      private destroyed = false
-      /** The text that undo or redo left: what the user took back isn't put there again. */
-      private undone: Text | undefined
-      /** Fences closed already. One that still reads as open is left alone until the user edits. */
-      private closed: {doc: Text; starts: Set<number>} | undefined
+export const autoCloseFencesPlugin = ViewPlugin.fromClass(
+  class {
+    private scheduled = false
+    private destroyed = false
+    /** The text that undo or redo left: what the user took back isn't put there again. */
+    private undone: Text | undefined
+    /** Fences closed already. One that still reads as open is left alone until the user edits. */
+    private closed: {doc: Text; starts: Set<number>} | undefined
 
-      constructor(private readonly view: EditorView) {
-        this.schedule()
-      }
+    constructor(private readonly view: EditorView) {
+      this.schedule()
+    }
 
-      update(update: ViewUpdate) {
-        const isHistory = update.transactions.some(
-          transaction => transaction.isUserEvent("undo") || transaction.isUserEvent("redo"),
-        )
-        if (isHistory) {
-          this.undone = update.state.doc
-          return
-        }
-        const reconfigured = update.transactions.some(transaction => transaction.reconfigured)
-        const parsed = syntaxTree(update.state) !== syntaxTree(update.startState)
-        if (update.docChanged || update.viewportChanged || reconfigured || parsed) this.schedule()
+    update(update: ViewUpdate) {
+      const isHistory = update.transactions.some(
+        transaction => transaction.isUserEvent("undo") || transaction.isUserEvent("redo"),
+      )
+      if (isHistory) {
+        this.undone = update.state.doc
+        return
       }
+      const reconfigured = update.transactions.some(transaction => transaction.reconfigured)
+      const parsed = syntaxTree(update.state) !== syntaxTree(update.startState)
+      if (update.docChanged || update.viewportChanged || reconfigured || parsed) this.schedule()
+    }
 
-      destroy() {
-        this.destroyed = true
-      }
+    destroy() {
+      this.destroyed = true
+    }
 
-      private schedule() {
-        if (this.scheduled) return
-        this.scheduled = true
-        queueMicrotask(() => {
-          this.scheduled = false
-          if (!this.destroyed) this.closeFences()
-        })
-      }
+    private schedule() {
+      if (this.scheduled) return
+      this.scheduled = true
+      queueMicrotask(() => {
+        this.scheduled = false
+        if (!this.destroyed) this.closeFences()
+      })
+    }
 
-      private closeFences() {
-        const {view} = this
-        const {state} = view
-        if (editor.mode !== "visual" || editor.isReadOnly() || editor.composing || view.composing) return
-        if (state.doc === this.undone || !syntaxTreeAvailable(state)) return
-        const known = this.closed?.doc === state.doc ? this.closed.starts : new Set<number>()
-        const fences = visibleFences(view).filter(fence => !known.has(fence.from))
-        const changes = fences.flatMap(fence => unclosedFenceInsertion(state, fence) ?? [])
-        if (!changes.length) return
-        const changeSet = state.changes(changes)
-        const starts = [...known, ...fences.map(fence => fence.from)]
-        view.dispatch({
-          changes: changeSet,
-          annotations: isolateHistory.of("full"),
-          userEvent: "input.format",
-        })
-        this.closed = {doc: view.state.doc, starts: new Set(starts.map(start => changeSet.mapPos(start)))}
-      }
-    },
-  )
+    private closeFences() {
+      const {view} = this
+      const {state} = view
+      if (!state.facet(visualModeFacet) || isLocked(view)) return
+      if (state.doc === this.undone || !syntaxTreeAvailable(state)) return
+      const known = this.closed?.doc === state.doc ? this.closed.starts : new Set<number>()
+      const fences = visibleFences(view).filter(fence => !known.has(fence.from))
+      const changes = fences.flatMap(fence => unclosedFenceInsertion(state, fence) ?? [])
+      if (!changes.length) return
+      const changeSet = state.changes(changes)
+      const starts = [...known, ...fences.map(fence => fence.from)]
+      view.dispatch({
+        changes: changeSet,
+        annotations: isolateHistory.of("full"),
+        userEvent: "input.format",
+      })
+      this.closed = {doc: view.state.doc, starts: new Set(starts.map(start => changeSet.mapPos(start)))}
+    }
+  },
+)

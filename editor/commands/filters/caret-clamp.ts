@@ -1,18 +1,17 @@
-import {EditorSelection, EditorState, type SelectionRange} from "@codemirror/state"
-import {clampCaretToContent, lineContentStart, sourceRangeIn, type TextRange} from "../../syntax"
-import type {EditingContext} from "../context"
+import {EditorSelection, type EditorState, type SelectionRange} from "@codemirror/state"
+import {clampCaretToContent, isDragging, lineContentStart, sourceRangeIn, type TextRange} from "../../syntax"
+import {visualFilter} from "./visual-filter"
 
 /** Moves a caret, keeping what the framework remembers of it. */
 export const movedCaret = ({assoc, bidiLevel, goalColumn}: SelectionRange, position: number) =>
   EditorSelection.cursor(position, assoc, bidiLevel ?? undefined, goalColumn)
 
 /** Keeps carets, and selections that are dragged, out of the markers that the visual mode hides. */
-export const caretClampFilter = (editor: EditingContext) =>
-  EditorState.transactionFilter.of(transaction => {
+export const caretClampFilter = visualFilter(
+  transaction => {
     const {selection, startState} = transaction
-    if (editor.mode === "source" || editor.composing || transaction.docChanged || !selection)
-      return transaction
-    const isDrag = editor.dragging && transaction.isUserEvent("select.pointer")
+    if (transaction.docChanged || !selection) return transaction
+    const isDrag = isDragging(startState) && transaction.isUserEvent("select.pointer")
     const source = sourceRangeIn(transaction)
     const ranges = selection.ranges.map(range => {
       if (range.empty) return clampCaret(source, startState, range)
@@ -20,7 +19,9 @@ export const caretClampFilter = (editor: EditingContext) =>
     })
     if (ranges.every((range, index) => range === selection.ranges[index])) return transaction
     return [transaction, {selection: EditorSelection.create(ranges, selection.mainIndex)}]
-  })
+  },
+  {inSource: true},
+)
 
 function clampCaret(source: TextRange | null, state: EditorState, range: SelectionRange) {
   const {head} = range

@@ -1,14 +1,13 @@
-import {EditorState, type EditorState as State, Transaction} from "@codemirror/state"
+import {type EditorState as State, Transaction} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import {codeContextAt, isEmptyClosedFence} from "../../syntax"
-import type {EditingContext} from "../context"
+import {codeContextAt, isComposing, isEmptyClosedFence} from "../../syntax"
 import {compositionStartField, setCompositionStart} from "./composition-start"
+import {visualFilter} from "./visual-filter"
 
 /** Puts text typed into an empty block of code on a line of its own, above the closing fence. */
-export const emptyFenceTypingFilter = (editor: EditingContext) =>
-  EditorState.transactionFilter.of(transaction => {
+export const emptyFenceTypingFilter = visualFilter(
+  transaction => {
     const {startState, changes} = transaction
-    if (editor.mode !== "visual" || editor.sourceRange) return transaction
     if (!transaction.docChanged || !transaction.isUserEvent("input")) return transaction
     const code = codeContextAt(startState)
     if (!isEmptyClosedFence(startState, code)) return transaction
@@ -23,10 +22,12 @@ export const emptyFenceTypingFilter = (editor: EditingContext) =>
         changes: {from: end, insert: `\n${code.prefix}`},
         selection: transaction.newSelection,
         sequential: true,
-        effects: editor.composing ? setCompositionStart.of(code.from) : [],
+        effects: isComposing(startState) ? setCompositionStart.of(code.from) : [],
       },
     ]
-  })
+  },
+  {whileComposing: true},
+)
 
 /** Takes back the line made for a composition that ended without text. */
 function removeAddedLine(view: EditorView, state: State, start: number) {

@@ -2,11 +2,11 @@ import {redo, undo} from "@codemirror/commands"
 import type {EditorState, Transaction, TransactionSpec} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {codeContextAt} from "../../syntax"
-import {markedText, parsed, stateOf, visualEditor} from "../testing"
+import {markedText, parsed, stateOf} from "../testing"
 import {inputFilters} from "."
 import {fixUndoSelection} from "./undo-selection"
 
-const stateWithFilters = (marked: string) => stateOf(marked, inputFilters(visualEditor))
+const stateWithFilters = (marked: string) => stateOf(marked, inputFilters)
 const apply = (state: EditorState, ...specs: TransactionSpec[]) => parsed(state.update(...specs).state)
 
 describe("a caret that is moved", () => {

@@ -1,17 +1,15 @@
 import {isolateHistory} from "@codemirror/commands"
 import {syntaxTree} from "@codemirror/language"
-import {EditorState} from "@codemirror/state"
-import type {EditingContext} from "../context"
+import {visualFilter} from "./visual-filter"
 
 /**
  * Front matter gets its closing line with the opening one. Who types it all the same, right above it, goes to its end;
  * a second one would make a rule or a heading of what follows.
  */
-export const frontMatterEndFilter = (editor: EditingContext) =>
-  EditorState.transactionFilter.of(transaction => {
+export const frontMatterEndFilter = visualFilter(
+  transaction => {
     const {startState, newDoc, newSelection} = transaction
-    if (editor.mode !== "visual" || editor.composing || !transaction.docChanged) return transaction
-    if (!transaction.isUserEvent("input.type")) return transaction
+    if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
     const {doc, selection} = startState
     const line = doc.lineAt(selection.main.head)
     if (line.text !== "--" || newDoc.lineAt(newSelection.main.head).text !== "---") return transaction
@@ -25,4 +23,6 @@ export const frontMatterEndFilter = (editor: EditingContext) =>
       userEvent: "input",
       scrollIntoView: true,
     }
-  })
+  },
+  {inSource: true},
+)

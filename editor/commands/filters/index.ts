@@ -1,5 +1,4 @@
 import type {Extension} from "@codemirror/state"
-import type {EditingContext} from "../context"
 import {caretClampFilter} from "./caret-clamp"
 import {compositionStartField} from "./composition-start"
 import {emptyFenceTypingFilter} from "./empty-fence"
@@ -14,16 +13,16 @@ import {tornFenceFilter} from "./torn-fence"
  * What follows a change or a move of the caret, in the same transaction and so in the same undo step.
  * The framework asks the last filter first.
  */
-export const inputFilters = (editor: EditingContext): Extension => [
+export const inputFilters: Extension = [
   compositionStartField,
-  quoteSpacingFilter(editor),
+  quoteSpacingFilter,
   // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
-  fenceCloseOnLeaveFilter(editor),
+  fenceCloseOnLeaveFilter,
   // After the filter below: the line that it adds may be one that would close the block.
-  fenceExtensionFilter(editor),
-  emptyFenceTypingFilter(editor),
-  caretClampFilter(editor),
-  mathCloseFilter(editor),
-  frontMatterEndFilter(editor),
-  tornFenceFilter(editor),
+  fenceExtensionFilter,
+  emptyFenceTypingFilter,
+  caretClampFilter,
+  mathCloseFilter,
+  frontMatterEndFilter,
+  tornFenceFilter,
 ]

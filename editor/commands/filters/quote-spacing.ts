@@ -1,6 +1,6 @@
-import {ChangeSet, type ChangeSpec, EditorState, type Line, type Transaction} from "@codemirror/state"
+import {ChangeSet, type ChangeSpec, type EditorState, type Line, type Transaction} from "@codemirror/state"
 import {codeContextAt, isBlankQuoteLine, nodeAt, outward, quotePrefix, topNode} from "../../syntax"
-import type {EditingContext} from "../context"
+import {visualFilter} from "./visual-filter"
 
 const depthOf = (prefix: string) => prefix.split(">").length - 1
 
@@ -53,12 +53,10 @@ function followUps({startState, changes, newDoc}: Transaction): ChangeSpec[] {
 }
 
 /** While ">" is typed: blanks after quote markers, and a line that sets a new quote apart from the one above. */
-export const quoteSpacingFilter = (editor: EditingContext) =>
-  EditorState.transactionFilter.of(transaction => {
-    if (editor.mode !== "visual" || editor.sourceRange || editor.composing || transaction.startState.readOnly)
-      return transaction
-    if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
-    const changes = ChangeSet.of(followUps(transaction), transaction.newDoc.length)
-    if (changes.empty) return transaction
-    return [transaction, {changes, selection: transaction.newSelection.map(changes, 1), sequential: true}]
-  })
+export const quoteSpacingFilter = visualFilter(transaction => {
+  if (transaction.startState.readOnly || !transaction.docChanged || !transaction.isUserEvent("input.type"))
+    return transaction
+  const changes = ChangeSet.of(followUps(transaction), transaction.newDoc.length)
+  if (changes.empty) return transaction
+  return [transaction, {changes, selection: transaction.newSelection.map(changes, 1), sequential: true}]
+})

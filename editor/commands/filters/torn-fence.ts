@@ -1,6 +1,6 @@
-import {EditorState} from "@codemirror/state"
+import type {EditorState} from "@codemirror/state"
 import {type CodeContext, closingFence, codeContextAt} from "../../syntax"
-import type {EditingContext} from "../context"
+import {visualFilter} from "./visual-filter"
 
 /** A closed block of code whose body holds the position. */
 function closedBlockAt(state: EditorState, position: number) {
@@ -16,10 +16,10 @@ const openingLine = ({doc}: EditorState, {node}: CodeContext) =>
  * Gives code its fence back when a selection that began or ended outside it was replaced. A single fence would make
  * code of everything that follows.
  */
-export const tornFenceFilter = (editor: EditingContext) =>
-  EditorState.transactionFilter.of(transaction => {
+export const tornFenceFilter = visualFilter(
+  transaction => {
     const {startState, changes, newDoc, newSelection} = transaction
-    if (editor.mode !== "visual" || editor.sourceRange || !transaction.docChanged) return transaction
+    if (!transaction.docChanged) return transaction
     if (!transaction.isUserEvent("delete") && !transaction.isUserEvent("input")) return transaction
     const replaced: {from: number; to: number; end: number}[] = []
     changes.iterChanges((from, to, _fromB, end) => replaced.push({from, to, end}))
@@ -45,4 +45,6 @@ export const tornFenceFilter = (editor: EditingContext) =>
       insert += `${openingLine(startState, begins.code)}\n${prefix}`
     } else if (rest.trim()) insert += "\n\n"
     return [transaction, {changes: {from: end, insert}, selection: newSelection, sequential: true}]
-  })
+  },
+  {whileComposing: true},
+)

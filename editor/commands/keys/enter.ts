@@ -14,9 +14,11 @@ import {
   lineContentStart,
   nodeAt,
   outward,
+  sourceRangeOf,
+  syntaxOptionsFacet,
   topNode,
+  visualModeFacet,
 } from "../../syntax"
-import type {EditingContext} from "../context"
 import {exitQuoteOnEnter} from "../deletion/exit-quote"
 import {autoCloseFence} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
@@ -25,8 +27,8 @@ import {insertStructure} from "../insert"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
 import {type CommandTarget, isLocked} from "../target"
 
-const isOff = (editor: EditingContext, target: CommandTarget) =>
-  editor.mode !== "visual" || editor.composing || isLocked(target) || target.state.selection.ranges.length > 1
+const isOff = (target: CommandTarget) =>
+  !target.state.facet(visualModeFacet) || isLocked(target) || target.state.selection.ranges.length > 1
 
 /** Puts text in place of the selection, and the caret behind it. */
 export function replaceSelection(
@@ -90,13 +92,13 @@ function breakParagraph(target: CommandTarget, prefix: string): true {
 }
 
 /** Enter in the visual mode: a new paragraph, a new line of code, or the way out of a quote. */
-export function visualEnter(editor: EditingContext, target: CommandTarget): boolean {
-  if (isOff(editor, target)) return false
+export function visualEnter(target: CommandTarget): boolean {
+  if (isOff(target)) return false
   const {state} = target
-  if (!editor.sourceRange && autoCloseFence(target)) return true
+  if (!sourceRangeOf(state) && autoCloseFence(target)) return true
   const code = codeContextAt(state)
   if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)
-  if (editor.sourceRange) return false
+  if (sourceRangeOf(state)) return false
   const prefix = paragraphPrefix(target)
   if (prefix === undefined) return false
   const line = state.doc.lineAt(state.selection.main.from)
@@ -107,21 +109,21 @@ export function visualEnter(editor: EditingContext, target: CommandTarget): bool
 const footnoteDefinition = /^ {0,3}\[\^[^\]]+\]:/
 
 /** Shift-Enter in the visual mode: a new line within the paragraph. */
-export function visualShiftEnter(editor: EditingContext, target: CommandTarget): boolean {
-  if (isOff(editor, target)) return false
+export function visualShiftEnter(target: CommandTarget): boolean {
+  if (isOff(target)) return false
   const {state} = target
   const code = codeContextAt(state)
   if (code) return code.inline ? replaceSelection(target, " ") : codeBlockEnter(target, code)
-  if (editor.sourceRange) return false
+  if (sourceRangeOf(state)) return false
   const {from} = state.selection.main
   const line = state.doc.lineAt(from)
   const inHeading = [...outward(nodeAt(state, from, -1))].some(isHeading)
-  if (inHeading || footnoteDefinition.test(line.text)) return visualEnter(editor, target)
+  if (inHeading || footnoteDefinition.test(line.text)) return visualEnter(target)
 
   const textStart = Math.min(lineContentStart(state, from)?.to ?? line.from, from)
   const before = state.sliceDoc(textStart, from).replace(/<br\s*\/?>/gi, "")
   // A break needs text before it; without any, only the tag makes an empty line.
-  if (!before.trim() && isInlineHtmlTagAllowed(editor.syntaxOptions, "br"))
+  if (!before.trim() && isInlineHtmlTagAllowed(state.facet(syntaxOptionsFacet), "br"))
     return replaceSelection(target, "<br>")
   return replaceSelection(target, `  \n${continuationPrefix(state, from)}`, addHardBreak.of(from + 2))
 }

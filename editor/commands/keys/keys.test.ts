@@ -1,5 +1,5 @@
 import {describe, it} from "vitest"
-import {check, visualEditor} from "../testing"
+import {check} from "../testing"
 import {visualEnter, visualShiftEnter} from "./enter"
 
 describe("Enter", () => {
@@ -15,7 +15,7 @@ describe("Enter", () => {
     ["leaves a quote", "> a\n> \n> |", "> a\n\n|"],
     ["closes a fence", "```js|", "```js\n|\n```"],
     ["leaves items to lists", "- a|", null],
-  ])("%s", (_name, before, after) => check(target => visualEnter(visualEditor, target), before, after))
+  ])("%s", (_name, before, after) => check(visualEnter, before, after))
 })
 
 describe("Shift-Enter", () => {
@@ -26,5 +26,5 @@ describe("Shift-Enter", () => {
     ["with a tag where there is no text to break after", "- |", "- <br>|"],
     ["as a blank in inline code", "`a|b`", "`a |b`"],
     ["begins a paragraph below a heading", "# one|", "# one\n\n|"],
-  ])("%s", (_name, before, after) => check(target => visualShiftEnter(visualEditor, target), before, after))
+  ])("%s", (_name, before, after) => check(visualShiftEnter, before, after))
 })

@@ -3,13 +3,15 @@ import {syntaxTree} from "@codemirror/language"
 import {type Extension, Prec} from "@codemirror/state"
 import {type EditorView, keymap} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import type {EditorContext} from "../../context"
 import {
+  isComposing,
   isFrontMatterPending,
   isPendingRuleLine,
   pendingRuleField,
   pendingRuleHistory,
   setPendingRule,
+  sourceRangeOf,
+  visualModeFacet,
 } from "../../syntax"
 import {leaveBlockWidget} from "../../visual/navigation/across-blocks"
 import {topBlockAt} from "../../visual/navigation/top-block"
@@ -75,12 +77,12 @@ function editRule(view: EditorView, {from, to}: SyntaxNode, key: string): boolea
   return true
 }
 
-function handleKey(editor: EditorContext, view: EditorView, key: string): boolean {
+function handleKey(view: EditorView, key: string): boolean {
   const {state} = view
   const {main, ranges} = state.selection
-  if (editor.mode !== "visual" || editor.composing || view.composing) return false
-  if (key === "Enter" && closeFrontMatterOnEnter(editor, view)) return true
-  if (editor.sourceRange) return false
+  if (!state.facet(visualModeFacet) || isComposing(state)) return false
+  if (key === "Enter" && closeFrontMatterOnEnter(view)) return true
+  if (sourceRangeOf(state)) return false
   const isCaret = ranges.length === 1 && main.empty
   if (isCaret && isFrontMatterPending(state) && main.head <= state.doc.line(1).to) return false
   if (isCaret && isPendingRuleLine(state, main.head)) return finishPendingRule(view, key)
@@ -106,8 +108,8 @@ const keys = [
 ]
 
 /** Horizontal rules: typed as text until Enter, then stepped over, selected and deleted as one thing. */
-export const ruleEditing = (editor: EditorContext): Extension => [
+export const ruleEditing: Extension = [
   pendingRuleField,
   pendingRuleHistory,
-  Prec.highest(keymap.of(keys.map(key => ({key, run: view => handleKey(editor, view, key)})))),
+  Prec.highest(keymap.of(keys.map(key => ({key, run: view => handleKey(view, key)})))),
 ]

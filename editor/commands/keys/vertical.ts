@@ -1,10 +1,17 @@
 // Moving by the lines that the user sees.
 import {EditorSelection, type SelectionRange} from "@codemirror/state"
 import type {EditorView, Rect} from "@codemirror/view"
-import {codeContextAt, nodeAt, outward} from "../../syntax"
+import {
+  codeContextAt,
+  isComposing,
+  isDragging,
+  nodeAt,
+  outward,
+  sourceRangeOf,
+  visualModeFacet,
+} from "../../syntax"
 import {goalColumnOf} from "../../visual"
 import {setVisualLineMoveOrigin, visualLineMoveOrigin} from "../../visual/visual-line-origin"
-import type {EditingContext} from "../context"
 import {movedCaret} from "../filters/caret-clamp"
 
 const caretWithGoal = ({head, assoc, bidiLevel}: SelectionRange, goal: number) =>
@@ -30,12 +37,12 @@ const maxCorrections = 3
  * ArrowUp and ArrowDown within one wrapped line. While the caret walks there, marks stay shown or hidden as they
  * were where it set out, so that the line doesn't wrap anew under the caret.
  */
-export function moveVisualLine(editor: EditingContext, view: EditorView, down: boolean): boolean {
+export function moveVisualLine(view: EditorView, down: boolean): boolean {
   const {state} = view
   const {main, ranges} = state.selection
-  const isOff =
-    editor.mode !== "visual" || editor.sourceRange || editor.composing || view.composing || editor.dragging
-  if (isOff || !main.empty || ranges.length > 1) return false
+  if (!state.facet(visualModeFacet) || sourceRangeOf(state) || isComposing(state) || isDragging(state))
+    return false
+  if (!main.empty || ranges.length > 1) return false
   const code = codeContextAt(state)
   if (code && !code.inline) return false
 

@@ -2,11 +2,11 @@ import {completionStatus, currentCompletions, setSelectedCompletion} from "@code
 import {Prec} from "@codemirror/state"
 import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {type CodeContext, codeContextAt, lineContentStart} from "../../syntax"
+import {type CodeContext, codeContextAt, lineContentStart, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {navigateAcrossBlocks} from "../../visual/navigation/across-blocks"
 import {deleteStructure} from "../deletion"
 import {autoCloseFence} from "../fences/closing"
-
+import {isLocked} from "../target"
 import {type ArrowKey, dedentCode, indentCode, leaveCode, leaveCodeBlockArrow, selectCode} from "./code"
 import {visualEnter, visualShiftEnter} from "./enter"
 import {withParsedText} from "./parsed-text"
@@ -33,41 +33,44 @@ function isAtTextEdge({state}: EditorView, direction: -1 | 1) {
 }
 
 /** ArrowLeft where a line's text begins goes to the line above, not into the hidden marker. */
-function leaveLineStart(editor: EditorContext, view: EditorView): boolean {
+function leaveLineStart(view: EditorView): boolean {
   const {state} = view
   const {main} = state.selection
-  const start = editor.mode === "visual" && main.empty ? lineContentStart(state, main.head) : undefined
+  const start = state.facet(visualModeFacet) && main.empty ? lineContentStart(state, main.head) : undefined
   if (start?.to !== main.head) return false
   if (start.line.number > 1)
     view.dispatch({selection: {anchor: start.line.from - 1}, scrollIntoView: true, userEvent: "select"})
   return true
 }
 
+const isEditing = (view: EditorView) => view.state.facet(visualModeFacet) && !isLocked(view)
+
+const editing =
+  (command: ViewCommand): ViewCommand =>
+  view =>
+    isEditing(view) && command(view)
+
+const unlessCompleting =
+  (command: ViewCommand): ViewCommand =>
+  view =>
+    !isCompleting(view) && command(view)
+
+const inCode = (command: (view: EditorView, code: CodeContext) => boolean) =>
+  editing(view => {
+    const code = codeContextAt(view.state)
+    return code !== undefined && !code.inline && command(view, code)
+  })
+
+const deletion = (direction: -1 | 1) =>
+  editing(withParsedText(view => deleteStructure(view, direction, sourceRangeOf(view.state) !== null)))
+
 /**
  * The keys of the visual mode. Bindings of the same key are tried in this order. What none of them takes goes on
  * to the keys of lists, and then to those of the framework.
  */
 export function visualKeymap(editor: EditorContext) {
-  const isEditing = (view: EditorView) =>
-    editor.mode === "visual" && !editor.composing && !view.composing && !view.state.readOnly
-  const editing =
-    (command: ViewCommand): ViewCommand =>
-    view =>
-      isEditing(view) && command(view)
-  const unlessCompleting =
-    (command: ViewCommand): ViewCommand =>
-    view =>
-      !isCompleting(view) && command(view)
-  const inCode = (command: (view: EditorView, code: CodeContext) => boolean) =>
-    editing(view => {
-      const code = codeContextAt(view.state)
-      return code !== undefined && !code.inline && command(view, code)
-    })
-  const deletion = (direction: -1 | 1) =>
-    editing(withParsedText(view => deleteStructure(view, direction, editor.sourceRange !== null)))
-
   const bindings: KeyBinding[] = [
-    {key: "Enter", run: unlessCompleting(withParsedText(view => visualEnter(editor, view)))},
+    {key: "Enter", run: unlessCompleting(withParsedText(visualEnter))},
     // Blocks before lines: at a block's edge the next line may be inside a widget.
     ...arrows.map(key => ({
       key,
@@ -80,13 +83,13 @@ export function visualKeymap(editor: EditorContext) {
         ),
       ),
     })),
-    {key: "ArrowUp", run: unlessCompleting(view => moveVisualLine(editor, view, false))},
-    {key: "ArrowDown", run: unlessCompleting(view => moveVisualLine(editor, view, true))},
+    {key: "ArrowUp", run: unlessCompleting(view => moveVisualLine(view, false))},
+    {key: "ArrowDown", run: unlessCompleting(view => moveVisualLine(view, true))},
     {key: "Home", run: view => selectCompletion(view, "first")},
     {key: "End", run: view => selectCompletion(view, "last")},
     {key: "ArrowDown", run: unlessCompleting(editing(headingArrowDown))},
-    {key: "Shift-Enter", run: withParsedText(view => visualShiftEnter(editor, view))},
-    {key: "Space", run: editing(view => !editor.sourceRange && autoCloseFence(view))},
+    {key: "Shift-Enter", run: withParsedText(visualShiftEnter)},
+    {key: "Space", run: editing(view => !sourceRangeOf(view.state) && autoCloseFence(view))},
     {key: "Backspace", run: deletion(-1)},
     {key: "Delete", run: deletion(1)},
     // Where a line's text ends, deleting a word is deleting what keeps the lines apart.
@@ -96,7 +99,7 @@ export function visualKeymap(editor: EditorContext) {
     {key: "Shift-Tab", run: inCode(dedentCode)},
     ...["Mod-Enter", "Ctrl-Enter"].flatMap(key => [
       {key, run: inCode(leaveCode)},
-      {key, run: (view: EditorView) => visualShiftEnter(editor, view)},
+      {key, run: visualShiftEnter},
     ]),
     ...arrows.map(key => ({
       key,
@@ -104,8 +107,5 @@ export function visualKeymap(editor: EditorContext) {
     })),
     {key: "Mod-a", run: inCode(selectCode)},
   ]
-  return [
-    Prec.highest(keymap.of(bindings)),
-    Prec.high(keymap.of([{key: "ArrowLeft", run: view => leaveLineStart(editor, view)}])),
-  ]
+  return [Prec.highest(keymap.of(bindings)), Prec.high(keymap.of([{key: "ArrowLeft", run: leaveLineStart}]))]
 }

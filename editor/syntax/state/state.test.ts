@@ -3,15 +3,12 @@ import {ensureSyntaxTree, syntaxTree} from "@codemirror/language"
 import {EditorState, type TransactionSpec} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {normalizeSyntaxOptions} from "../../markdown"
-import {cellParagraphs, escapeTablePipes} from "../../markdown/table-source"
-import {getMarkdownShortcutBindings} from "../../shortcuts"
 import {markdownLanguage} from "../language/markdown-language"
-import {containerPrefixLength, quotePrefix, sameQuotePrefix} from "../lines"
-import {listContinuationIndent} from "../nodes"
 import {clearDraftFence, draftFence, draftFenceField, draftMaskedDocument} from "./draft-fence"
 import {frontMatterMaskedDocument, frontMatterTypingField, isFrontMatterPending} from "./front-matter-typing"
 import {addHardBreak, hardBreakHistory, hardBreaksField} from "./hard-breaks"
 import {mathEnabledFacet, visualModeFacet} from "./modes"
+import {setSourceRange, sourceRangeField, sourceRangeOf} from "./source-range"
 
 const extensions = [
   visualModeFacet.of(true),
@@ -21,6 +18,7 @@ const extensions = [
   frontMatterTypingField,
   hardBreaksField,
   hardBreakHistory,
+  sourceRangeField,
   markdownLanguage(normalizeSyntaxOptions()),
 ]
 
@@ -117,55 +115,21 @@ describe("hard breaks", () => {
   })
 })
 
-describe("reading a line's markers", () => {
-  it.each([
-    ["  > > text", "  > > "],
-    [">>text", ">>"],
-    [">   text", "> "],
-    ["text > a", ""],
-  ])("quotePrefix of %j", (line, prefix) => expect(quotePrefix(line)).toBe(prefix))
+describe("a block that shows as source", () => {
+  const open = (selection: number) => {
+    const session = new Session("one\n\ntwo\n\nthree")
+    session.dispatch({selection: {anchor: selection}, effects: setSourceRange.of({from: 5, to: 8})})
+    return session
+  }
 
-  it.each([
-    ["> - [ ] a", 8],
-    ["10.  a", 5],
-    ["-a", 0],
-    ["  a", 2],
-    ["> 1. - b", 7],
-  ])("containerPrefixLength of %j", (line, length) => expect(containerPrefixLength(line)).toBe(length))
-
-  it("compares quote prefixes without their blanks", () => {
-    expect(sameQuotePrefix(">>", "> > ")).toBe(true)
-    expect(sameQuotePrefix(">> a", "> > ")).toBe(false)
+  it("stays while the selection touches it, wherever the text moves", () => {
+    const session = open(6)
+    session.dispatch({changes: {from: 0, insert: "zero "}})
+    expect(sourceRangeOf(session.state)).toEqual({from: 10, to: 13})
+    const {state} = session
+    expect(sourceRangeOf(state.update({selection: {anchor: 0}}).state)).toBeNull()
+    expect(sourceRangeOf(state), "looking ahead changes nothing").toEqual({from: 10, to: 13})
   })
 
-  it.each([
-    ["- a", "  "],
-    ["> 10.  a", ">      "],
-    [">- a", ">   "],
-  ])("continues %j with %j", (text, indent) => {
-    const {state} = new Session(text)
-    let item = syntaxTree(state).resolve(text.length, -1)
-    while (item.name !== "ListItem") item = item.parent!
-    expect(listContinuationIndent(state, item)).toBe(indent)
-  })
-})
-
-it("keeps table cells apart from what they hold", () => {
-  expect(escapeTablePipes("a|b \\| \\\\| [[c|d]] [[e|f")).toBe("a\\|b \\| \\\\\\| [[c|d]] [[e|f")
-  expect(cellParagraphs("<p>a</p><p></p>")).toHaveLength(2)
-  expect(cellParagraphs("<p>a</p> b")).toBeUndefined()
-})
-
-it("binds the commands' keys as the user wants them", () => {
-  const keys = getMarkdownShortcutBindings({
-    "inline.bold": " Mod-g ",
-    "inline.italic": " ",
-    "inline.strike": "Mod-d",
-  })
-  expect(Object.entries(keys).slice(0, 3)).toEqual([
-    ["inline.bold", "Mod-g"],
-    ["inline.underline", "Mod-u"],
-    ["inline.link", "Mod-k"],
-  ])
-  expect(Object.keys(keys)).toHaveLength(18)
+  it("needs the selection to begin with", () => expect(sourceRangeOf(open(0).state)).toBeNull())
 })

@@ -2,6 +2,7 @@ import type {EditorState, Range} from "@codemirror/state"
 import type {DecorationSet} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import type {IndexedBlock} from "../../markdown/block-index/records"
+import {isComposing} from "../../syntax"
 import {DecorationList} from "../decorations/decoration-list"
 import {type RevealTests, revealTests} from "../decorations/reveal"
 import {AskedTest, type AskedTests, askedTests, type SelectionTest} from "./selection-tests"
@@ -34,7 +35,7 @@ export class BlockPass {
 
   /** Whether a block stays text: its source was asked for, or an input method is composing in it. */
   showsSource({from, to}: IndexedBlock): boolean {
-    return this.tests.inSource(from, to) || (this.editor.composing && this.tests.touched(from, to))
+    return this.tests.inSource(from, to) || (isComposing(this.state) && this.tests.touched(from, to))
   }
 
   get result(): BlockDecorations {

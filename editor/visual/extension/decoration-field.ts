@@ -1,12 +1,13 @@
 import {StateField, type Transaction} from "@codemirror/state"
 import {type Decoration, type DecorationSet, EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {refreshVisualEffect, sourceRangeOf, visualModeFacet} from "../../syntax"
+import {isComposing, isDragging, refreshVisualEffect, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {buildBlockDecorations} from "../blocks"
 import type {BlockDecorations} from "../blocks/pass"
 import {changesAnswers} from "../blocks/selection-tests"
 import {BlockWidget} from "../live-blocks/block-widget"
 import {searchMatchField} from "../search-match"
+import {showsOtherwise} from "./shows-otherwise"
 
 /** Ranges that the caret jumps over: widgets, blocks and hidden text, but not marks. */
 export const isAtomic = ({spec}: Decoration) =>
@@ -37,12 +38,12 @@ export const visualDecorationField = (editor: EditorContext) =>
     update(old, transaction) {
       const {docChanged, changes, startState, state, selection, effects, reconfigured} = transaction
       const moved = (decorations: DecorationSet) => ({decorations, asked: old.asked.map(changes)})
-      if (editor.composing || (editor.dragging && !docChanged))
+      if (isComposing(state) || (isDragging(state) && !docChanged))
         return docChanged ? moved(old.decorations.map(changes)) : old
       const isStale =
         docChanged ||
         reconfigured ||
-        sourceRangeOf(startState) !== sourceRangeOf(state) ||
+        showsOtherwise(startState, state) ||
         effects.some(effect => effect.is(refreshVisualEffect)) ||
         (selection && changesAnswers(old.asked, startState.selection, selection))
       if (!isStale) return old

@@ -19,6 +19,8 @@ import {
 import type {EditorContext} from "../../context"
 import {
   codeContextAt,
+  isComposing,
+  isDragging,
   refreshVisualEffect,
   setSourceRange,
   sourceRangeOf,
@@ -28,6 +30,7 @@ import type {BlockDecorations} from "../blocks/pass"
 import {buildInlineDecorations} from "../decorations/inline"
 import {setVisualLineMoveOrigin} from "../visual-line-origin"
 import {isAtomic} from "./decoration-field"
+import {showsOtherwise} from "./shows-otherwise"
 
 /**
  * The framework takes its default line height and character width from the first line of up to 20 plain characters.
@@ -65,10 +68,9 @@ function needsBuild(update: ViewUpdate): boolean {
   const {startState, state, transactions} = update
   const isStale = update.docChanged || update.focusChanged || update.viewportChanged
   if (isStale || syntaxTree(startState) !== syntaxTree(state) || transactions.some(rebuilds)) return true
-  const sourceRange = sourceRangeOf(state)
-  if (sourceRangeOf(startState) !== sourceRange) return true
+  if (showsOtherwise(startState, state)) return true
   if (!update.selectionSet) return false
-  const plain = !sourceRange && transactions.every(({effects}) => !effects.length)
+  const plain = !sourceRangeOf(state) && transactions.every(({effects}) => !effects.length)
   return !(plain && isQuietMove(startState, state))
 }
 
@@ -122,11 +124,11 @@ class InlineDecorations implements PluginValue {
   }
 
   update(update: ViewUpdate) {
-    const {editor} = this
     const {changes, docChanged, viewportChanged, state, view} = update
-    if (editor.composing || (editor.dragging && (docChanged || !viewportChanged))) return this.map(changes)
+    if (isComposing(state) || (isDragging(state) && (docChanged || !viewportChanged)))
+      return this.map(changes)
     // Lines that a drag scrolls into view are decorated; the others stay as they are.
-    if (!editor.dragging) {
+    if (!isDragging(state)) {
       if (!needsBuild(update)) return
       this.revealing = state.selection
     }

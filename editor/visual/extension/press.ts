@@ -25,13 +25,11 @@ class PointerPress implements PluginValue {
     setTimeout(() => {
       if (this.destroyed || !this.editor.dragging) return
       this.editor.dragging = false
-      this.editor.refreshVisual()
     })
   }
 
   destroy() {
     this.destroyed = true
-    this.editor.dragging = false
     this.view.contentDOM.removeEventListener("pointerdown", this.press, true)
     for (const type of ["pointerup", "pointercancel", "blur"]) window.removeEventListener(type, this.release)
   }

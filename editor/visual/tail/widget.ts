@@ -165,7 +165,12 @@ class TailInput {
   }
 
   destroy() {
-    if (this.composing) this.editor.composing = false
+    const {composing, editor} = this
+    // The view is taking the widget away, and can't hear of anything else meanwhile.
+    if (composing)
+      queueMicrotask(() => {
+        if (!editor.destroyed) editor.composing = false
+      })
     this.destroyed = true
     this.tail.destroy()
   }

@@ -1,0 +1,22 @@
+import {EditorState, type Extension, type Transaction, type TransactionSpec} from "@codemirror/state"
+import {isComposing, sourceRangeOf, visualModeFacet} from "../../syntax"
+
+type Filter = (transaction: Transaction) => TransactionSpec | readonly TransactionSpec[]
+
+interface Scope {
+  /** Filters also while a block shows as source. */
+  inSource?: boolean
+  /** Filters also what an input method writes while it composes. */
+  whileComposing?: boolean
+}
+
+/** A transaction filter of the visual mode. */
+export const visualFilter = (filter: Filter, {inSource, whileComposing}: Scope = {}): Extension =>
+  EditorState.transactionFilter.of(transaction => {
+    const {startState} = transaction
+    const isOff =
+      !startState.facet(visualModeFacet) ||
+      (!inSource && sourceRangeOf(startState) !== null) ||
+      (!whileComposing && isComposing(startState))
+    return isOff ? transaction : filter(transaction)
+  })
