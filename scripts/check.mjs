@@ -1,7 +1,7 @@
 // npm run check [-- --fix]: types of every environment, lint rules and format, side by side.
 import {spawn} from "node:child_process"
 import {join} from "node:path"
-import {outputFolder} from "./bundles.mjs"
+import {outputFolder, packageProgram} from "./bundles.mjs"
 
 const fix = process.argv.includes("--fix") ? ["--write"] : []
 /** Remembers what it found, so that the next run looks at changed files only. */
@@ -21,7 +21,7 @@ const results = await Promise.all(
   Object.entries(checks).map(
     ([name, [program, ...args]]) =>
       new Promise(resolve => {
-        const child = spawn("npx", [program, ...args], {shell: process.platform === "win32"})
+        const child = spawn(packageProgram(program), args, {shell: process.platform === "win32"})
         let output = ""
         child.stdout.on("data", text => (output += text))
         child.stderr.on("data", text => (output += text))
