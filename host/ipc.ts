@@ -8,7 +8,7 @@ type Notice = NoticeChannel<unknown[]>
  * What a service does with every message that its list lets windows send. Each function gets the window that
  * sent the message, then the message's arguments; what it throws reaches the window with its message.
  */
-export type Answers<Channels> = {
+type Answers<Channels> = {
   [Name in keyof Channels as Channels[Name] extends Request | Notice
     ? Name
     : never]: Channels[Name] extends Request

@@ -2,7 +2,7 @@ import {type FileHandle, open, rename} from "node:fs/promises"
 
 type Write = (file: FileHandle) => Promise<unknown>
 
-export interface WriteOptions {
+interface WriteOptions {
   /** Who may use the file, as far as the system's mask allows. Default: everybody may read and write. */
   mode?: number
   /** Fail when something is at the path already. */
@@ -25,7 +25,7 @@ export async function writeWhole(path: string, write: Write, options: WriteOptio
   }
 }
 
-export interface ReplaceOptions extends WriteOptions {
+interface ReplaceOptions extends WriteOptions {
   /** The last moment to object: what it throws leaves the old file in its place. */
   confirm?(): Promise<unknown>
 }

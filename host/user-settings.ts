@@ -2,7 +2,7 @@ import {join} from "node:path"
 import type {Language} from "../shell"
 import {StateFile} from "./state-file"
 
-export interface UserSettings {
+interface UserSettings {
   language?: Language
   /** The id of a theme, which may be one that is no longer there. */
   theme?: string

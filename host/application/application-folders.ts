@@ -46,7 +46,7 @@ export async function copyWelcomeNote(notesFolder: string, source: string, langu
   return note
 }
 
-export interface ApplicationFoldersOptions {
+interface ApplicationFoldersOptions {
   app: Pick<Application, "folders" | "locale">
   /** Where the welcome notes lie that ship with the application. */
   welcomeNotes: string

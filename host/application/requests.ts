@@ -6,7 +6,7 @@ import {StateFile} from "../state-file"
 import {ApplicationFolders} from "./application-folders"
 import {SpellcheckWords} from "./spellcheck-words"
 
-export interface ApplicationIpcOptions {
+interface ApplicationIpcOptions {
   ipc: Ipc
   app: Application
   spelling: Spelling

@@ -4,7 +4,7 @@ import {DocumentProtocol, type ProtocolOptions} from "./protocol"
 import {DocumentService} from "./service"
 import {WriteCoordinator} from "./write-coordinator"
 
-export type DocumentsOptions = Omit<ProtocolOptions, "documentService"> & {ipc: Ipc}
+type DocumentsOptions = Omit<ProtocolOptions, "documentService"> & {ipc: Ipc}
 
 /** Makes what holds the documents, orders their writes and settles them before a window closes. */
 export function createDocuments(options: DocumentsOptions) {

@@ -10,7 +10,7 @@ import type {DocumentProtocol} from "./protocol"
 import {setTransactionJournal} from "./safe-write"
 import type {DocumentService} from "./service"
 
-export interface DocumentIpcOptions {
+interface DocumentIpcOptions {
   shell: Shell
   ipc: Ipc
   documentService: DocumentService

@@ -30,7 +30,7 @@ import {DocumentSessions, type NotifyViewers} from "./sessions"
 import {readText} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"
 
-export interface ReleaseOptions {
+interface ReleaseOptions {
   discard?: boolean
   /** Keep unsaved text in the host, for the next window that opens the path. */
   keepUnsaved?: boolean

@@ -4,12 +4,12 @@ import type {Ask} from "./ask"
 import type {DocumentService} from "./service"
 
 /** Who writes the documents: a window, or the host itself for drafts of windows that are gone. */
-export interface Writer {
+interface Writer {
   id: number
   window?: ShellWindow
 }
 
-export interface ResolveOptions {
+interface ResolveOptions {
   /** Save what is present without asking. */
   autoSave?: boolean
   /** Only documents at these paths or in these folders. */

@@ -17,7 +17,7 @@ const cancelled = {success: false, message: "用户取消保存"} as const
 
 const nameOf = (documentPath: string) => basename(documentPath, extname(documentPath))
 
-export interface ExportIpcOptions extends Pick<Shell, "dialogs" | "printing"> {
+interface ExportIpcOptions extends Pick<Shell, "dialogs" | "printing"> {
   ipc: Ipc
 }
 

@@ -20,7 +20,7 @@ function startCommand(programPath: string): string[] {
   return isNode ? [programPath, resolve(process.argv[1]!)] : [resolve(programPath)]
 }
 
-export type AssociatedApplication = Pick<Application, "isPackaged" | "programPath"> & {
+type AssociatedApplication = Pick<Application, "isPackaged" | "programPath"> & {
   folders: Pick<Application["folders"], "home">
 }
 

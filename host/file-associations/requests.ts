@@ -8,7 +8,7 @@ import {FileAssociations} from "./file-associations"
 
 const run = promisify(execFile)
 
-export interface FileAssociationIpcOptions extends Pick<Shell, "app" | "desktop"> {
+interface FileAssociationIpcOptions extends Pick<Shell, "app" | "desktop"> {
   ipc: Ipc
 }
 

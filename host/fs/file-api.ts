@@ -28,7 +28,7 @@ import {
 } from "../documents"
 import {examineFile, identityOf, realPath} from "../documents/session"
 
-export interface FileApiOptions {
+interface FileApiOptions {
   documentService: Pick<DocumentService, "managed" | "deleteResource" | "relocate">
   writeCoordinator: WriteCoordinator
 }

@@ -56,7 +56,7 @@ interface WatchEntry {
   countLoggedAt: number
 }
 
-export interface FolderWatchesOptions {
+interface FolderWatchesOptions {
   /** Lets open documents follow a change on disk; settles before the windows hear of it. */
   refresh(path: string): Promise<void>
   send(window: ShellWindow, event: WatchEvent): void

@@ -1,2 +1,1 @@
-export {createFileApi, type FileApi} from "./file-api"
 export {registerFsIpc} from "./requests"

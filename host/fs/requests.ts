@@ -7,7 +7,7 @@ import {FolderWatches} from "./folder-watches"
 
 const done = {success: true, data: true} as const
 
-export interface FsIpcOptions {
+interface FsIpcOptions {
   ipc: Ipc
   documentService: DocumentService
   writeCoordinator: WriteCoordinator

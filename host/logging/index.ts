@@ -1,3 +1,3 @@
-export {type InstallLoggingOptions, installLogging} from "./install"
+export {installLogging} from "./install"
 export {flushLogsOnQuit, logErrorEvent, logEvent, timeOperation} from "./log"
 export {observeRequest} from "./observe"

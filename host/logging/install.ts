@@ -29,7 +29,7 @@ function surviveFailures(store: LogStore, tellUser: (error: unknown) => void) {
   })
 }
 
-export interface InstallLoggingOptions {
+interface InstallLoggingOptions {
   shell: Shell
   ipc: Ipc
   /** Identifies the build in every record. */

@@ -8,7 +8,7 @@ import {deviceIdentity, TELEMETRY_POLICY_VERSION} from "../telemetry"
 export const POLICY_ID = "folivant-privacy-policy"
 export const POLICY_VERSION = TELEMETRY_POLICY_VERSION
 
-export interface PrivacyConsentOptions {
+interface PrivacyConsentOptions {
   file: StateFile
   appVersion: string
   /** Makes the identity under which the installation is counted; only for those who join the statistics. */

@@ -1,2 +1,2 @@
-export {createPrivacyConsent, type PrivacyConsent} from "./consent"
+export {createPrivacyConsent} from "./consent"
 export {registerPrivacyIpc} from "./requests"

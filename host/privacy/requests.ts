@@ -10,7 +10,7 @@ import {POLICY_ID, POLICY_VERSION, type PrivacyConsent} from "./consent"
 export const policyDocumentName = (language: unknown = "zh-CN", kind: unknown = "privacy") =>
   `${kind === "license" ? "license" : "privacy"}.${language === "en" ? "en" : "zh-CN"}.md`
 
-export interface PrivacyIpcOptions {
+interface PrivacyIpcOptions {
   ipc: Ipc
   app: Application
   consent: PrivacyConsent

@@ -8,7 +8,7 @@ import {StateFile} from "../state-file"
 
 type RegionHook = (region: ServiceRegion) => Promise<unknown> | unknown
 
-export interface RegionStoreOptions {
+interface RegionStoreOptions {
   file: StateFile
   /** The region is asked for over the network only when this answers true. */
   mayDetect(): Promise<boolean>

@@ -33,7 +33,7 @@ function assertSearch(id: unknown, kind: unknown, request: unknown) {
   if (!isGlobList(request.includes) || !isGlobList(request.excludes)) throw new Error("Invalid search scope")
 }
 
-export interface SearchIpcOptions {
+interface SearchIpcOptions {
   ipc: Ipc
   app: Application
   documentService: Pick<DocumentService, "list">

@@ -23,7 +23,7 @@ export interface UnsavedText extends DocumentSnapshot {
 /** Settles when the event was delivered; until then no other follows. */
 export type SearchListener = (event: SearchEvent) => Promise<void> | void
 
-export interface SearchServiceOptions {
+interface SearchServiceOptions {
   workerPath: string
   /** The text-search program. */
   rgPath: string

@@ -4,7 +4,7 @@ import {createHost} from "./host"
 import {filesFromArgs, type OpenFiles} from "./open-files"
 import {registerMainIpc, startServicesOnce} from "./services"
 
-export interface ApplicationOptions {
+interface ApplicationOptions {
   shell: Shell
   /** When the process began, in milliseconds since the epoch. */
   startedAt: number

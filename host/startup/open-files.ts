@@ -12,7 +12,7 @@ export function filesFromArgs(args: readonly string[], workingFolder = process.c
     .map(arg => resolve(workingFolder, arg))
 }
 
-export interface Receivers {
+interface Receivers {
   ipc: Ipc
   windows: Pick<ApplicationWindows, "mainWindows" | "bringUp">
   /** Opens a window, since there is none. */

@@ -8,7 +8,7 @@ const run = promisify(execFile)
 /** Keeps the hash apart from any other hash of the same identifier. */
 const TAG = "folivant-device-v1"
 
-export interface DeviceIdentity {
+interface DeviceIdentity {
   /** 64 hexadecimal digits, from which the identifier cannot be told. */
   installationId: string
   /** What it was made from. */

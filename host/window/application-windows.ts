@@ -26,7 +26,7 @@ export interface CreateWindowOptions extends NewWindowOptions {
   onboarding?: boolean
 }
 
-export interface ApplicationWindowsOptions {
+interface ApplicationWindowsOptions {
   shell: Shell
   ipc: Ipc
   /** Path of the application's page below the pages folder. */

@@ -1,6 +1,2 @@
-export {
-  ApplicationWindows,
-  type ApplicationWindowsOptions,
-  type CreateWindowOptions,
-} from "./application-windows"
-export {registerShellIpc, registerWindowIpc, type ShellIpcOptions} from "./requests"
+export {ApplicationWindows, type CreateWindowOptions} from "./application-windows"
+export {registerShellIpc, registerWindowIpc} from "./requests"

@@ -21,7 +21,7 @@ export async function startupDisplay(desktop: Desktop): Promise<Display> {
 }
 
 /** Moves a rectangle into the area; one that is too large keeps its left and top edges inside. */
-export function moveInto(area: Rectangle, {x, y, width, height}: Rectangle): Rectangle {
+function moveInto(area: Rectangle, {x, y, width, height}: Rectangle): Rectangle {
   return {
     x: clamp(Math.round(x), area.x, Math.max(area.x, area.x + area.width - width)),
     y: clamp(Math.round(y), area.y, Math.max(area.y, area.y + area.height - height)),

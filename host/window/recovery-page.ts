@@ -1,7 +1,7 @@
 import type {Language} from "../../shell"
 import {texts} from "./texts"
 
-export type RecoveryAction = "reload" | "safe-workspace" | "close"
+type RecoveryAction = "reload" | "safe-workspace" | "close"
 
 /** The document that takes a dead or hung page's place; its links name what the user wants. */
 export function recoveryPageHtml(reason: string, language: Language) {

@@ -21,7 +21,7 @@ export function registerWindowIpc({ipc, windows}: {ipc: Ipc; windows: Applicatio
   })
 }
 
-export interface ShellIpcOptions {
+interface ShellIpcOptions {
   ipc: Ipc
   desktop: Desktop
   /** The address of a page of the maker's website, as the user's region has it. */

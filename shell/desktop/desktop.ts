@@ -8,7 +8,7 @@ import {openAddress, openPath, revealFile} from "./open-with"
 import {Screen, type ScreenSources} from "./screen"
 import {readPixels, showTrayIcon} from "./tray-icon"
 
-export interface DesktopSources extends ScreenSources {
+interface DesktopSources extends ScreenSources {
   applicationName: string
   /** The running browser's helper. */
   page(): HelperPage

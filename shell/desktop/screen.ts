@@ -10,7 +10,7 @@ const single = (width: number, height: number): Display[] => [
 ]
 
 /** The screen of runs without a display. */
-export const headlessScreen = {width: 1600, height: 1000}
+const headlessScreen = {width: 1600, height: 1000}
 
 export interface ScreenSources {
   isHeadless(): boolean

@@ -20,7 +20,7 @@ import {centerOver, messageSize} from "./size"
 const pickerSize: Size = {width: 820, height: 540}
 const smallestPicker: Size = {width: 560, height: 380}
 
-export interface DialogSurroundings {
+interface DialogSurroundings {
   app: Application
   windows: BrowserWindows
   bridge: PageBridge

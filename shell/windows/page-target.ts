@@ -14,7 +14,7 @@ export interface PageScripts {
   guard: string
 }
 
-export interface DocumentSettings extends GuardConfig {
+interface DocumentSettings extends GuardConfig {
   /** Present for application pages. */
   bridge?: {address: string; dictionary: string; parameters: Record<string, string>}
 }

@@ -19,7 +19,7 @@ import {WindowEvents} from "./window-events"
 import {WindowPlace, type WindowState} from "./window-place"
 
 /** What a window needs of its surroundings. */
-export interface WindowSurroundings {
+interface WindowSurroundings {
   /** Address of the folder of all our pages, with a slash at the end; the application's lie in "pages". */
   pages: string
   icon?: string

@@ -17,7 +17,7 @@ const goneReasons: Record<string, PageGoneReason> = {
   "failed to launch": "launch-failed",
 }
 
-export interface WindowsOptions {
+interface WindowsOptions {
   pages: string
   icon?: string
   scripts: PageScripts

@@ -20,7 +20,7 @@ const [resize, move, close] = [2, 4, 32]
 
 type Area = [x: number, y: number, width: number, height: number]
 
-export interface Look {
+interface Look {
   options: WindowOptions
   /** The window in front of which this one stays, as its dialog. */
   parent?: XWindow

@@ -17,7 +17,7 @@ export interface MatchedLine {
   submatches: {match: SearchedText; start: number; end: number}[]
 }
 
-export type MatchLocation = Pick<TextMatch, "preview" | "previewStart" | "previewEnd" | "range" | "offsets">
+type MatchLocation = Pick<TextMatch, "preview" | "previewStart" | "previewEnd" | "range" | "offsets">
 
 const byteOrderMark = Buffer.from("\uFEFF")
 

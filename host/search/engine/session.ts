@@ -7,7 +7,7 @@ import {runRipgrep} from "./ripgrep"
 import type {SearchTask} from "./search-task"
 import {searchText, type UnsavedDocument} from "./text-search"
 
-export interface SessionOptions {
+interface SessionOptions {
   id: string
   kind: SearchKind
   query: SearchRequest

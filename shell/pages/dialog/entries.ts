@@ -7,12 +7,12 @@ const dates = new Intl.DateTimeFormat(language, {dateStyle: "medium", timeStyle:
 
 export const extensionOf = (name: string) => /[^.]\.([^.]+)$/.exec(name)?.[1]?.toLowerCase() ?? ""
 
-export const fits = (name: string, filter?: FileFilter) =>
+const fits = (name: string, filter?: FileFilter) =>
   !filter ||
   filter.extensions.includes("*") ||
   filter.extensions.some(extension => extension.toLowerCase() === extensionOf(name))
 
-export interface Shown {
+interface Shown {
   kind: PickerOptions["kind"]
   filter?: FileFilter
   withHidden: boolean
