@@ -1,7 +1,7 @@
 import {constants} from "node:fs"
 import {copyFile, mkdir, readFile, rm, stat} from "node:fs/promises"
 import {isAbsolute, join, resolve} from "node:path"
-import {hasCode, toForwardSlashes} from "../../packages/core"
+import {hasCode, toForwardSlashes, unlessMissing} from "../../packages/core"
 import type {InitialLanguage, InterfaceLanguage} from "../../packages/core/channels/application"
 import type {Application} from "../../shell"
 import {StateFile} from "../state-file"
@@ -18,16 +18,6 @@ const readMembers = async (path: string) => {
   return (value ?? {}) as Record<string, unknown>
 }
 
-/** Reads a file's bytes; undefined when there is none. */
-async function readIfThere(path: string) {
-  try {
-    return await readFile(path)
-  } catch (error) {
-    if (hasCode(error, "ENOENT")) return undefined
-    throw error
-  }
-}
-
 /**
  * Puts the welcome note of the language into a notes folder and takes out the other one, unless the user has
  * written in it. Answers the note's file name. Existing files are never changed.
@@ -40,7 +30,7 @@ export async function copyWelcomeNote(notesFolder: string, source: string, langu
     if (!hasCode(error, "EEXIST")) throw error
   })
   const [shipped, present] = await Promise.all(
-    [source, notesFolder].map(folder => readIfThere(join(folder, other))),
+    [source, notesFolder].map(folder => readFile(join(folder, other)).catch(unlessMissing)),
   )
   if (shipped && present?.equals(shipped)) await rm(join(notesFolder, other))
   return note

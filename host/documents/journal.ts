@@ -1,6 +1,6 @@
 import {copyFile, mkdir, readFile, rm} from "node:fs/promises"
 import {basename, dirname, isAbsolute} from "node:path"
-import {hasCode} from "../../packages/core"
+import {unlessMissing} from "../../packages/core"
 import {logErrorEvent, logEvent} from "../logging"
 import {replaceFile} from "../replace-file"
 import {isTemporaryNameOf, temporaryPathFor} from "./temporary-file"
@@ -75,20 +75,16 @@ export class TransactionJournal {
   }
 
   private async read(): Promise<Replacement[]> {
+    const text = await readFile(this.file, "utf8").catch(unlessMissing)
+    if (text === undefined) return []
     let entries: unknown
     try {
-      const text = await readFile(this.file, "utf8")
-      try {
-        entries = JSON.parse(text)
-      } catch {
-        // A power cut can leave the file empty or cut off. What it listed is lost; documents must still open.
-        await copyFile(this.file, `${this.file}.unreadable`)
-        logEvent("error", "documents.journal.unreadable", {bytes: Buffer.byteLength(text)})
-        return []
-      }
-    } catch (error) {
-      if (hasCode(error, "ENOENT")) return []
-      throw error
+      entries = JSON.parse(text)
+    } catch {
+      // A power cut can leave the file empty or cut off. What it listed is lost; documents must still open.
+      await copyFile(this.file, `${this.file}.unreadable`)
+      logEvent("error", "documents.journal.unreadable", {bytes: Buffer.byteLength(text)})
+      return []
     }
     if (!Array.isArray(entries) || !entries.every(isReplacement))
       throw new Error("Invalid transaction metadata; automatic cleanup refused")

@@ -9,6 +9,7 @@ import {
   type SaveResult,
   type SentDocumentState,
   toForwardSlashes,
+  unlessMissing,
 } from "../../packages/core"
 import {ChunkedText} from "./chunked-text"
 import {DocumentFiles} from "./document-files"
@@ -283,8 +284,8 @@ export class DocumentService {
     mayBeMissing: boolean,
   ): Promise<DocumentSession> {
     const content = await readFile(path, "utf8").catch(error => {
-      if (mayBeMissing && hasCode(error, "ENOENT")) return undefined
-      throw error
+      if (!mayBeMissing) throw error
+      return unlessMissing(error)
     })
     const file = await examineFile(path)
     const text = ChunkedText.of(content ?? "")

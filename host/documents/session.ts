@@ -1,7 +1,7 @@
 import type {BigIntStats} from "node:fs"
 import {realpath, stat} from "node:fs/promises"
 import {basename, dirname, join, resolve} from "node:path"
-import {type DocumentState, fileKey, hasCode} from "../../packages/core"
+import {type DocumentState, fileKey, unlessMissing} from "../../packages/core"
 import type {ChunkedText} from "./chunked-text"
 
 /** One open document. */
@@ -61,14 +61,8 @@ export async function ownPath(path: string): Promise<string> {
 export const identityOf = ({dev, ino}: BigIntStats) => `${dev}:${ino}`
 
 /** Undefined when nothing is at the path. */
-export async function examineFile(path: string): Promise<BigIntStats | undefined> {
-  try {
-    return await stat(path, {bigint: true})
-  } catch (error) {
-    if (hasCode(error, "ENOENT")) return undefined
-    throw error
-  }
-}
+export const examineFile = (path: string): Promise<BigIntStats | undefined> =>
+  stat(path, {bigint: true}).catch(unlessMissing)
 
 /** Takes over what the file holds: into the document when nothing is unsaved, else beside it as a conflict. */
 export function followDisk(

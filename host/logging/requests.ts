@@ -1,5 +1,6 @@
 import {readFile, realpath, writeFile} from "node:fs/promises"
 import {dirname, isAbsolute, join, relative} from "node:path"
+import {unlessMissing} from "../../packages/core"
 import * as logging from "../../packages/core/channels/logging"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
@@ -30,14 +31,7 @@ async function exportLogs({dialogs, app}: Shell, store: LogStore, window: ShellW
   await store.flush()
   if (await isInside(store.directory, destination))
     throw new Error("Choose a destination outside the log directory")
-  const contents = await Promise.all(
-    store.files.map(file =>
-      readFile(file, "utf8").catch((error: NodeJS.ErrnoException) => {
-        if (error.code === "ENOENT") return ""
-        throw error
-      }),
-    ),
-  )
+  const contents = await Promise.all(store.files.map(file => readFile(file, "utf8").catch(unlessMissing)))
   await writeFile(destination, contents.join(""), {mode: 0o600})
   return true
 }

@@ -1,6 +1,7 @@
 import {appendFileSync, mkdirSync} from "node:fs"
 import {appendFile, mkdir, rename, rm, stat} from "node:fs/promises"
 import {join} from "node:path"
+import {unlessMissing} from "../../packages/core"
 import type {LogDetails, LogLevel} from "../../packages/core/channels/logging"
 import {describeError, sanitizeLogDetails} from "./redact"
 
@@ -10,10 +11,6 @@ const flushDelay = 200
 
 export const isEventName = (name: unknown): name is string =>
   typeof name === "string" && /^[\w.-]{1,100}$/.test(name)
-
-const unlessMissing = (error: NodeJS.ErrnoException) => {
-  if (error.code !== "ENOENT") throw error
-}
 
 const isSevere = (line: string) => line.includes('"level":"error"') || line.includes('"level":"fatal"')
 

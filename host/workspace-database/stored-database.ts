@@ -1,22 +1,12 @@
 import {copyFile, mkdir, readFile} from "node:fs/promises"
 import {dirname} from "node:path"
 import initSqlJs, {type BindParams, type Database, type ParamsObject, type SqlJsStatic} from "sql.js"
-import {hasCode} from "../../packages/core"
+import {unlessMissing} from "../../packages/core"
 import {logErrorEvent} from "../logging"
 import {replaceFile} from "../replace-file"
 import {schema} from "./schema"
 
 let engine: Promise<SqlJsStatic> | undefined
-
-/** The image of a database file; undefined when there is none. */
-async function readImage(path: string) {
-  try {
-    return await readFile(path)
-  } catch (error) {
-    if (hasCode(error, "ENOENT")) return undefined
-    throw error
-  }
-}
 
 function connect(sqlite: SqlJsStatic, image?: Uint8Array) {
   const connection = new sqlite.Database(image)
@@ -44,7 +34,7 @@ export class StoredDatabase {
     engine ??= initSqlJs()
     const sqlite = await engine
     await mkdir(dirname(filePath), {recursive: true})
-    const image = await readImage(filePath)
+    const image = await readFile(filePath).catch(unlessMissing)
     try {
       return new StoredDatabase(filePath, connect(sqlite, image), image !== undefined)
     } catch (error) {

@@ -42,6 +42,11 @@ export function errorCode(error: unknown): unknown {
 export const hasCode = (error: unknown, ...codes: ErrorCode[]) =>
   codes.includes(errorCode(error) as ErrorCode)
 
+/** For `catch`: answers nothing where nothing is at the path, and passes on every other failure. */
+export const unlessMissing = (error: unknown): undefined => {
+  if (!hasCode(error, "ENOENT")) throw error
+}
+
 /** What to show of anything that was thrown. */
 export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error))
 

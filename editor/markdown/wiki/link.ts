@@ -1,3 +1,5 @@
+import {baseName} from "../../../packages/core"
+
 /** A wiki link as it stands in a text: `[[target#heading|alias]]`, or `![[target|size]]` for an embed. */
 export interface WikiLink {
   /** Start of the link: the "!" of an embed, else the first "[". */
@@ -80,7 +82,7 @@ export function wikiLinkAt(text: string, offset: number): WikiLink | undefined {
   const hash = path.indexOf("#")
   const target = hash < 0 ? path : path.slice(0, hash)
   const fragment = hash < 0 ? "" : path.slice(hash + 1)
-  const fileName = target.slice(Math.max(target.lastIndexOf("/"), target.lastIndexOf("\\")) + 1)
+  const fileName = baseName(target, "windows")
   if (!isTarget(path, fileName)) return
 
   const embed = opening > offset
