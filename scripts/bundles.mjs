@@ -96,20 +96,11 @@ export function nodeBuild(entries, outDir) {
 }
 
 /**
- * Scripts of several hundred kilobytes, read side by side, are there in half the time that one large script
- * takes. What only a later import needs stays out of them, unless it is small.
+ * For a page that is built alone: parts of several pages would carry the styles of one to the others. Scripts of
+ * several hundred kilobytes, read side by side, are there in half the time that one large script takes.
  */
-const part = (name, test) => ({
-  name,
-  test,
-  maxSize: 700_000,
-  entriesAware: true,
-  entriesAwareMergeThreshold: 300_000,
-})
-
-/** For a page that is built alone: parts of several pages would carry the styles of one to the others. */
 const sideBySide = {
-  codeSplitting: {groups: [part("library", /node_modules/), part("own", /./)]},
+  codeSplitting: {groups: [{name: "start", tags: ["$initial"], maxSize: 700_000}]},
   strictExecutionOrder: true,
 }
 

@@ -5,11 +5,10 @@ import {prepare} from "./prepare.mjs"
 
 await prepare()
 const {outputFolder} = await import("./build.mjs")
-const child = spawn(
-  process.execPath,
-  ["--enable-source-maps", join(outputFolder, "host/main.js"), ...process.argv.slice(2)],
+const child = spawn(process.execPath, [join(outputFolder, "host/main.js"), ...process.argv.slice(2)], {
+  stdio: "inherit",
   // npm runs scripts in the project's folder; paths on the command line count from the user's.
-  {stdio: "inherit", cwd: process.env.INIT_CWD},
-)
+  cwd: process.env.INIT_CWD,
+})
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal))
 child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

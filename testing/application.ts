@@ -113,20 +113,16 @@ export async function spawnApplication(settings: ApplicationSettings = {}): Prom
   await buildStale()
   const home = settings.home ?? (await mkdtemp(join(tmpdir(), "folivant-home-")))
   const browserArguments = ["--remote-debugging-port=0", ...(isHeaded ? [] : ["--headless"])].join(" ")
-  const child = spawn(
-    process.execPath,
-    ["--enable-source-maps", join(outputFolder, "host/main.js"), ...args],
-    {
-      env: {
-        ...process.env,
-        HOME: home,
-        XDG_CONFIG_HOME: join(home, "settings"),
-        APPDATA: join(home, "settings"),
-        FOLIVANT_BROWSER_ARGUMENTS: browserArguments,
-        ...environment,
-      },
-      stdio: ["ignore", "pipe", "pipe"],
+  const child = spawn(process.execPath, [join(outputFolder, "host/main.js"), ...args], {
+    env: {
+      ...process.env,
+      HOME: home,
+      XDG_CONFIG_HOME: join(home, "settings"),
+      APPDATA: join(home, "settings"),
+      FOLIVANT_BROWSER_ARGUMENTS: browserArguments,
+      ...environment,
     },
-  )
+    stdio: ["ignore", "pipe", "pipe"],
+  })
   return new RunningApplication(child, home, !settings.home)
 }
