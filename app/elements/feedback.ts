@@ -1,22 +1,15 @@
-import {createDiscreteApi} from "naive-ui"
-import {useControlKit} from "./control-kit"
+import {createToastManager} from "reka-ui"
 
-type Feedback = ReturnType<typeof createDiscreteApi<"message" | "notification">>
+export type ToastKind = "success" | "info" | "warning" | "error"
 
-let kit: Feedback | undefined
-const feedback = () =>
-  (kit ??= createDiscreteApi(["message", "notification"], {
-    configProviderProps: useControlKit(),
-    // Below the tabs; the latest ones are enough.
-    messageProviderProps: {containerStyle: {top: "48px"}, max: 2},
-    // Above the status bar.
-    notificationProviderProps: {placement: "bottom-right", max: 4, containerStyle: {bottom: "32px"}},
-  }))
-
-type Kind = "success" | "info" | "warning" | "error"
+/** Passing lines at the top of the window. */
+export const messages = createToastManager()
+/** Cards in the corner. */
+export const notices = createToastManager()
 
 /** A passing line of text, for the outcome of something that the user just did. */
-export const showMessage = (kind: Kind, text: string) => feedback().message[kind](text)
+export const showMessage = (kind: ToastKind, text: string) =>
+  messages.add({title: text, status: kind, type: "foreground", duration: kind === "error" ? 5000 : 3000})
 
 export interface Notice {
   title: string
@@ -26,5 +19,5 @@ export interface Notice {
 }
 
 /** A card in the corner, for what the user must not miss. */
-export const showNotice = (kind: Kind, notice: Notice) =>
-  feedback().notification[kind]({...notice, keepAliveOnHover: true})
+export const showNotice = (kind: ToastKind, {title, content, duration}: Notice) =>
+  notices.add({title, description: content, status: kind, duration})

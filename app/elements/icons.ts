@@ -5,6 +5,8 @@ import check from "lucide-static/icons/check.svg?raw"
 import chevronDown from "lucide-static/icons/chevron-down.svg?raw"
 import chevronRight from "lucide-static/icons/chevron-right.svg?raw"
 import foldFolders from "lucide-static/icons/chevrons-down-up.svg?raw"
+import error from "lucide-static/icons/circle-alert.svg?raw"
+import success from "lucide-static/icons/circle-check.svg?raw"
 import source from "lucide-static/icons/code-xml.svg?raw"
 import columns from "lucide-static/icons/columns-2.svg?raw"
 import more from "lucide-static/icons/ellipsis.svg?raw"
@@ -13,12 +15,15 @@ import file from "lucide-static/icons/files.svg?raw"
 import folderOpen from "lucide-static/icons/folder-open.svg?raw"
 import folderPlus from "lucide-static/icons/folder-plus.svg?raw"
 import globe from "lucide-static/icons/globe.svg?raw"
-import minimise from "lucide-static/icons/minus.svg?raw"
+import info from "lucide-static/icons/info.svg?raw"
+import minus from "lucide-static/icons/minus.svg?raw"
 import panelLeft from "lucide-static/icons/panel-left.svg?raw"
 import pen from "lucide-static/icons/pen-line.svg?raw"
 import pin from "lucide-static/icons/pin.svg?raw"
+import plus from "lucide-static/icons/plus.svg?raw"
 import refresh from "lucide-static/icons/refresh-cw.svg?raw"
 import maximise from "lucide-static/icons/square.svg?raw"
+import warning from "lucide-static/icons/triangle-alert.svg?raw"
 import close from "lucide-static/icons/x.svg?raw"
 
 export const icons = {
@@ -27,19 +32,24 @@ export const icons = {
   chevronRight,
   close,
   columns,
+  error,
   file,
   filePlus,
   folderOpen,
   folderPlus,
   foldFolders,
   globe,
+  info,
   maximise,
-  minimise,
+  minus,
   more,
   panelLeft,
   pen,
   pin,
+  plus,
   refresh,
   source,
+  success,
   switchFolder,
+  warning,
 }

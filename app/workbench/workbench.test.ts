@@ -30,9 +30,13 @@ it("asks for agreement at the first start, opens the welcome note, and goes stra
   }
   const page = await application.page("app/index.html")
   const next = page.getByRole("button", {name: "Next"})
-  await page.getByLabel("Language").selectOption("zh-CN")
+  const speak = async (language: string) => {
+    await page.getByRole("combobox", {name: "Language"}).click()
+    await page.getByRole("option", {name: language}).click()
+  }
+  await speak("中文")
   await page.getByText("初始笔记存放位置").waitFor()
-  await page.getByLabel("Language").selectOption("en")
+  await speak("English")
   expect(await next.isDisabled()).toBe(true)
   await page.getByRole("checkbox").first().check()
   await next.click()
@@ -283,6 +287,6 @@ it("goes to work all the same when the file that it was started with is not ther
   const workbench = await start({files: {"a.md": "a"}})
   await workbench.quit()
   await workbench.start([workbench.path("missing.md")])
-  await workbench.page.locator(".n-notification").getByText("missing.md").first().waitFor()
+  await workbench.page.locator(".wb-toast").getByText("missing.md").first().waitFor()
   await workbench.open("a.md")
 })

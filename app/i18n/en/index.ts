@@ -1,4 +1,5 @@
 import {actions} from "./actions"
+import {controls} from "./controls"
 import {documents} from "./documents"
 import {editing} from "./editing"
 import {feedback} from "./feedback"
@@ -18,6 +19,7 @@ import {workspace} from "./workspace"
 
 export const en = {
   common,
+  controls,
   menu,
   screens,
   ui: {

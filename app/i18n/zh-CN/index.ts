@@ -1,6 +1,7 @@
 import type {en} from "../en"
 import type {Texts} from "../texts"
 import {actions} from "./actions"
+import {controls} from "./controls"
 import {documents} from "./documents"
 import {editing} from "./editing"
 import {feedback} from "./feedback"
@@ -20,6 +21,7 @@ import {workspace} from "./workspace"
 
 export const zhCN: Texts<typeof en> = {
   common,
+  controls,
   menu,
   screens,
   ui: {

@@ -1,20 +1,19 @@
+import type {TreeRow} from "../../elements/tree/tree-row"
 import type {FileNode} from "../../stores"
 
-export interface TreeRow {
+interface FileRow extends TreeRow {
   node: FileNode
-  /** 0 for the entries of the workspace folder. */
-  level: number
 }
 
 const isVisible = (node: FileNode) => !node.name.startsWith(".") || node.isDraft
 
 /** The rows that the tree shows: entries of open folders, without those whose name begins with a dot. */
-export function treeRows(root: FileNode): TreeRow[] {
-  const rows: TreeRow[] = []
+export function treeRows(root: FileNode): FileRow[] {
+  const rows: FileRow[] = []
   const add = (nodes: FileNode[], level: number) => {
     for (const node of nodes) {
       if (!isVisible(node)) continue
-      rows.push({node, level})
+      rows.push({key: node.path, level, isOpen: node.isDirectory ? node.isOpen : undefined, node})
       if (node.isDirectory && node.isOpen) add(node.children, level + 1)
     }
   }

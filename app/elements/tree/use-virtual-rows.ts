@@ -1,0 +1,34 @@
+import {useElementSize, useScroll} from "@vueuse/core"
+import {computed, type Ref} from "vue"
+
+/** Rows drawn beyond each edge, so that fast scrolling shows no gap. */
+const MARGIN = 12
+
+/**
+ * Draws only the rows of a long list that can be seen. All rows have one height.
+ * @returns the rows to draw with their index, the space before them and the height of all
+ */
+export function useVirtualRows<Row>(scroller: Ref<HTMLElement | null>, rows: Ref<Row[]>, rowHeight: number) {
+  const {y: top} = useScroll(scroller)
+  const {height} = useElementSize(scroller)
+
+  const first = computed(() => Math.max(0, Math.floor(top.value / rowHeight) - MARGIN))
+  const last = computed(() => Math.ceil((top.value + height.value) / rowHeight) + MARGIN)
+
+  return {
+    drawn: computed(() =>
+      rows.value.slice(first.value, last.value).map((row, at) => ({row, index: first.value + at})),
+    ),
+    offset: computed(() => first.value * rowHeight),
+    totalHeight: computed(() => rows.value.length * rowHeight),
+    /** Scrolls no further than needed to show a whole row. */
+    reveal(index: number) {
+      const element = scroller.value
+      if (!element || index < 0) return
+      const from = index * rowHeight
+      if (from < element.scrollTop) element.scrollTop = from
+      else if (from + rowHeight > element.scrollTop + element.clientHeight)
+        element.scrollTop = from + rowHeight - element.clientHeight
+    },
+  }
+}
