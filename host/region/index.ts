@@ -1,2 +1,2 @@
-export {createRegionStore} from "./region-store"
+export {createRegionStore, type RegionStore} from "./region-store"
 export {registerRegionIpc} from "./requests"

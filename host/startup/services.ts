@@ -1,4 +1,3 @@
-import {websiteUrl} from "../../config/folivant-services"
 import {registerApplicationIpc} from "../application"
 import {registerDialogIpc} from "../dialogs"
 import {registerDocumentIpc} from "../documents"
@@ -31,7 +30,7 @@ export function registerMainIpc(host: Host) {
   registerDialogIpc({ipc, dialogs})
   registerApplicationIpc({ipc, app, spelling})
   registerRegionIpc(host)
-  registerShellIpc({ipc, desktop, websiteAddress: async path => websiteUrl(path)})
+  registerShellIpc({...host, desktop})
   registerFileAssociationIpc({ipc, app, desktop})
   registerWorkspaceDatabaseIpc({ipc, userData})
 

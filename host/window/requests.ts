@@ -1,8 +1,10 @@
 import {resolve} from "node:path"
+import {websiteUrl} from "../../config/folivant-services"
 import * as shellChannels from "../../packages/core/channels/shell"
 import * as channels from "../../packages/core/channels/window"
 import type {Desktop} from "../../shell"
 import type {Ipc} from "../ipc"
+import type {RegionStore} from "../region"
 import type {ApplicationWindows} from "./application-windows"
 import {openExternal} from "./external"
 
@@ -24,15 +26,16 @@ export function registerWindowIpc({ipc, windows}: {ipc: Ipc; windows: Applicatio
 interface ShellIpcOptions {
   ipc: Ipc
   desktop: Desktop
-  /** The address of a page of the maker's website, as the user's region has it. */
-  websiteAddress(path: string): Promise<string>
+  networkRegion: Pick<RegionStore, "currentRegion">
 }
 
-export function registerShellIpc({ipc, desktop, websiteAddress}: ShellIpcOptions) {
+export function registerShellIpc({ipc, desktop, networkRegion}: ShellIpcOptions) {
   ipc.serve(shellChannels, {
     async openWebsite(_, path = "") {
       if (typeof path !== "string" || !/^[a-zA-Z0-9/-]*$/.test(path)) throw new Error("Invalid website path")
-      await desktop.openAddress(await websiteAddress(path))
+      const address = new URL(websiteUrl(path))
+      address.searchParams.set("source", networkRegion.currentRegion() === "china" ? "china" : "global")
+      await desktop.openAddress(address.href)
     },
     openExternal: (_, url) => openExternal(desktop, url),
     openPath: (_, path) => desktop.openPath(resolve(path)),

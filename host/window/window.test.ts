@@ -1,8 +1,10 @@
 import {beforeEach, describe, expect, it, vi} from "vitest"
+import {replaceServiceConfig, serviceConfig} from "../../config/folivant-services"
+import {openWebsite} from "../../packages/core/channels/shell"
 import * as channels from "../../packages/core/channels/window"
 import {createStandInShell, type StandInWindow} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
-import {ApplicationWindows, type CreateWindowOptions, registerWindowIpc} from "."
+import {ApplicationWindows, type CreateWindowOptions, registerShellIpc, registerWindowIpc} from "."
 import {expandInto, fullWindowSize, placeWindow} from "./place"
 
 describe("the place of a window", () => {
@@ -26,6 +28,21 @@ describe("the place of a window", () => {
       height: 957,
     })
   })
+})
+
+it("opens pages of the maker's website, which learns the region", async () => {
+  const {shell, invoke, createWindow} = createStandInShell()
+  const opened: string[] = []
+  const desktop = {...shell.desktop, openAddress: async (address: string) => void opened.push(address)}
+  const ipc = createIpc(shell.bridge, shell.windows, (_channel, _sender, answer) => answer())
+  registerShellIpc({ipc, desktop, networkRegion: {currentRegion: () => "github"}})
+  const {websiteBase} = serviceConfig
+  replaceServiceConfig({websiteBase: "https://example.com/"})
+  const open = (path: string) => invoke(createWindow(), openWebsite.name, path)
+  await open("help/start")
+  await expect(open("../x?y")).rejects.toThrow("Invalid website path")
+  expect(opened).toEqual(["https://example.com/help/start?source=global"])
+  replaceServiceConfig({websiteBase})
 })
 
 describe("application windows", () => {
