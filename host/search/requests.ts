@@ -1,6 +1,6 @@
 import {join} from "node:path"
 import {rgPath} from "@vscode/ripgrep"
-import type {DocumentState} from "../../packages/core"
+import {type DocumentState, isRecord} from "../../packages/core"
 import * as search from "../../packages/core/channels/search"
 import type {Application, ShellWindow} from "../../shell"
 import type {DocumentService} from "../documents"
@@ -13,9 +13,6 @@ const ACKNOWLEDGEMENT_TIMEOUT_MS = 10_000
 const isOnlyInMemory = ({revision, persistedRevision, resourceState}: DocumentState) =>
   revision !== persistedRevision || resourceState !== "present"
 
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null
-
 const isText = (value: unknown, longest: number) => typeof value === "string" && value.length <= longest
 
 const isGlobList = (value: unknown) =>
@@ -25,7 +22,7 @@ const isGlobList = (value: unknown) =>
 function assertSearch(id: unknown, kind: unknown, request: unknown) {
   if (typeof id !== "string" || !/^[\w-]{1,80}$/.test(id)) throw new Error("Invalid search session")
   const isValid =
-    isObject(request) &&
+    isRecord(request) &&
     isText(request.root, 32_768) &&
     isText(request.pattern, 4096) &&
     (kind === "text" || kind === "files")

@@ -1,11 +1,9 @@
 import {join} from "node:path"
+import {isRecord} from "../../packages/core"
 import * as graph from "../../packages/core/channels/graph"
 import * as userState from "../../packages/core/channels/user-state"
 import type {Ipc} from "../ipc"
 import {WorkspaceDatabase} from "./workspace-database"
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
 
 const isText = (value: unknown): value is string => typeof value === "string" && value !== ""
 
@@ -19,7 +17,7 @@ const checkRoot = (root: unknown) => check(isRoot(root), "Invalid workspace root
 
 const checkIndex = (index: unknown) =>
   check(
-    isObject(index) &&
+    isRecord(index) &&
       index.schemaVersion === 1 &&
       isRoot(index.workspace) &&
       typeof index.generatedAt === "string" &&
@@ -64,7 +62,7 @@ export function registerWorkspaceDatabaseIpc({ipc, userData}: {ipc: Ipc; userDat
     },
     async saveOutlineMany(_, root, states) {
       checkRoot(root)
-      check(isObject(states), "Invalid outline state map")
+      check(isRecord(states), "Invalid outline state map")
       return (await openDatabase()).saveOutlineMany(root, states)
     },
 
@@ -74,17 +72,17 @@ export function registerWorkspaceDatabaseIpc({ipc, userData}: {ipc: Ipc; userDat
     },
     async saveBlockFolds(_, root, path, folds) {
       checkRoot(root)
-      check(isText(path) && isObject(folds), "Invalid block fold state")
+      check(isText(path) && isRecord(folds), "Invalid block fold state")
       return (await openDatabase()).saveBlockFolds(root, path, folds)
     },
     async saveBlockFoldsMany(_, root, folds) {
       checkRoot(root)
-      check(isObject(folds), "Invalid block fold state map")
+      check(isRecord(folds), "Invalid block fold state map")
       return (await openDatabase()).saveBlockFoldsMany(root, folds)
     },
     async replaceBlockFolds(_, root, folds) {
       checkRoot(root)
-      check(isObject(folds), "Invalid block fold state map")
+      check(isRecord(folds), "Invalid block fold state map")
       return (await openDatabase()).replaceBlockFolds(root, folds)
     },
     async removeBlockFolds(_, root, path) {

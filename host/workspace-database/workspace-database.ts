@@ -1,4 +1,5 @@
 import {createHash} from "node:crypto"
+import {isRecord} from "../../packages/core"
 import type {GraphIndex, GraphNode} from "../../packages/core/channels/graph"
 import type {BlockFolds, OutlineStates} from "../../packages/core/channels/user-state"
 import {StoredDatabase} from "./stored-database"
@@ -7,9 +8,6 @@ const now = () => new Date().toISOString()
 
 /** Two texts for one folder are two workspaces. */
 const workspaceId = (root: string) => createHash("sha256").update(root).digest("hex")
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
 
 function parse(json: unknown): unknown {
   try {
@@ -127,7 +125,7 @@ export class WorkspaceDatabase {
 
   loadBlockFolds(root: string): Promise<Record<string, BlockFolds>> {
     return this.loadStates(root, "block_fold_states", "folds_json", value =>
-      isObject(value) ? value : undefined,
+      isRecord(value) ? value : undefined,
     )
   }
 

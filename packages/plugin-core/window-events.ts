@@ -1,4 +1,5 @@
 /** Requests that any script of a page can raise and the workbench hears, as plain events of the page. */
+import {isRecord} from "../core"
 
 interface PageEvents {
   addEventListener(name: string, listener: (event: {detail?: unknown}) => void): void
@@ -18,9 +19,6 @@ function hear(name: string, handle: (detail: unknown) => void): () => void {
   page.addEventListener(name, listener)
   return () => page.removeEventListener(name, listener)
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null
 
 const isCleanText = (value: unknown): value is string => typeof value === "string" && !/[\0-\x1f]/.test(value)
 

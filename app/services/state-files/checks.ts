@@ -4,9 +4,6 @@
  */
 export type Check<Value> = (stored: unknown, current: Value) => Value
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value)
-
 export const isNumber = (value: unknown): value is number => Number.isFinite(value)
 
 export const flag: Check<boolean> = (stored, current) => (typeof stored === "boolean" ? stored : current)

@@ -1,6 +1,5 @@
-import {hasCode} from "../../../packages/core"
+import {hasCode, isRecord} from "../../../packages/core"
 import {fsApi} from "../clients"
-import {isRecord} from "./checks"
 import {mergeValues} from "./merge-values"
 
 type Values = Map<string, unknown>

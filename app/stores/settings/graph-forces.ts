@@ -1,4 +1,5 @@
-import {isNumber, isRecord} from "../../services/state-files"
+import {isRecord} from "../../../packages/core"
+import {isNumber} from "../../services/state-files"
 
 /** The forces that lay the link graph out. */
 export const GRAPH_FORCE_PARAMS = [

@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
-import {pathKey} from "../../../packages/core"
-import {flag, isNumber, isRecord, text} from "../../services/state-files"
+import {isRecord, pathKey} from "../../../packages/core"
+import {flag, isNumber, text} from "../../services/state-files"
 import {refOf, type Stored, storedIn} from "../stored-values"
 
 export const MAX_VIEW_STATES = 200

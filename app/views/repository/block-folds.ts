@@ -1,7 +1,12 @@
 import type {BlockFolding} from "../../../editor/api"
-import {errorMessage, pathKey, toForwardSlashes, withoutTrailingSeparators} from "../../../packages/core"
+import {
+  errorMessage,
+  isRecord,
+  pathKey,
+  toForwardSlashes,
+  withoutTrailingSeparators,
+} from "../../../packages/core"
 import {fsApi, userStateApi} from "../../services"
-import {isRecord} from "../../services/state-files"
 import {useFileTreeStore} from "../../stores"
 
 /** Keys of the blocks that the user folded; a key that is missing is open. */
