@@ -102,7 +102,7 @@ it("saves in the folder that the typed path leads to, under any name that the sy
   await dialog.fill("#file-name", `d/${name}`)
   await dialog.press("#file-name", "Enter")
   await vi.waitFor(async () => expect(await dialog.inputValue("#file-name")).toBe(name), 10_000)
-  await dialog.press("#file-name", "Enter")
+  dialog.press("#file-name", "Enter").catch(() => {}) // the dialog may be gone before it has told so
   expect(await answer).toBe(join(inner, name))
 })
 
