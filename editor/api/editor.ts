@@ -302,9 +302,10 @@ export class QzEditor extends EditorSurface {
     })
   }
 
-  /** Resolves when every notice was delivered and answered, and no composition runs. */
+  /** Resolves when all input is in the text, every notice was delivered and answered, and no composition runs. */
   async whenDocumentSettled(): Promise<void> {
     this.assertActive()
+    this.flushCellInputs()
     const deadline = Date.now() + inputTimeout
     while (this.notices.isQueued || !this.callbacks.isEmpty || this.isComposing) {
       if (Date.now() > deadline) throw new Error("Document input has not settled")

@@ -55,6 +55,8 @@ export class DocumentClient {
   state!: DocumentState
   /** The window's text, with edits that the host has not confirmed. */
   text = ""
+  /** Rises whenever `text` becomes another one, typed here or taken from the host. */
+  textVersion = 0
   /** Called with each accepted state. */
   onChange?: (state: DocumentState) => void
 
@@ -147,7 +149,10 @@ export class DocumentClient {
     }
     this.state = notice
     if (isOwnText) this.projectionRevision = notice.revision
-    if (!this.hasUnconfirmedEdits) this.text = notice.content
+    if (!this.hasUnconfirmedEdits) {
+      this.text = notice.content
+      if (isNewText) this.textVersion++
+    }
     this.onChange?.(notice)
   }
 
@@ -228,6 +233,7 @@ export class DocumentClient {
 
   private acceptLocal(text: string) {
     this.text = text
+    this.textVersion++
     this.renderedText = text
     this.localVersion++
     if (!this.conflict && this.needsBinding) this.enterConflict(conflicts.staleView)
@@ -327,6 +333,7 @@ export class DocumentClient {
       // The answer to a repeated request: the document has moved on since.
       if (this.hasUnconfirmedEdits) throw this.enterConflict(conflicts.pendingInput)
       this.text = answer.content
+      this.textVersion++
       this.onChange?.(this.state)
     }
   }
@@ -369,7 +376,7 @@ export class DocumentClient {
     await this.drain()
     if (this.state.writable === false) return
     const result = await this.api.save(this.state.documentId, force, undefined, recreate)
-    this.takeAnswer(result.snapshot)
+    this.receive({...result.snapshot, writable: this.state.writable})
     if (result.status !== "saved" && result.status !== "unchanged") throw new Error(result.message)
   }
 
@@ -381,6 +388,7 @@ export class DocumentClient {
     if (!state) return false
     this.state = state
     this.text = state.content
+    this.textVersion++
     this.acceptedVersion = this.localVersion
     this.failed = undefined
     this.batches = []

@@ -1,7 +1,7 @@
 import {reactive, toRef} from "vue"
 import {errorMessage} from "../../../packages/core"
 import {documentsApi} from "../../services"
-import {discardDirtyDocuments} from "../../views/closing"
+import {discardDirtyDocuments} from "../../views"
 
 export type FailureAnswer = "retry" | "discard" | "cancel"
 

@@ -1,7 +1,7 @@
 import {nextTick, ref, shallowRef} from "vue"
 import {dialogApi, documentsApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
-import {type CloseDecision, type DocumentEntry, promptUnsavedDocuments} from "../../views/closing"
+import {type CloseDecision, type DocumentEntry, promptUnsavedDocuments} from "../../views"
 
 /** The name proposed for a copy: "notes/a.md" becomes "notes/a-unsaved.md". */
 export const unsavedCopyPath = (path: string) => path.replace(/(\.[^./\\]+)?$/, "-unsaved$1")

@@ -1,27 +1,36 @@
 import {hasCode} from "../../../packages/core"
 import {documentLifecycle} from "../../services"
 import {type FileNode, useExtensionTabsStore, useFileTreeStore} from "../../stores"
-import type {MarkdownPane} from "../../views/pane/use-markdown-pane"
 import {openFileInNewWindow} from "../explorer/open-in-new-window"
+
+export interface TabMove {
+  file: FileNode
+  screenX: number
+  screenY: number
+}
+
+/** What the tabs tell of the documents. */
+interface TabMarks {
+  dirtyPaths: ReadonlySet<string>
+  failedPaths: ReadonlySet<string>
+}
 
 /** Gives a tab a window of its own, after its unsaved edits were settled. */
 export async function moveTabToNewWindow(
-  {state, sessions, reportDocumentFailure}: MarkdownPane,
-  {file, screenX, screenY}: {file: FileNode; screenX: number; screenY: number},
+  {file, screenX, screenY}: TabMove,
+  {dirtyPaths, failedPaths}: TabMarks,
 ): Promise<void> {
   const tree = useFileTreeStore()
   const {path} = file
-  if (tree.isPathDeleted(path) || state.failedPaths.has(path)) return
-  const document = sessions.state(path)
-  const isShown = path === state.sessionPath && !useExtensionTabsStore().activeId
-  const isUnsettled =
-    document && (document.revision !== document.persistedRevision || document.resourceState !== "present")
+  if (tree.isPathDeleted(path) || failedPaths.has(path)) return
+  const isShown = path === tree.activeFile?.path && !useExtensionTabsStore().activeId
   const move = () => openFileInNewWindow(path, {screenX, screenY}, {restoreWindow: false})
   try {
-    if (isShown || isUnsettled) await documentLifecycle.run("close", move, [path])
+    if (isShown || dirtyPaths.has(path)) await documentLifecycle.run("close", move, [path])
     else await move()
   } catch (error) {
-    if (!hasCode(error, "CANCELLED", "OVERTAKEN")) await reportDocumentFailure(error)
+    if (!hasCode(error, "CANCELLED", "OVERTAKEN"))
+      await documentLifecycle.reportError(error, {reason: "close", paths: [path], retryable: false})
     return
   }
   tree.forceRemoveOpenedFile(file)

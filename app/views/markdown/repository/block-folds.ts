@@ -1,13 +1,13 @@
-import type {BlockFolding} from "../../../editor/api"
+import type {BlockFolding} from "../../../../editor/api"
 import {
   errorMessage,
   isRecord,
   pathKey,
   toForwardSlashes,
   withoutTrailingSeparators,
-} from "../../../packages/core"
-import {fsApi, userStateApi} from "../../services"
-import {useFileTreeStore} from "../../stores"
+} from "../../../../packages/core"
+import {fsApi, userStateApi} from "../../../services"
+import {useFileTreeStore} from "../../../stores"
 
 /** Keys of the blocks that the user folded; a key that is missing is open. */
 type FoldMap = Record<string, true>

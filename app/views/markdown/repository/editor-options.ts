@@ -1,13 +1,13 @@
-import type {EditorOptions, EditorPreferences} from "../../../editor/api"
-import {useEditorPreferencesStore, useLanguageStore, useMarkdownShortcutStore} from "../../stores"
+import type {EditorMode, EditorOptions, EditorPreferences} from "../../../../editor/api"
+import {useEditorPreferencesStore, useLanguageStore, useMarkdownShortcutStore} from "../../../stores"
 
 /** What the user has set for all editors, as an editor takes it. */
-export function editorPreferenceSnapshot(): EditorPreferences {
+export function editorPreferenceSnapshot(mode: EditorMode): EditorPreferences {
   const preferences = useEditorPreferencesStore()
   return {
     locale: useLanguageStore().locale,
     spellcheck: preferences.spellcheck,
-    selectionMenu: preferences.selectionMenu,
+    selectionMenu: mode === "visual" && preferences.selectionMenu,
     plantumlServer: preferences.plantumlServer,
     codeLineNumber: preferences.codeLineNumber,
     showHardBreaks: preferences.showHardBreaks,

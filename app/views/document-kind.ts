@@ -1,4 +1,4 @@
-import {usePluginMarketStore} from "../../stores"
+import {usePluginMarketStore} from "../stores"
 
 export type DocumentKind = "empty" | "markdown" | "code" | "image" | "plugin" | "unsupported"
 

@@ -1,0 +1,20 @@
+import type {Component} from "vue"
+import type {DocumentKind} from "./document-kind"
+import MarkdownView from "./markdown/MarkdownView.vue"
+import UnknownDocument from "./unknown/UnknownDocument.vue"
+
+interface ViewOfKind {
+  /** Takes `DocumentViewProps` and exposes a `DocumentView`. */
+  component: Component
+  /** One view for all documents of the kind; it stays when another kind comes to the front. Else each gets its own. */
+  isShared?: boolean
+}
+
+const views: Partial<Record<DocumentKind, ViewOfKind>> = {
+  markdown: {component: MarkdownView, isShared: true},
+}
+
+const unknown: ViewOfKind = {component: UnknownDocument}
+
+/** What shows documents of a kind. */
+export const viewOfKind = (kind: DocumentKind): ViewOfKind => views[kind] ?? unknown

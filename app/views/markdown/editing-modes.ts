@@ -1,0 +1,63 @@
+import {EditorView} from "@codemirror/view"
+import {nextTick} from "vue"
+import type {QzEditor} from "../../../editor/api"
+import {documentLifecycle} from "../../services"
+import {type EditingMode, useAppStore, useEditorPreferencesStore} from "../../stores"
+import {editorRepo} from "./repository"
+import type {ViewContext} from "./view-context"
+
+/** The modes that there are now, in the order of their keys. */
+export const editingModes: readonly EditingMode[] = ["wysiwyg", "source"]
+
+/** The text position at the top of a view. */
+function topPosition({view}: QzEditor): number {
+  const top = view.scrollDOM.getBoundingClientRect().top - view.documentTop
+  return view.lineBlockAtHeight(Math.max(0, top)).from
+}
+
+/** Switches the document between the visual editor and its source. */
+export function createEditingModes(view: ViewContext) {
+  const {state} = view
+
+  const isRefused = () =>
+    state.isLarge || state.isLoading || Boolean(state.document?.facts.inConflict || state.loadError)
+
+  async function switchEditingMode(target: EditingMode) {
+    if (isRefused() || target === state.mode || !editingModes.includes(target)) return
+    const {document} = state
+    await documentLifecycle.run("mode", async () => {
+      if (state.document !== document) throw new Error("Document binding changed")
+      const left = editorRepo.getCurEditor()
+      const position = left && topPosition(left)
+      const caret = left?.view.state.selection.main.head
+      state.mode = target
+      await nextTick()
+      if (!document || position === undefined || caret === undefined) return
+      view.showDocument(document)
+      editorRepo.getCurEditor()?.view.dispatch({
+        selection: {anchor: caret},
+        effects: EditorView.scrollIntoView(position, {y: "start"}),
+      })
+    })
+    // Only now, since nothing in the view takes the focus while it is prepared.
+    await nextTick()
+    editorRepo.getCurEditor()?.focus()
+  }
+
+  /** The user's request: the next documents open in this mode too. */
+  async function requestEditingMode(mode: EditingMode) {
+    if (isRefused() || !editingModes.includes(mode)) return
+    try {
+      await switchEditingMode(mode)
+    } catch (error) {
+      console.error("Editing mode unchanged", error) // the lifecycle has told the user
+      return
+    }
+    const preferences = useEditorPreferencesStore()
+    if (preferences.editingMode === mode) return
+    preferences.setEditingMode(mode)
+    await useAppStore().saveSetting()
+  }
+
+  return {switchEditingMode, requestEditingMode}
+}

@@ -1,0 +1,126 @@
+import {nextTick} from "vue"
+import {errorMessage} from "../../../packages/core"
+import {showMessage} from "../../elements/feedback"
+import {t} from "../../i18n"
+import {
+  currentDocumentText,
+  DocumentLoadError,
+  DocumentLoadGuard,
+  runTimedPhase,
+  setCurrentDocumentText,
+} from "../../services"
+import {type FileNode, useEditorPreferencesStore} from "../../stores"
+import {failedPaths, pendingPaths} from "../document-marks"
+import {DocumentError} from "./document-sessions"
+import {isLargeDocument} from "./large-document"
+import {editorRepo} from "./repository"
+import type {Saving} from "./saving"
+import type {ViewContext} from "./view-context"
+
+export interface LoadOptions {
+  /** The document that is left is not saved first. */
+  force?: boolean
+  /** Load although an earlier load of the document never ended. */
+  ignoreLock?: boolean
+}
+
+/** Loads documents into the view, one after the other; the last one asked for wins. */
+export function createLoading(view: ViewContext, saving: () => Saving) {
+  const {state, documents} = view
+  const preferences = useEditorPreferencesStore()
+  let pending: Promise<void> = Promise.resolve()
+  let guard: DocumentLoadGuard | undefined
+
+  /** Without a file, the view is left empty. */
+  function loadActiveDocument(file: FileNode | undefined, options: LoadOptions = {}) {
+    guard?.cancel()
+    const generation = ++view.generation
+    const isCurrent = () => generation === view.generation && !view.isUnmounted
+    const savesLeft = !state.isPreparing && !options.force
+    const left = editorRepo.captureViewState()
+    state.isLoading = true
+
+    const load = async () => {
+      if (!isCurrent()) return
+      // What could not be saved stays in its session; the next document opens all the same.
+      if (savesLeft) await saveLeft().catch(error => void view.report(error))
+      if (left) editorRepo.saveEditorState(left)
+      if (!isCurrent()) return
+      Object.assign(state, {loadError: "", isMissing: false, comparison: undefined})
+      if (file) await openGuarded(file, options.ignoreLock ?? false, isCurrent)
+      else leave()
+      if (!isCurrent()) return
+      if (file) failedPaths.delete(file.path)
+      state.isLoading = false
+      await nextTick()
+    }
+
+    const previous = pending.catch(() => {})
+    pending = previous.then(load)
+    pending.catch(error => isCurrent() && file && fail(file, error))
+  }
+
+  /** What was typed in the document being left reaches the host; with autosave, the disk. */
+  async function saveLeft() {
+    await saving().capturePendingContent()
+    if (preferences.autoSave) await documents.flushAll()
+  }
+
+  function leave() {
+    editorRepo.leave()
+    if (currentDocumentText.value.path === state.document?.path) setCurrentDocumentText("", "")
+    state.document = undefined
+    state.isLarge = false
+  }
+
+  function fail(file: FileNode, error: unknown) {
+    state.isLoading = false
+    if (error instanceof DOMException && error.name === "AbortError") return
+    leave()
+    // The tab of a failed document closes without a question, which one with unsaved edits must not.
+    if (!pendingPaths.has(file.path)) failedPaths.add(file.path)
+    if (error instanceof DocumentLoadError) {
+      const key = error.kind === "timeout" ? "ui.document_load_timeout" : "ui.document_load_blocked"
+      state.loadError = t(key, {seconds: error.seconds})
+      return
+    }
+    state.loadError = errorMessage(error)
+    view.report(new DocumentError(file.path, error), () => loadActiveDocument(file, {force: true}))
+  }
+
+  async function openGuarded(file: FileNode, ignoreLock: boolean, isCurrent: () => boolean) {
+    const ownGuard = new DocumentLoadGuard(file.path, preferences.documentLoadTimeoutSeconds)
+    guard = ownGuard
+    const open = () => openMarkdownDocument(file, isCurrent, ownGuard)
+    await runTimedPhase("editor.open", () => ownGuard.run(open, ignoreLock))
+  }
+
+  async function openMarkdownDocument(file: FileNode, isCurrent: () => boolean, guarded: DocumentLoadGuard) {
+    const document = await runTimedPhase("editor.open.document", () =>
+      documents.open(file.path, guarded.signal, file.createOnSave),
+    )
+    guarded.check()
+    if (!isCurrent()) return
+    const isLarge = preferences.largeMarkdownSourceMode && isLargeDocument(document)
+    if (isLarge && !state.isLarge) showMessage("warning", t("screens.document.too_large"))
+    // Without a split view, its documents open in the visual editor.
+    const mode = isLarge || preferences.editingMode === "source" ? "source" : "wysiwyg"
+    Object.assign(state, {document, isLarge, mode})
+    // An editor is made where it can be measured.
+    await nextTick()
+    if (!isCurrent()) return
+    view.showDocument(document)
+    editorRepo.restoreViewState()
+    setCurrentDocumentText(document.path, document.text)
+    if (document.client.conflicted) throw document.client.failure
+  }
+
+  return {
+    loadActiveDocument,
+    /** The load under way; rejects when it failed. */
+    pendingLoad: () => pending,
+    dispose() {
+      guard?.cancel()
+    },
+  }
+}

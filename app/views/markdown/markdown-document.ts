@@ -1,0 +1,166 @@
+import {shallowReactive} from "vue"
+import type {QzEditor} from "../../../editor/api"
+import type {ChangeBatch} from "../../../packages/core"
+import type {DocumentClient} from "../../services"
+import {pendingPaths} from "../document-marks"
+
+export interface DocumentListener {
+  /** The text has become another one: typed here, or changed elsewhere. */
+  onText(document: MarkdownDocument): void
+  /** The host has told something new. */
+  onState(document: MarkdownDocument, previousPath: string): void
+  /** Something typed was refused. */
+  onFailure(error: unknown): void
+}
+
+/**
+ * A document of the host in the editors that show it. What is typed in one of them is an edit of the document, and
+ * what changes elsewhere comes into all of them.
+ */
+export class MarkdownDocument {
+  /** What the interface shows of it; reactive. */
+  readonly facts: {path: string; isReadOnly: boolean; inConflict: boolean; isMissing: boolean}
+
+  /** The editors on the screen. Others are brought up to date when they are shown again. */
+  private readonly shown = new Set<QzEditor>()
+  /** The version of the text that each editor has got or made. */
+  private readonly versions = new WeakMap<QzEditor, number>()
+  /** Editors with a change that was refused: their offsets mean nothing to the document. */
+  private readonly astray = new WeakSet<QzEditor>()
+  private announcedVersion: number
+  private pathEpoch: number
+
+  /** @param path as the window names it; the host's own may lead through links */
+  constructor(
+    path: string,
+    readonly client: DocumentClient,
+    private readonly listener: DocumentListener,
+  ) {
+    this.announcedVersion = client.textVersion
+    this.pathEpoch = client.state.pathEpoch
+    this.facts = shallowReactive({path, isReadOnly: false, inConflict: false, isMissing: false})
+    this.updateFacts()
+    client.onChange = () => this.follow()
+  }
+
+  get id() {
+    return this.client.state.documentId
+  }
+  get path() {
+    return this.facts.path
+  }
+  get text() {
+    return this.client.text
+  }
+
+  private follow() {
+    const previousPath = this.path
+    this.updateFacts()
+    this.updateEditors()
+    this.announceText()
+    this.listener.onState(this, previousPath)
+  }
+
+  private updateFacts() {
+    const {path, pathEpoch, writable, resourceState} = this.client.state
+    if (pathEpoch !== this.pathEpoch) {
+      pendingPaths.delete(this.path)
+      this.facts.path = path
+      this.pathEpoch = pathEpoch
+    }
+    this.facts.isReadOnly = writable === false
+    this.facts.inConflict = resourceState === "conflict"
+    this.facts.isMissing = resourceState === "missing"
+    this.markPending()
+  }
+
+  private markPending() {
+    if (this.client.dirty) pendingPaths.add(this.path)
+    else pendingPaths.delete(this.path)
+  }
+
+  private announceText() {
+    const {textVersion} = this.client
+    if (textVersion === this.announcedVersion) return
+    this.announcedVersion = textVersion
+    this.listener.onText(this)
+  }
+
+  // ------------------------------------------------------------------------------ editors
+
+  /** Puts the document into an editor, which follows it until it is hidden. */
+  show(editor: QzEditor) {
+    this.shown.add(editor)
+    editor.setOnChangeSet(changes => this.takeChanges(editor, changes))
+    this.updateEditors()
+  }
+
+  hide(editor: QzEditor) {
+    this.shown.delete(editor)
+  }
+
+  /** Brings the editors on the screen up to the text; one that composes input, when it has finished. */
+  private updateEditors() {
+    const {client} = this
+    for (const editor of this.shown) {
+      if (this.versions.get(editor) === client.textVersion) continue
+      if (editor.isComposing) {
+        const goOn = () => this.updateEditors()
+        editor.whenDocumentSettled().then(goOn, goOn)
+        return
+      }
+      editor.synchronizeContent(client.text)
+      this.versions.set(editor, client.textVersion)
+      this.astray.delete(editor)
+    }
+    if (this.shown.size && client.needsBinding) client.setRendered(client.text)
+  }
+
+  private takeChanges(editor: QzEditor, changes: ChangeBatch[]) {
+    // The editor answers no questions while it reports.
+    if (this.astray.has(editor)) queueMicrotask(() => this.settle(editor).catch(this.listener.onFailure))
+    else
+      try {
+        this.edit(editor, () => this.client.editChanges(changes))
+      } catch (error) {
+        this.listener.onFailure(error)
+      }
+  }
+
+  private edit(editor: QzEditor, apply: () => void) {
+    const {client} = this
+    const before = client.textVersion
+    if (!this.shown.has(editor) && this.versions.get(editor) !== before)
+      throw new Error("An editor in the background has missed changes")
+    try {
+      apply()
+      this.astray.delete(editor)
+    } catch (error) {
+      // In conflict the client takes the text all the same.
+      if (client.textVersion === before) this.astray.add(editor)
+      throw error
+    } finally {
+      if (client.textVersion !== before) {
+        this.versions.set(editor, client.textVersion)
+        this.markPending()
+        this.updateEditors()
+        this.announceText()
+      }
+    }
+  }
+
+  /** Resolves when everything typed in an editor is in the text. */
+  async settle(editor: QzEditor) {
+    await editor.whenDocumentSettled()
+    if (this.facts.isReadOnly || !this.astray.has(editor)) return
+    const text = await editor.getContent()
+    this.edit(editor, () => this.client.edit(text))
+  }
+
+  /** The editors may live on; the client's last edits still go to the host. */
+  dispose() {
+    this.shown.clear()
+    pendingPaths.delete(this.path)
+    this.client.dispose()
+  }
+}

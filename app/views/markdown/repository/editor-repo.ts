@@ -1,0 +1,205 @@
+import type {StateEffect} from "@codemirror/state"
+import {createQzEditor, type EditorMode, type EditorSnapshot, type QzEditor} from "../../../../editor/api"
+import {samePath} from "../../../../packages/core"
+import {appEvents, documentLifecycle} from "../../../services"
+import {useDocumentViewStateStore, useEditorPreferencesStore, useThemeStore} from "../../../stores"
+import type {MarkdownDocument} from "../markdown-document"
+import {BlockFolds} from "./block-folds"
+import {editorPreferenceSnapshot, markdownFileOptions} from "./editor-options"
+import {captureView, isTouched, restoreView, saveView, touch, type ViewState} from "./view-states"
+
+/** Editors kept alive, so that going back to a document needs no parsing. */
+const MAX_LIVE_EDITORS = 5
+/** Undo histories of documents whose editors had to make room. */
+const MAX_SAVED_STATES = 6
+
+interface LiveEditor {
+  key: string
+  editor: QzEditor
+  document: MarkdownDocument
+  host: HTMLElement
+  /** Brings back the scroll position that it was left at. */
+  scroll?: StateEffect<unknown>
+  /** It shows its document from the top until the view that is remembered was brought back. */
+  isNew: boolean
+  /** The preferences that it was given last, as text. */
+  preferences: string
+  theme: string
+}
+
+/** The window's live editors: of each document one for the page and one for its source, as far as they were needed. */
+export class QzEditorRepo {
+  /** Least recently opened first. */
+  private readonly liveEditors = new Map<string, LiveEditor>()
+  private readonly savedStates = new Map<string, EditorSnapshot>()
+  private readonly folds = new BlockFolds()
+  private current?: LiveEditor
+
+  /** The editor that the user sees. */
+  getCurEditor = () => this.current?.editor
+
+  /** Shows a document in an editor inside the element, in place of the one before. */
+  open(document: MarkdownDocument, mode: EditorMode, element: HTMLElement): QzEditor {
+    const key = `${mode}:${document.id}`
+    const live = this.liveEditors.get(key) ?? this.create(key, document, mode, element)
+    this.liveEditors.delete(key)
+    this.liveEditors.set(key, live)
+    if (this.current !== live) this.leave()
+    this.current = live
+    live.document = document
+    live.host.dataset.qzDocumentPath = document.path
+    if (live.host.parentElement !== element) element.append(live.host)
+    for (const {host} of this.liveEditors.values()) host.style.display = host === live.host ? "" : "none"
+    document.show(live.editor)
+    this.updateSettings(live, mode)
+    this.makeRoom()
+    appEvents.emit("editing-file/change", {path: document.path})
+    return live.editor
+  }
+
+  /** The editor stays alive, but is nobody's current one. */
+  leave() {
+    this.current?.document.hide(this.current.editor)
+    this.current = undefined
+  }
+
+  private create(
+    key: string,
+    document: MarkdownDocument,
+    mode: EditorMode,
+    element: HTMLElement,
+  ): LiveEditor {
+    const {id, path, text, facts} = document
+    const host = window.document.createElement("div")
+    host.className = "qz-editor-host"
+    host.id = `qz-editor-${key.replace(/[^\w-]/g, "_")}`
+    host.dataset.qzDocumentDir = path.slice(0, Math.max(path.lastIndexOf("/"), 0)) || "/"
+    element.append(host)
+    const preferences = editorPreferenceSnapshot(mode)
+    const theme = useThemeStore().editorTheme
+    const editor = createQzEditor({
+      ...markdownFileOptions(preferences),
+      element: host,
+      mode,
+      documentId: id,
+      content: text,
+      theme,
+      readOnly: facts.isReadOnly,
+      blockFolding: this.folds.foldingFor(path, id, () => {
+        if (!editor.destroyed) editor.refreshVisual()
+      }),
+    })
+    const saved = this.savedStates.get(key)
+    // The document brings it up to the present text.
+    if (saved) editor.restoreState(saved)
+    this.savedStates.delete(key)
+    return {key, editor, document, host, isNew: true, preferences: JSON.stringify(preferences), theme}
+  }
+
+  private makeRoom() {
+    if (this.liveEditors.size <= MAX_LIVE_EDITORS) return
+    const oldest = this.liveEditors.values().next().value!
+    this.savedStates.set(oldest.key, oldest.editor.saveState())
+    for (const key of [...this.savedStates.keys()].slice(0, -MAX_SAVED_STATES)) this.savedStates.delete(key)
+    this.drop(oldest)
+  }
+
+  private drop({key, editor, host, document}: LiveEditor) {
+    document.hide(editor)
+    editor.destroy()
+    host.remove()
+    this.liveEditors.delete(key)
+  }
+
+  /** Resolves when everything typed in the current editor is in its document. */
+  async settle() {
+    await this.current?.document.settle(this.current.editor)
+  }
+
+  // ------------------------------------------------------------------------------ how a document was seen
+
+  captureViewState(): ViewState | undefined {
+    const {current} = this
+    if (!current) return undefined
+    current.scroll = current.editor.view.scrollSnapshot()
+    return captureView(current.document, current.editor)
+  }
+
+  /** Remembers how a document is seen, for this window and the next start. */
+  saveEditorState(view = this.captureViewState()) {
+    if (view) saveView(view)
+  }
+
+  restoreViewState() {
+    const {current} = this
+    if (!current) return
+    if (current.scroll) current.editor.view.dispatch({effects: current.scroll})
+    else if (current.isNew) restoreView(current.document, current.editor, () => this.current === current)
+    current.scroll = undefined
+    current.isNew = false
+  }
+
+  /** The user works in the current document: the keyboard returns to it. */
+  rememberCurrentSelection() {
+    if (this.current) touch(this.current.document)
+  }
+
+  /** Gives the keyboard back to a document that the user was writing in. */
+  focusCurrentEditor() {
+    if (this.current && isTouched(this.current.document)) this.current.editor.focus()
+  }
+
+  // ------------------------------------------------------------------------------ settings
+
+  /** What has changed while the editor was hidden. */
+  private updateSettings(live: LiveEditor, mode: EditorMode) {
+    const preferences = editorPreferenceSnapshot(mode)
+    if (live.preferences !== JSON.stringify(preferences)) live.editor.updatePreferences(preferences)
+    live.preferences = JSON.stringify(preferences)
+    this.setTheme(useThemeStore().editorTheme)
+  }
+
+  /** Gives the current editor the preferences; others take them when they are shown again. */
+  async applyEditorPreferences(): Promise<void> {
+    const {current} = this
+    await documentLifecycle.run("mode", () => {
+      if (this.current !== current) throw new Error("Document binding changed")
+      if (current) this.updateSettings(current, current.editor.mode)
+    })
+  }
+
+  updateMarkdownShortcuts(overrides: Record<string, string>) {
+    this.current?.editor.setShortcutOverrides(overrides)
+  }
+
+  updateBlockDisplayPreferences() {
+    const {highlightCurrentBlock, focusMode} = useEditorPreferencesStore()
+    for (const {editor} of this.liveEditors.values())
+      editor.updatePreferences({highlightCurrentBlock, focusMode})
+  }
+
+  setTheme(theme: string) {
+    const {current} = this
+    if (!current || current.theme === theme) return
+    current.editor.setTheme(theme)
+    current.theme = theme
+  }
+
+  // ------------------------------------------------------------------------------ forgetting
+
+  /** Drops a document's editors. With `forgetIdentity`, also its folds and how it was last seen. */
+  async discardEditorState(path: string, forgetIdentity = false): Promise<void> {
+    for (const live of [...this.liveEditors.values()]) {
+      if (!samePath(live.document.path, path)) continue
+      if (live === this.current) this.leave()
+      this.drop(live)
+    }
+    if (!forgetIdentity) return
+    useDocumentViewStateStore().remove(path)
+    await this.folds.forget(path)
+  }
+
+  flushBlockFoldState = () => this.folds.flush()
+}
+
+export const editorRepo = new QzEditorRepo()

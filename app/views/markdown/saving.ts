@@ -1,0 +1,88 @@
+import type {QzEditor} from "../../../editor/api"
+import {documentLifecycle, type PreparationReason, registerSearchPreparation} from "../../services"
+import {useEditorPreferencesStore} from "../../stores"
+import {editorRepo} from "./repository"
+import type {ViewContext} from "./view-context"
+
+/** Hands edits to the host and saves them: after a pause, on request, and before other operations. */
+export function createSaving(view: ViewContext, pendingLoad: () => Promise<unknown>) {
+  const {state, documents} = view
+  const preferences = useEditorPreferencesStore()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  /** Frozen until the operation is over. */
+  let held: QzEditor | undefined
+
+  const stopAutosave = () => clearTimeout(timer)
+
+  function restartAutosave() {
+    stopAutosave()
+    if (!preferences.autoSave || !documents.savable().length) return
+    timer = setTimeout(async () => {
+      try {
+        await documents.flushAll()
+      } catch (error) {
+        view.report(error)
+      }
+    }, preferences.autoSaveInterval * 1000)
+  }
+
+  /** Makes sure that everything typed is in its document, and the edits of all documents at the host. */
+  async function capturePendingContent() {
+    await editorRepo.settle()
+    await documents.drain()
+  }
+
+  /** Saves on the user's request; a file that was deleted is written again. */
+  async function flushPendingMarkdown() {
+    stopAutosave()
+    // The open document is saved whatever became of the others.
+    const failure = await capturePendingContent().catch(error => ({error}))
+    if (state.document) await documents.flush(state.document, true)
+    if (failure) throw failure.error
+  }
+
+  async function prepare(reason: PreparationReason) {
+    try {
+      // A document that could not be loaded must not hold up the others.
+      await pendingLoad().catch(() => {})
+      held = editorRepo.getCurEditor()
+      await held?.prepare()
+      state.isPreparing = true
+      state.comparison = undefined
+      stopAutosave()
+      // Always: documents of other tabs may hold edits too.
+      await capturePendingContent()
+    } catch (error) {
+      state.isPreparing = false
+      if (reason !== "mode" && reason !== "detach") throw error
+      resume()
+    }
+  }
+
+  function resume() {
+    if (held && !held.destroyed) held.resume()
+    held = undefined
+    state.isPreparing = false
+    // The preparation stopped it, and perhaps nobody types again.
+    restartAutosave()
+  }
+
+  const stops = [
+    documentLifecycle.register({prepare, resume}),
+    registerSearchPreparation(async () => {
+      if (!view.isUnmounted && !state.isLoading) await capturePendingContent()
+    }),
+  ]
+
+  return {
+    restartAutosave,
+    capturePendingContent,
+    flushPendingMarkdown,
+    dispose() {
+      stopAutosave()
+      for (const stop of stops) stop()
+    },
+  }
+}
+
+export type Saving = ReturnType<typeof createSaving>

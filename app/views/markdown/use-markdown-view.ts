@@ -1,0 +1,115 @@
+import {onBeforeUnmount, watch} from "vue"
+import {documentLifecycle, documentsApi, setCurrentDocumentText} from "../../services"
+import {type FileNode, useThemeStore} from "../../stores"
+import {createConflicts} from "./conflicts"
+import {DocumentError, DocumentSessionCache} from "./document-sessions"
+import {createEditingModes} from "./editing-modes"
+import {createLoading} from "./loading"
+import type {MarkdownDocument} from "./markdown-document"
+import {editorRepo} from "./repository"
+import {createSaving} from "./saving"
+import {createViewState, type ViewContext} from "./view-context"
+
+/**
+ * Wires the parts that load, edit and save Markdown documents.
+ * @param file the document to show, if any
+ */
+export function useMarkdownView(
+  file: () => FileNode | undefined,
+  elements: {visual: () => HTMLElement; source: () => HTMLElement},
+) {
+  const state = createViewState()
+
+  const view: ViewContext = {
+    state,
+    documents: new DocumentSessionCache(documentsApi, {
+      onText: followText,
+      onState: followState,
+      onFailure: error => reportDocumentFailure(error),
+    }),
+    generation: 0,
+    isUnmounted: false,
+    showDocument(document) {
+      if (state.mode === "source") editorRepo.open(document, "source", elements.source())
+      else editorRepo.open(document, "visual", elements.visual())
+    },
+    report: reportDocumentFailure,
+  }
+  const conflicts = createConflicts(view)
+  const loading = createLoading(view, () => saving)
+  const saving = createSaving(view, loading.pendingLoad)
+  const modes = createEditingModes(view)
+
+  /** A conflict opens the comparison; anything else is told, for the document that it belongs to. */
+  async function reportDocumentFailure(error: unknown, retry?: () => unknown) {
+    console.error("Markdown document operation failed; unsaved sessions retained", error)
+    const {document} = state
+    const path = error instanceof DocumentError ? error.path : document?.path
+    if (document?.facts.inConflict && document.path === path) {
+      conflicts.openConflictComparison()
+      return
+    }
+    const decision = await documentLifecycle.reportError(error, {
+      reason: "mode",
+      paths: path ? [path] : undefined,
+      retryable: retry !== undefined,
+    })
+    if (decision !== "cancel") retry?.()
+  }
+
+  function followText(document: MarkdownDocument) {
+    if (document === state.document) setCurrentDocumentText(document.path, document.text)
+    saving.restartAutosave()
+  }
+
+  function followState(document: MarkdownDocument) {
+    if (document !== state.document) return
+    const {client, facts} = document
+    if (client.conflicted) console.error("Local edits and the document have parted", client.failure)
+    if (facts.inConflict) conflicts.openConflictComparison()
+    else state.comparison = undefined
+  }
+
+  async function takeOver() {
+    try {
+      await view.documents.takeOver(state.document!)
+    } catch (error) {
+      reportDocumentFailure(error)
+    }
+  }
+
+  watch(
+    () => file()?.path,
+    () => loading.loadActiveDocument(file()),
+    {immediate: true},
+  )
+  watch(
+    () => [state.document, state.document?.facts.isMissing ?? false] as const,
+    ([document, isMissing], [before, wasMissing]) => {
+      if (document !== before || isMissing === wasMissing) return
+      state.isMissing = isMissing
+      // Edits may have waited for their file to come back.
+      if (!isMissing) saving.restartAutosave()
+    },
+  )
+  watch(
+    () => useThemeStore().editorTheme,
+    theme => editorRepo.setTheme(theme),
+  )
+  // The caret comes back when a load or another operation is over.
+  watch(
+    () => !state.isLoading && !state.isPreparing && !state.loadError && !state.isMissing,
+    isReady => isReady && editorRepo.focusCurrentEditor(),
+    {flush: "post"},
+  )
+
+  onBeforeUnmount(() => {
+    view.isUnmounted = true
+    view.generation++
+    loading.dispose()
+    saving.dispose()
+    editorRepo.leave()
+  })
+
+  return {state, conflicts, loading, saving, modes, takeOver, report: reportDocumentFailure}
+}
