@@ -11,7 +11,7 @@ import {setTransactionJournal} from "./safe-write"
 import type {DocumentService} from "./service"
 
 interface DocumentIpcOptions {
-  shell: Shell
+  shell: Pick<Shell, "app" | "dialogs" | "windows">
   ipc: Ipc
   documentService: DocumentService
   protocol: DocumentProtocol
