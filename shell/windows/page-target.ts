@@ -34,6 +34,8 @@ export class PageTarget {
   /** The shell itself ends the page's process. */
   isBeingEnded = false
   hasCrashed = false
+  /** The browser is about to show another document, because somebody went back or reloaded the page. */
+  isNavigating = false
   #scripts: string[] = []
   #guardContext?: number
   /** The shell has given it a document; before that it is an empty page that counts for nobody. */
@@ -60,8 +62,16 @@ export class PageTarget {
       if (report.type === "state") this.#guardContext = executionContextId
       this.reports.emit(report)
     })
+    session.on("Page.frameStartedNavigating", ({frameId, navigationType}) => {
+      if (frameId === id && !/samedocument/i.test(navigationType)) this.isNavigating = true
+    })
+    session.on("Page.frameStoppedLoading", ({frameId}) => {
+      if (frameId === id) this.isNavigating = false
+    })
     session.on("Page.frameNavigated", ({frame}) => {
-      if (frame.id === id) this.askBeforeClosing()
+      if (frame.id !== id) return
+      this.askBeforeClosing()
+      this.#tell("Page.resetNavigationHistory") // there is nothing to go back to
     })
     // The protocol would keep alive for us whatever the page logs.
     session.on("Runtime.consoleAPICalled", () =>

@@ -132,7 +132,8 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
     session.on("Page.javascriptDialogOpening", ({type}) => {
       if (type !== "beforeunload") return
       session.send("Page.handleJavaScriptDialog", {accept: this.#isLeaving}).catch(() => {})
-      if (!this.#isLeaving) this.close()
+      // Without a wish to go elsewhere, the browser asks because somebody closes the window.
+      if (!this.#isLeaving && !page.isNavigating) this.close()
     })
     const browser = this.#surroundings.browser()
     const [{windowId, bounds}] = await Promise.all([

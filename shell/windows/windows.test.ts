@@ -62,6 +62,20 @@ describe("a window", () => {
     await until(() => window.isDestroyed)
   })
 
+  it("stays, with its page, when somebody goes back or reloads", async () => {
+    const window = await test.openWindow()
+    const heard = record(window, "onCloseRequested", "onClosed", "onPageLeft")
+    const {session} = test.shell.windows.get(window.id)!.target!
+    const asked = new Promise<void>(resolve => session.on("Page.javascriptDialogClosed", () => resolve()))
+    await window.evaluate("window.isSame = true, history.length, history.back()")
+    session.send("Page.reload").catch(() => {})
+    await asked
+    expect(await window.evaluate("isSame")).toBe(true)
+    expect(heard).toEqual([])
+    session.send("Page.close").catch(() => {})
+    await until(() => window.isDestroyed)
+  })
+
   it("comes back after its page's process died or hung", async () => {
     const window = await test.openWindow()
     const heard = record(window, "onPageGone", "onPageLeft", "onPageLoaded", "onLink")
@@ -74,6 +88,18 @@ describe("a window", () => {
     expect(await window.evaluate("typeof desktopBridge")).toBe("undefined")
     await window.loadPage("../shell/blank.html")
     expect(await window.evaluate("typeof desktopBridge")).toBe("object")
+  })
+
+  it("shows the browser's menu in text only", async () => {
+    const window = await test.openWindow()
+    const shown = await window.evaluate(`
+      document.body.innerHTML = "<p>text</p><input><div contenteditable><b>bold</b></div>"
+      const opens = selector => document.querySelector(selector)
+        .dispatchEvent(new MouseEvent("contextmenu", {bubbles: true, cancelable: true}))
+      const shown = ["body", "p", "input", "b"].map(opens)
+      getSelection().selectAllChildren(document.querySelector("p"))
+      ;[...shown, opens("p")]`)
+    expect(shown).toEqual([false, false, true, true, true])
   })
 
   it("gives its shortcuts to the host and leaves other keys to the page", async () => {

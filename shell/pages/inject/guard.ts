@@ -118,8 +118,24 @@ function refuseStrayFiles() {
     )
 }
 
+/** The browser's own menu serves text. Elsewhere it would only offer to leave, save or print the page. */
+function keepBrowserMenuInText() {
+  const isText = ({target}: MouseEvent) => {
+    const isEditable =
+      target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"))
+    const selection = getSelection()
+    return isEditable || (selection?.isCollapsed === false && selection.containsNode(target as Node, true))
+  }
+  onUnused(
+    "contextmenu",
+    event => !isText(event),
+    event => event.preventDefault(),
+  )
+}
+
 watchKeys()
 keepBrowserKeysQuiet()
+keepBrowserMenuInText()
 refuseStrayFiles()
 watchLinks()
 if (window === window.top) {
