@@ -1,5 +1,5 @@
-import {useElementSize, useScroll} from "@vueuse/core"
-import {computed, type Ref} from "vue"
+import {useElementSize, useEventListener} from "@vueuse/core"
+import {computed, type Ref, ref} from "vue"
 
 /** Rows drawn beyond each edge, so that fast scrolling shows no gap. */
 const MARGIN = 12
@@ -9,8 +9,12 @@ const MARGIN = 12
  * @returns the rows to draw with their index, the space before them and the height of all
  */
 export function useVirtualRows<Row>(scroller: Ref<HTMLElement | null>, rows: Ref<Row[]>, rowHeight: number) {
-  const {y: top} = useScroll(scroller)
+  const top = ref(0)
   const {height} = useElementSize(scroller)
+  const read = () => {
+    top.value = scroller.value?.scrollTop ?? 0
+  }
+  useEventListener(scroller, "scroll", read, {passive: true})
 
   const first = computed(() => Math.max(0, Math.floor(top.value / rowHeight) - MARGIN))
   const last = computed(() => Math.ceil((top.value + height.value) / rowHeight) + MARGIN)
