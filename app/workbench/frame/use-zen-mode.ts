@@ -1,4 +1,4 @@
-import {onBeforeUnmount, onMounted} from "vue"
+import {useEventListener} from "@vueuse/core"
 import {useLayoutStore} from "../../stores"
 
 /** Two presses of Escape within this time leave zen mode, in milliseconds. */
@@ -22,6 +22,5 @@ export function useZenMode() {
     } else firstPress = now
   }
 
-  onMounted(() => document.addEventListener("keydown", press))
-  onBeforeUnmount(() => document.removeEventListener("keydown", press))
+  useEventListener(document, "keydown", press)
 }
