@@ -17,6 +17,7 @@ const eventNames = [
   "onCloseRequested",
   "onClosed",
   "onShown",
+  "onFocused",
   "onRestored",
   "onMaximised",
   "onFullScreenChanged",

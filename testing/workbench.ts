@@ -1,8 +1,9 @@
-import {mkdir, mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
+import {mkdir, mkdtemp, readFile, rm, symlink, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {dirname, join} from "node:path"
 import type {Page} from "playwright-core"
 import {POLICY_ID, POLICY_VERSION} from "../host/privacy/consent"
+import {openWindow} from "../packages/core/channels/window"
 import {type RunningApplication, startApplication} from "./application"
 
 export interface WorkbenchSettings {
@@ -12,7 +13,11 @@ export interface WorkbenchSettings {
   settings?: Record<string, unknown>
   environment?: Record<string, string>
   isHeaded?: boolean
+  /** The window works on a symbolic link to the notes folder. */
+  isLinked?: boolean
 }
+
+declare const desktopBridge: {send(channel: string, ...args: unknown[]): void}
 
 /** The application with a notes folder, past the welcome screen. */
 export class Workbench {
@@ -24,7 +29,8 @@ export class Workbench {
     private readonly options: WorkbenchSettings,
   ) {}
 
-  readonly notes = join(this.home, "notes")
+  /** The notes folder as the window knows it. */
+  readonly notes = join(this.home, this.options.isLinked ? "linked-notes" : "notes")
   path = (name: string) => join(this.notes, name)
   read = (name: string) => readFile(this.path(name), "utf8")
 
@@ -33,6 +39,21 @@ export class Workbench {
     this.application = await startApplication({home: this.home, args, environment, isHeaded})
     this.page = await this.application.page("app/index.html")
     await this.page.waitForSelector(".workspace")
+  }
+
+  /** The pages of all the application's windows. */
+  windows = () => this.application.pages().filter(page => page.url().includes("app/index.html"))
+
+  /** Opens another window and waits for its page. */
+  async openWindow(folder: string): Promise<Page> {
+    const known = this.windows()
+    await this.page.evaluate(([channel, options]) => desktopBridge.send(channel, options), [
+      openWindow.name,
+      {folder, windowRetrive: true},
+    ] as const)
+    const page = await this.application.until(() => this.windows().find(window => !known.includes(window)))
+    await page.waitForSelector(".workspace")
+    return page
   }
 
   /** Quits as the desktop does at log-out: every document is settled first. */
@@ -74,7 +95,9 @@ export async function startWorkbench(options: WorkbenchSettings = {}): Promise<W
   const files = Object.entries(options.files ?? {}).map(
     ([name, text]) => [workbench.path(name), text] as const,
   )
-  await mkdir(workbench.notes, {recursive: true})
+  const folder = join(workbench.home, "notes")
+  await mkdir(folder)
+  if (options.isLinked) await symlink(folder, workbench.notes)
   for (const [path, content] of [...Object.entries(stored), ...files]) {
     await mkdir(dirname(path), {recursive: true})
     await writeFile(path, typeof content === "string" ? content : JSON.stringify(content))

@@ -1,4 +1,4 @@
-import type {Shell, ShellWindow} from "../../shell"
+import type {Shell} from "../../shell"
 import {logErrorEvent, logEvent} from "../logging"
 import {createHost} from "./host"
 import {filesFromArgs, type OpenFiles} from "./open-files"
@@ -22,29 +22,45 @@ export async function startApplication(options: ApplicationOptions) {
   protocol.guardQuit()
 
   let isOpening = false
-  const openWindow = async (startupStartedAt: number, openFile?: string): Promise<ShellWindow> => {
+  /** Opens the window used last, and answers how to bring back the others of its time. */
+  const openWindow = async (startupStartedAt: number, openFile?: string) => {
     isOpening = true
     try {
+      const [hasConsent, remembered] = await Promise.all([
+        consent.hasPrivacyConsent(),
+        windows.remembered.read(),
+      ])
       const window = await windows.createMainWindow({
-        onboarding: !(await consent.hasPrivacyConsent()),
+        ...remembered.pop(),
+        onboarding: !hasConsent,
         windowRetrive: true,
         startupStartedAt,
         openFile: openFiles.takeFirst() ?? openFile,
       })
       openFiles.sendRest(window)
-      return window
+      return async () => {
+        for (const options of remembered) {
+          const other = await windows.createMainWindow({...options, windowRetrive: true})
+          const stop = other.onShown(() => {
+            stop()
+            window.focus()
+          })
+        }
+      }
     } finally {
       isOpening = false
     }
   }
   const openMissingWindow = () => {
     if (isOpening || windows.mainWindows().length) return
-    openWindow(Date.now()).catch(error => logErrorEvent("window.open.failed", error))
+    openWindow(Date.now())
+      .then(openOthers => openOthers())
+      .catch(error => logErrorEvent("window.open.failed", error))
   }
   openFiles.deliverTo({...host, openWindow: openMissingWindow})
 
   // The page of the first window asks only after this turn, when every service is there.
-  await openWindow(startedAt, filesFromArgs(app.args)[0])
+  const openOthers = await openWindow(startedAt, filesFromArgs(app.args)[0])
   registerMainIpc(host)
   if (await consent.hasPrivacyConsent()) startServicesOnce(host)
 
@@ -57,6 +73,7 @@ export async function startApplication(options: ApplicationOptions) {
   })
 
   await app.start()
+  await openOthers()
   const durationMs = Date.now() - startedAt
   console.log(`[startup] Desktop shell ready: ${durationMs} ms`)
   logEvent("info", "startup.main.milestone", {stage: "Desktop shell ready", durationMs})

@@ -49,8 +49,10 @@ export function createHost(shell: Shell, page: string) {
     shell,
     ipc,
     bringUp: window => windows.bringUp(window),
-    beforeQuit: () =>
-      flushLogsOnQuit().catch(error => console.error("Log flush failed during shutdown", error)),
+    async beforeQuit() {
+      await windows.remembered.keep()
+      await flushLogsOnQuit().catch(error => console.error("Log flush failed during shutdown", error))
+    },
   })
   windows.onCreated(window => documents.protocol.guardWindowClose(window))
   windows.onCreated(watchPage)

@@ -1,13 +1,16 @@
+import {join} from "node:path"
 import type {NewWindowOptions, WindowParameters} from "../../packages/core/channels/window"
 import * as channels from "../../packages/core/channels/window"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
 import {logErrorEvent, logEvent} from "../logging"
+import {StateFile} from "../state-file"
 import {readUserSettings} from "../user-settings"
 import {openExternal} from "./external"
 import {HiddenWindows} from "./hidden-windows"
 import {expandInto, fullWindowSize, placeWindow, smallestSize, startupDisplay} from "./place"
 import {recoveryAction, recoveryPageHtml} from "./recovery-page"
+import {RememberedWindows} from "./remembered-windows"
 
 /** How long a page may hang before the recovery page takes its place. */
 const patience = 12_000
@@ -36,6 +39,7 @@ interface ApplicationWindowsOptions {
 /** The application's windows: creates them and looks after their pages. */
 export class ApplicationWindows {
   readonly hidden: HiddenWindows
+  readonly remembered: RememberedWindows
   /** The open windows. */
   private readonly parameters = new Map<ShellWindow, WindowParameters>()
   private readonly onboarding = new WeakSet<ShellWindow>()
@@ -44,6 +48,8 @@ export class ApplicationWindows {
 
   constructor(private readonly options: ApplicationWindowsOptions) {
     this.hidden = new HiddenWindows(options.shell)
+    const {userData} = options.shell.app.folders
+    this.remembered = new RememberedWindows(new StateFile(join(userData, "appConfig", "open-windows.json")))
     // The browser took every page with it; the windows are the same and go on where they were.
     options.shell.app.onBrowserRestarted(() => {
       for (const window of this.parameters.keys()) this.reopenPage(window)
@@ -66,6 +72,14 @@ export class ApplicationWindows {
   /** The persistent identities of the open windows. */
   identities(): string[] {
     return [...this.parameters.values()].map(parameters => parameters["window-id"])
+  }
+
+  /** The window's page has opened a workspace, which it finds again after a crash and a restart. */
+  showsFolder(window: ShellWindow, folder: string) {
+    const parameters = this.parameters.get(window)
+    if (!parameters) return
+    parameters["open-folder"] = folder
+    this.remembered.showsFolder(parameters["window-id"], folder)
   }
 
   /** Shows a window to the user, wherever it is hidden. */
@@ -91,6 +105,7 @@ export class ApplicationWindows {
       "window-id": String(options.identity ?? Date.now()),
       "window-retrive": options.windowRetrive === true ? "true" : "false",
       "open-file": options.openFile ?? "",
+      "open-folder": options.folder ?? "",
       "startup-started-at": String(startedAt),
       "window-frame": "system",
     }
@@ -107,7 +122,11 @@ export class ApplicationWindows {
     const {looks} = shell.dialogs
     if (language) looks.set(window, {...looks.of(), language})
     if (onboarding) this.onboarding.add(window)
-    window.onClosed(() => this.parameters.delete(window))
+    window.onFocused(() => this.remembered.used(parameters["window-id"]))
+    window.onClosed(() => {
+      this.parameters.delete(window)
+      this.remembered.closed(parameters["window-id"])
+    })
     for (const listener of this.createdListeners) listener(window)
     const markMilestone = (stage: string) => {
       const durationMs = Date.now() - Number(parameters["startup-started-at"])

@@ -19,6 +19,7 @@ export function registerWindowIpc({ipc, windows}: {ipc: Ipc; windows: Applicatio
     openWindow(_, options) {
       windows.createMainWindow(options).catch(error => console.error(error))
     },
+    showsFolder: (window, folder) => windows.showsFolder(window, folder),
     openWindowIdentities: () => windows.identities(),
   })
 }

@@ -28,6 +28,10 @@ export const windowApi = {
   /** Whether the window brings back what it showed before. */
   getWindowIsRetrive: () => getBridge().getParam("window-retrive") === "true",
   getOpenFile: () => getBridge().getParam("open-file"),
+  /** The workspace that the window opens first, if it was told one. */
+  getOpenFolder: () => getBridge().getParam("open-folder") || undefined,
+  /** Tells the host of the window's workspace, which the window comes back with. */
+  showsFolder: sender(desktopWindow.showsFolder),
 }
 
 /** The host passes on the shortcut that closes the active tab. */

@@ -125,6 +125,7 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
       const isReveal = isCurrent !== undefined
       if ((await fileTreeStore.setWorkDir(path, isReveal, isCurrent)) !== WorkspaceResult.SUCCESS) return
       recentOpen.setCurrentDir(path)
+      windowApi.showsFolder(path)
       const stateFolder = stateFolderOf(path)
       await fsApi.mkdir(stateFolder, {recursive: true})
       const recordPath = openRecordPath(stateFolder, windowApi.getWindowId())

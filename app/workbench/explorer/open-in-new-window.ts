@@ -3,14 +3,10 @@ import type {NewWindowOptions} from "../../../packages/core/channels/window"
 import {fsApi, windowApi} from "../../services"
 import {useAppStore, useRecentOpenStore} from "../../stores"
 
-/**
- * Both write the state file before they ask for the window: the new window opens the first recent folder
- * that it finds there.
- */
 export async function openFolderInNewWindow(folder: string): Promise<void> {
   useRecentOpenStore().setCurrentDir(folder)
   await useAppStore().saveState()
-  windowApi.newWindow({windowRetrive: true})
+  windowApi.newWindow({folder, windowRetrive: true})
 }
 
 export async function openFileInNewWindow(
@@ -21,8 +17,9 @@ export async function openFileInNewWindow(
   const parent = await fsApi.dirname(file)
   const recent = useRecentOpenStore()
   const root = findContainingRoot(file, recent.recentDirs)
+  const folder = root ?? parent
   recent.setCurrentFile(file)
-  recent.setCurrentDir(root ?? parent)
+  recent.setCurrentDir(folder)
   await useAppStore().saveState()
-  windowApi.newWindow({windowRetrive: restoreWindow ?? root !== null, openFile: file, ...place})
+  windowApi.newWindow({folder, windowRetrive: restoreWindow ?? root !== null, openFile: file, ...place})
 }

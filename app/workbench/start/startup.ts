@@ -11,9 +11,9 @@ import {
 } from "../../stores"
 import {openFileByPath} from "../explorer/open-file-by-path"
 
-/** The folder to begin with: the chosen one, the one used last, or the notes folder, which is made if need be. */
+/** The folder to begin with: the chosen one, the window's own, the latest, or the notes folder, made if need be. */
 async function startFolder(notesFolder: string | undefined): Promise<string> {
-  const known = notesFolder ?? useRecentOpenStore().recentDirs[0]
+  const known = notesFolder ?? windowApi.getOpenFolder() ?? useRecentOpenStore().recentDirs[0]
   if (known) return known
   const folder = await initialNotesApi.prepare(await initialNotesApi.get(true))
   if (!(await fsApi.exists(folder))) await fsApi.mkdir(folder, {recursive: true})

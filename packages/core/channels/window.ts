@@ -7,6 +7,8 @@ export interface NewWindowOptions {
   /** Restores the window's previous record. */
   windowRetrive?: boolean
   openFile?: string
+  /** The workspace. Default: the folder opened last. */
+  folder?: string
   /** A point of the screen near which the window appears. */
   screenX?: number
   screenY?: number
@@ -18,6 +20,8 @@ export interface WindowParameters {
   "window-retrive": "true" | "false"
   /** Path of the file to open first, possibly empty. */
   "open-file": string
+  /** Path of the workspace; empty for the folder opened last. */
+  "open-folder": string
   /** Milliseconds since the epoch. */
   "startup-started-at": string
   /** "system": the desktop draws title bar and borders; the page draws no window buttons and no drag strips. */
@@ -30,6 +34,8 @@ export const maximize = notice<[]>("window/maximize")
 /** Hides an application window; closes any other. */
 export const close = request<[], void>("window/close")
 export const openWindow = notice<[options?: NewWindowOptions]>("window/openWindow")
+/** The window's workspace is another one now. */
+export const showsFolder = notice<[folder: string]>("window/showsFolder")
 /** The identities of all application windows that are open. */
 export const openWindowIdentities = request<[], string[]>("window/openWindowIdentities")
 
