@@ -1,5 +1,5 @@
-import {realpath} from "node:fs/promises"
-import {hasCode, toForwardSlashes} from "../../packages/core"
+import {join, relative, resolve} from "node:path"
+import {hasCode, isAtOrBelow, isMissing, toForwardSlashes} from "../../packages/core"
 import {logEvent} from "../logging"
 import type {ChunkedText} from "./chunked-text"
 import {
@@ -10,6 +10,7 @@ import {
   identityOf,
   keyOf,
   ownPath,
+  pathLike,
   realPath,
 } from "./session"
 import type {DocumentSessions} from "./sessions"
@@ -36,7 +37,7 @@ export class DocumentFiles {
   async managed(path: string): Promise<boolean> {
     try {
       const target = await realPath(path)
-      if (this.sessions.within(target).length) return true
+      if (this.sessions.within(path, target).length) return true
       const file = await examineFile(target)
       if (!file) return false
       const identity = identityOf(file)
@@ -51,13 +52,13 @@ export class DocumentFiles {
 
   /** Another program may have changed something at the path or in the folder there. */
   async refresh(path: string) {
-    const sessions = this.sessions.within(await realpath(path).catch(() => ownPath(path)))
+    const sessions = this.sessions.within(path, await realPath(path))
     if (sessions.length) logEvent("info", "documents.external.seen", {count: sessions.length})
     for (const session of sessions) {
       try {
         await this.coordinator.write(session.key, () => this.follow(session))
       } catch (error) {
-        if (!hasCode(error, "EDELETED", "ENOENT")) throw error
+        if (!hasCode(error, "EDELETED") && !isMissing(error)) throw error
         this.markMissing(session)
       }
     }
@@ -66,7 +67,7 @@ export class DocumentFiles {
   /** Deletes a file or folder; the documents there become missing. Refused while one has unsaved edits. */
   async deleteResource<Result>(path: string, operation: () => Promise<Result>): Promise<Result> {
     const target = await ownPath(path)
-    const sessions = this.sessions.within(target)
+    const sessions = this.sessions.within(path, target)
     return this.mutate(sessions, async () => {
       const result = await this.coordinator.remove(target, () => {
         this.assertMutation(sessions)
@@ -79,18 +80,22 @@ export class DocumentFiles {
 
   /** Moves a file or folder; the documents there follow. Refused while one has unsaved edits. */
   async relocate<Result>(from: string, to: string, operation: () => Promise<Result>): Promise<Result> {
-    const source = await ownPath(from)
-    const sessions = this.sessions.within(source)
+    const [source, target] = await Promise.all([ownPath(from), ownPath(to)])
+    const sessions = this.sessions.within(from, source)
     return this.mutate(sessions, () =>
-      this.coordinator.exclusive([source, to], async () => {
+      this.coordinator.exclusive([source, target], async () => {
         this.assertMutation(sessions)
+        const places = await Promise.all(sessions.map(({state}) => realPath(state.path)))
         const result = await operation()
-        const target = await realPath(to)
-        for (const session of sessions) {
+        for (const [index, session] of sessions.entries()) {
           const {state} = session
           const previousPath = state.path
-          state.path = toForwardSlashes(target + previousPath.slice(source.length))
-          session.key = keyOf(state.path)
+          const isNamedSo = isAtOrBelow(keyOf(previousPath), keyOf(from))
+          const path = isNamedSo
+            ? join(resolve(to), relative(from, previousPath))
+            : await pathLike(previousPath, join(target, relative(source, places[index]!)))
+          state.path = toForwardSlashes(path)
+          session.key = keyOf(await realPath(path))
           state.pathEpoch++
           this.sessions.publish(session, {previousPath})
         }
@@ -103,9 +108,11 @@ export class DocumentFiles {
     const {state} = session
     let text: ChunkedText
     try {
+      // Another file may have taken the place, or a link there leads elsewhere.
+      session.key = keyOf(await realPath(state.path))
       text = (await readText(state.path, session.disk)).text
     } catch (error) {
-      if (hasCode(error, "ENOENT") && !state.pendingCreation) this.markMissing(session)
+      if (isMissing(error) && !state.pendingCreation) this.markMissing(session)
       return
     }
     if (state.pendingCreation) {

@@ -1,8 +1,11 @@
+import {mkdir} from "node:fs/promises"
+import {dirname, resolve} from "node:path"
 import {
   type DocumentState,
   errorMessage,
   hasCode,
   isDocumentDirty,
+  isMissing,
   type SaveResult,
   type SentDocumentState,
   toForwardSlashes,
@@ -22,7 +25,7 @@ export interface SaveOptions {
   force?: boolean
   /** With `force`: the only text that may be overwritten. */
   expectedDisk?: string
-  /** Make a missing file again. */
+  /** Make a missing file again, with the folders that it was in. */
   recreate?: boolean
 }
 
@@ -79,7 +82,7 @@ export class DocumentSaver {
       if (file) session.identity = identityOf(file)
       session.disk = text
       session.external = undefined
-      state.path = toForwardSlashes(target)
+      state.path = toForwardSlashes(resolve(path))
       state.pathEpoch++
       state.persistedRevision = revision
       state.resourceState = "present"
@@ -141,8 +144,10 @@ export class DocumentSaver {
         return saved(session, "unchanged", revision)
 
       if (mustCreate) {
-        await createDocumentExclusive(state.path, text)
-        this.coordinator.recreated(state.path)
+        const place = await realPath(state.path)
+        if (recreate) await mkdir(dirname(place), {recursive: true})
+        await createDocumentExclusive(place, text)
+        this.coordinator.recreated(place)
       } else {
         const {expectedDisk} = options
         const chosen = expectedDisk === undefined ? session.external : ChunkedText.of(expectedDisk)
@@ -181,7 +186,7 @@ export class DocumentSaver {
       this.setResource(session, "conflict")
       return refused(session, "uncertain", errorMessage(error))
     }
-    if (hasCode(error, "ENOENT", "EDELETED")) state.resourceState = "missing"
+    if (isMissing(error) || hasCode(error, "EDELETED")) state.resourceState = "missing"
     else if (hasCode(error, "ECONFLICT", "EEXIST")) {
       state.resourceState = "conflict"
       session.external = await readText(state.path).then(

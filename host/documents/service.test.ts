@@ -1,4 +1,4 @@
-import {mkdir, mkdtemp, readFile, rename, rm, writeFile} from "node:fs/promises"
+import {link, mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
@@ -264,6 +264,23 @@ describe("other programs", () => {
     expect(await onDisk("a.md")).toBe("\uFEFFalpha\r\n")
   })
 
+  it("makes a vanished folder again when the user saves, and only then", async () => {
+    await mkdir(at("deep/er"), {recursive: true})
+    await writeFile(at("deep/er/b.md"), "beta")
+    const {documentId} = await service.open(at("deep/er/b.md"), one)
+    type(documentId, "1")
+    await rm(at("deep"), {recursive: true})
+    expect(await service.save(documentId, one)).toMatchObject({status: "missing"})
+    await expect(onDisk("deep/er/b.md")).rejects.toThrow("ENOENT")
+    expect(await service.save(documentId, one, {recreate: true})).toMatchObject({status: "saved"})
+    expect(await onDisk("deep/er/b.md")).toBe("1beta")
+
+    await rm(at("deep"), {recursive: true})
+    await writeFile(at("deep"), "a file has the folder's name")
+    await service.refresh(at("deep"))
+    expect(current(documentId)).toMatchObject({resourceState: "missing"})
+  })
+
   it("recognises an open file that another program has replaced", async () => {
     await service.open(at("a.md"), one)
     await writeFile(at("b.md"), "beta")
@@ -271,6 +288,74 @@ describe("other programs", () => {
     expect(await service.managed(at("a.md"))).toBe(true)
     expect(await service.managed(folder)).toBe(true)
     expect(await service.managed(at("c.md"))).toBe(false)
+  })
+})
+
+describe("links", () => {
+  const names = () => service.list().map(({path}) => path.slice(folder.length + 1))
+
+  beforeEach(async () => {
+    await mkdir(at("notes"))
+    await writeFile(at("notes/a.md"), "alpha")
+    await symlink(at("notes"), at("linked"))
+  })
+
+  it("opens a file once in a window, whatever path leads there, and names it as it was opened", async () => {
+    await symlink("a.md", at("notes/link.md"))
+    const {documentId, path} = await service.open(at("linked/a.md"), one)
+    expect(path).toBe(at("linked/a.md"))
+    for (const other of ["notes/a.md", "linked/link.md"])
+      expect(await service.open(at(other), one)).toMatchObject({documentId, path})
+    expect((await service.open(at("notes/a.md"), two)).path).toBe(at("notes/a.md"))
+    type(documentId, "1")
+    expect(await service.read(at("notes/link.md"), one)).toBe("1alpha")
+  })
+
+  it("takes hard links for files of their own", async () => {
+    await link(at("a.md"), at("b.md"))
+    const [a, b] = [await service.open(at("a.md"), one), await service.open(at("b.md"), one)]
+    expect(b.documentId).not.toBe(a.documentId)
+    for (const {documentId} of [a, b]) {
+      type(documentId, names()[documentId === a.documentId ? 0 : 1]!)
+      expect(await service.save(documentId, one)).toMatchObject({status: "saved"})
+    }
+    expect([await onDisk("a.md"), await onDisk("b.md")]).toEqual([
+      "a.md\uFEFFalpha\r\n",
+      "b.md\uFEFFalpha\r\n",
+    ])
+  })
+
+  it("follows a move below the link by which the file was opened", async () => {
+    await mkdir(at("notes/sub"))
+    const {documentId} = await service.open(at("linked/a.md"), one)
+    const move = (from: string, to: string) =>
+      service.relocate(at(from), at(to), () => rename(at(from), at(to)))
+    await move("notes/a.md", "notes/sub/b.md")
+    expect(names()).toEqual(["linked/sub/b.md"])
+    await move("linked/sub", "linked/deep")
+    expect(names()).toEqual(["linked/deep/b.md"])
+    await move("linked", "other")
+    expect(names()).toEqual(["other/deep/b.md"])
+    await move("notes/deep/b.md", "b.md")
+    expect(names()).toEqual(["b.md"])
+    type(documentId, "1")
+    expect(await service.save(documentId, one)).toMatchObject({status: "saved"})
+    expect(await onDisk("b.md")).toBe("1alpha")
+  })
+
+  it("goes with a link that leads elsewhere or nowhere", async () => {
+    await symlink("notes/a.md", at("link.md"))
+    const {documentId} = await service.open(at("link.md"), one)
+    await rm(at("link.md"))
+    await symlink("a.md", at("link.md"))
+    await service.refresh(at("link.md"))
+    expect(current(documentId).content).toBe("\uFEFFalpha\r\n")
+    await rm(at("a.md"))
+    type(documentId, "1")
+    await service.refresh(at("a.md"))
+    expect(current(documentId)).toMatchObject({resourceState: "missing"})
+    expect(await service.save(documentId, one, {recreate: true})).toMatchObject({status: "saved"})
+    expect(await onDisk("a.md")).toBe("1\uFEFFalpha\r\n")
   })
 })
 

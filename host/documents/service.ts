@@ -1,10 +1,9 @@
 import {randomUUID} from "node:crypto"
-import {readFile, realpath} from "node:fs/promises"
-import {basename, dirname, join} from "node:path"
+import {access, readFile} from "node:fs/promises"
+import {dirname, resolve} from "node:path"
 import {
   type DocumentState,
   type EditRequest,
-  hasCode,
   isDocumentDirty,
   type SaveResult,
   type SentDocumentState,
@@ -21,6 +20,7 @@ import {
   examineFile,
   followDisk,
   hasUnsavedEdits,
+  identifyFile,
   identityOf,
   isDraft,
   keyOf,
@@ -65,26 +65,21 @@ export class DocumentService {
   /** Opens a path; a window that has it open already gets the same document again. */
   async open(path: string, windowId: number, {createOnSave = false} = {}): Promise<DocumentState> {
     this.assertNotSealed(windowId)
-    const known = this.reusable(windowId, session => session.key === keyOf(path))
-    const target = await realpath(path).catch(async error => {
-      if (!hasCode(error, "ENOENT")) throw error
-      if (known) return known.state.path
-      if (createOnSave) return join(await realpath(dirname(path)), basename(path))
-      throw error
-    })
-    const file = await examineFile(target)
+    const place = await realPath(path)
+    const file = await examineFile(place)
     if (file && !file.isFile()) throw new Error("Document is not a regular file")
-    const key = keyOf(target)
-    const identity = file ? identityOf(file) : (known?.identity ?? `new:${key}`)
+    const lock = file ? [place, `identity:${identityOf(file)}`] : [place]
 
-    return this.coordinator.exclusive([key, `identity:${identity}`], async () => {
+    return this.coordinator.exclusive(lock, async () => {
       this.assertNotSealed(windowId)
-      await this.coordinator.assertAvailable(target)
-      const open = await this.findReusable(windowId, key, identity)
+      await this.coordinator.assertAvailable(place)
+      const open = await this.findReusable(path, windowId)
       const hasNewText = open && (await this.reread(open))
-      const session = open ?? (await this.readSession(target, key, identity, createOnSave))
+      const session = open ?? (await this.readSession(path, createOnSave))
       this.assertNotSealed(windowId)
       const isOpenHere = session.viewers.has(windowId)
+      // A draft belongs to the path by which it is found.
+      if (!session.viewers.size) session.state.path = toForwardSlashes(resolve(path))
       this.join(session, windowId)
       // A window that opens the document now learns of it by the answer.
       if (hasNewText || !isOpenHere) this.sessions.publish(session, {}, isOpenHere ? undefined : windowId)
@@ -95,14 +90,8 @@ export class DocumentService {
 
   /** The text at a path, as this window has it: an open document's own, else the file's. */
   async read(path: string, windowId: number): Promise<string> {
-    const target = await realPath(path)
-    const key = keyOf(target)
-    const file = await examineFile(target)
-    const identity = file && identityOf(file)
-    const session = this.sessions
-      .all()
-      .find(one => one.viewers.has(windowId) && (one.key === key || one.identity === identity))
-    return session ? session.text.toString() : readFile(target, "utf8")
+    const session = await this.findSession(path, ({viewers}) => viewers.has(windowId))
+    return session ? session.text.toString() : readFile(path, "utf8")
   }
 
   versions(documentId: string, windowId: number) {
@@ -263,28 +252,28 @@ export class DocumentService {
     if (this.sealedOwners.has(windowId)) throw new Error("Window is closing")
   }
 
-  /** This window's own document, else a draft that belongs to nobody. */
-  private reusable(windowId: number, matches: (session: DocumentSession) => boolean) {
-    const sessions = this.sessions.all().filter(matches)
-    return sessions.find(({viewers}) => viewers.has(windowId)) ?? sessions.find(isDraft)
+  /** This window's own document of a file, else a draft that belongs to nobody. */
+  private async findReusable(path: string, windowId: number) {
+    return (
+      (await this.findSession(path, ({viewers}) => viewers.has(windowId))) ??
+      (await this.findSession(path, isDraft))
+    )
   }
 
-  private async findReusable(windowId: number, key: string, identity: string) {
-    const session = this.reusable(windowId, one => one.key === key || one.identity === identity)
-    if (!session || session.key === key) return session
-    // Found by its file alone: the inode may meanwhile belong to another one.
-    const file = await examineFile(session.state.path)
-    return file && identityOf(file) === identity ? session : undefined
+  private async findSession(path: string, isCandidate: (session: DocumentSession) => boolean) {
+    const sessions = this.sessions.all().filter(isCandidate)
+    const named = sessions.find(({state}) => keyOf(state.path) === keyOf(path))
+    if (named) return named
+    const [file, ...files] = await Promise.all(
+      [path, ...sessions.map(({state}) => state.path)].map(identifyFile),
+    )
+    return sessions[files.indexOf(file!)]
   }
 
-  private async readSession(
-    path: string,
-    key: string,
-    identity: string,
-    mayBeMissing: boolean,
-  ): Promise<DocumentSession> {
-    const content = await readFile(path, "utf8").catch(error => {
+  private async readSession(path: string, mayBeMissing: boolean): Promise<DocumentSession> {
+    const content = await readFile(path, "utf8").catch(async error => {
       if (!mayBeMissing) throw error
+      await access(dirname(path))
       return unlessMissing(error)
     })
     const file = await examineFile(path)
@@ -292,7 +281,7 @@ export class DocumentService {
     return {
       state: {
         documentId: randomUUID(),
-        path: toForwardSlashes(path),
+        path: toForwardSlashes(resolve(path)),
         pathEpoch: 0,
         revision: 0,
         persistedRevision: 0,
@@ -305,8 +294,8 @@ export class DocumentService {
       text,
       disk: text,
       replaced: [],
-      key,
-      identity: file ? identityOf(file) : identity,
+      key: keyOf(await realPath(path)),
+      identity: file && identityOf(file),
       viewers: new Set(),
       references: new Map(),
       operations: new Map(),
@@ -317,6 +306,7 @@ export class DocumentService {
   /** Brings an open document up to its file before it is opened again. Answers whether its text has changed. */
   private async reread(session: DocumentSession) {
     const {state} = session
+    session.key = keyOf(await realPath(state.path))
     const file = await examineFile(state.path)
     if (!file) {
       if (!state.pendingCreation) state.resourceState = "missing"

@@ -1,7 +1,7 @@
 import type {BigIntStats} from "node:fs"
-import {realpath, stat} from "node:fs/promises"
-import {basename, dirname, join, resolve} from "node:path"
-import {type DocumentState, fileKey, unlessMissing} from "../../packages/core"
+import {readlink, realpath, stat} from "node:fs/promises"
+import {basename, dirname, join, relative, resolve} from "node:path"
+import {type DocumentState, fileKey, isAtOrBelow, isMissing, unlessMissing} from "../../packages/core"
 import type {ChunkedText} from "./chunked-text"
 
 /** One open document. */
@@ -15,10 +15,10 @@ export interface DocumentSession {
   external?: ChunkedText
   /** Texts that gave way to the file's newer one since the last edit; an edit of one may still be on its way. */
   replaced: {revision: number; text: ChunkedText}[]
-  /** Names the path in comparisons. */
+  /** Names the file's place, whatever links lead there. */
   key: string
-  /** Names the file, whatever path leads to it. */
-  identity: string
+  /** Device and inode; none while there is no file. */
+  identity?: string
   viewers: Set<number>
   /** For each window the opens that it has not released yet. */
   references: Map<number, number>
@@ -47,8 +47,16 @@ export const isDraft = ({state, viewers}: DocumentSession) => viewers.size === 0
 
 export const keyOf = (path: string) => fileKey(resolve(path))
 
-/** The path without links, or as given when it leads nowhere. */
-export const realPath = (path: string) => realpath(path).catch(() => resolve(path))
+/** The place of a file without links, or the one that a new file at the path would get. */
+export async function realPath(path: string): Promise<string> {
+  try {
+    return await realpath(path)
+  } catch (error) {
+    const own = await ownPath(path)
+    const target = isMissing(error) && (await readlink(own).catch(() => undefined))
+    return target ? realPath(resolve(dirname(own), target)) : own
+  }
+}
 
 /** The path of the entry itself, be it a link or gone, below its folder's real path. */
 export async function ownPath(path: string): Promise<string> {
@@ -57,12 +65,31 @@ export async function ownPath(path: string): Promise<string> {
   return join(await realpath(folder).catch(() => ownPath(folder)), basename(path))
 }
 
+/** The path of a place for those who know a file by another path: below the same link, where that leads there. */
+export async function pathLike(known: string, place: string): Promise<string> {
+  const folder = dirname(known)
+  if (folder === known) return place
+  const real = await realPath(folder)
+  return isAtOrBelow(keyOf(place), keyOf(real))
+    ? join(folder, relative(real, place))
+    : pathLike(folder, place)
+}
+
 /** Device and inode; as whole numbers, since a double would confuse files on large volumes. */
 export const identityOf = ({dev, ino}: BigIntStats) => `${dev}:${ino}`
 
 /** Undefined when nothing is at the path. */
 export const examineFile = (path: string): Promise<BigIntStats | undefined> =>
   stat(path, {bigint: true}).catch(unlessMissing)
+
+/**
+ * The same for all paths that lead to one file. Hard links are files of their own: the first save parts them.
+ */
+export async function identifyFile(path: string): Promise<string> {
+  const place = await realPath(path)
+  const file = await examineFile(place).catch(() => undefined)
+  return file?.nlink === 1n ? identityOf(file) : keyOf(place)
+}
 
 /** Takes over what the file holds: into the document when nothing is unsaved, else beside it as a conflict. */
 export function followDisk(

@@ -39,10 +39,15 @@ export class DocumentSessions {
     return this.all().filter(({state}) => state.writerId === windowId)
   }
 
-  /** The documents at a path or in the folder there. */
-  within(path: string) {
-    const key = keyOf(path)
-    return this.all().filter(session => isAtOrBelow(session.key, key))
+  /**
+   * The documents at a path or in the folder there.
+   * @param place the same without links, but for one at the path itself
+   */
+  within(path: string, place: string) {
+    const [pathKey, placeKey] = [keyOf(path), keyOf(place)]
+    return this.all().filter(
+      ({key, state}) => isAtOrBelow(key, placeKey) || isAtOrBelow(keyOf(state.path), pathKey),
+    )
   }
 
   /** Tells the windows that facts about the document have changed, but not its text. */

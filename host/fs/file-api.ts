@@ -26,7 +26,7 @@ import {
   type WriteCoordinator,
   writeExistingDocument,
 } from "../documents"
-import {examineFile, identityOf, realPath} from "../documents/session"
+import {examineFile, identifyFile, identityOf, realPath} from "../documents/session"
 
 interface FileApiOptions {
   documentService: Pick<DocumentService, "managed" | "deleteResource" | "relocate">
@@ -130,6 +130,7 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
     readDir: listFolder,
     stat: statusOf,
     exists,
+    identify: (paths: string[]) => Promise.all(paths.map(identifyFile)),
     isDir: (path: string) =>
       stat(path).then(
         status => status.isDirectory(),
@@ -172,7 +173,9 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
       fsResult(async () => {
         await documentService.relocate(source, destination, async () => {
           if (!(await isCaseChange(source, destination))) {
-            await refuseManagedDocument(destination)
+            // The name of an open note is taken, also while its file is missing.
+            if (await documentService.managed(destination))
+              throw codedError("DOCUMENT_MANAGED", "Destination already exists")
             if (await isTaken(destination)) throw alreadyExists()
           }
           await rename(source, destination)

@@ -28,6 +28,7 @@ export function registerFsIpc({ipc, documentService, writeCoordinator}: FsIpcOpt
     readDirs: (_, paths) => Promise.all(paths.map(path => fileApi.readDir(path).catch(toError))),
     stat: (_, path) => fileApi.stat(path),
     exists: (_, path) => fileApi.exists(path),
+    identify: (_, paths) => fileApi.identify(paths),
 
     basename: (_, path) => fileApi.basename(path),
     dirname: (_, path) => fileApi.dirname(path),

@@ -7,7 +7,7 @@ export type ResourceState = "present" | "missing" | "conflict"
 /** An open document as the host knows it. Texts stay exactly as read, with their line endings and byte order mark. */
 export interface DocumentState {
   documentId: string
-  /** The real path, with "/" separators. */
+  /** The path by which its window opened it, which may lead over links; with "/" separators. */
   path: string
   /** Raised when the document moves to another path. */
   pathEpoch: number

@@ -42,9 +42,12 @@ export function errorCode(error: unknown): unknown {
 export const hasCode = (error: unknown, ...codes: ErrorCode[]) =>
   codes.includes(errorCode(error) as ErrorCode)
 
+/** Whether a failure says that nothing is at the path. */
+export const isMissing = (error: unknown) => hasCode(error, "ENOENT", "ENOTDIR")
+
 /** For `catch`: answers nothing where nothing is at the path, and passes on every other failure. */
 export const unlessMissing = (error: unknown): undefined => {
-  if (!hasCode(error, "ENOENT")) throw error
+  if (!isMissing(error)) throw error
 }
 
 /** What to show of anything that was thrown. */

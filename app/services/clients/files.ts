@@ -39,6 +39,7 @@ function watchDir(root: string, handlers: WatchHandlers): FolderWatch {
 export const fsApi = {
   stat: requester(files.stat),
   exists: requester(files.exists),
+  identify: requester(files.identify),
   basename: requester(files.basename),
   dirname: requester(files.dirname),
   join: requester(files.join),

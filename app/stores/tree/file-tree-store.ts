@@ -206,7 +206,12 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
         validTabPresentation(presentation),
       ]),
     )
-    const files = await Promise.all(pathsOf("openedPaths").map(findFile))
+    const openedPaths = pathsOf("openedPaths")
+    const names = await fsApi.identify(openedPaths)
+    // Several paths may lead to one file by now.
+    const files = await Promise.all(
+      openedPaths.filter((_, index) => names.indexOf(names[index]!) === index).map(findFile),
+    )
     opendFiles.value = files.filter(node => node !== undefined)
     tabs.temporaryKeys.value.clear()
     for (const tab of opendFiles.value) {

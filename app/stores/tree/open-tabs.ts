@@ -1,6 +1,6 @@
 import {type Ref, ref} from "vue"
 import {baseName, parentFolder, tabPathKey} from "../../../packages/core"
-import {documentLifecycle} from "../../services"
+import {documentLifecycle, fsApi} from "../../services"
 import {useRecentOpenStore} from "../state/recent-open"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
 import {assertFileNode, FileNode} from "./file-node"
@@ -34,16 +34,29 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
 
   // ------------------------------------------------------------------------------ opening
 
-  function activateOpenedFile(node: FileNode, source: ActivationSource = "tab") {
-    assertFileNode(node)
-    revealPathInTree(node.path)
-    selectedPath.value = node.path
+  /** The tab of a file, whatever path leads to it: two editors of one file would undo each other's work. */
+  async function findTabOfFile(path: string) {
+    const tabs = opendFiles.value
+    const named = findTab(path)
+    if (named || !tabs.length) return named
+    const [file, ...files] = await fsApi.identify([path, ...tabs.map(tab => tab.path)])
+    return tabs[files.indexOf(file!)]
+  }
+
+  async function showFile(node: FileNode, source: ActivationSource) {
+    activateOpenedFile(node, source, await findTabOfFile(node.path))
+  }
+
+  /** @param open the file's tab, if there is one */
+  function activateOpenedFile(node: FileNode, source: ActivationSource, open: FileNode | undefined) {
+    const {path} = open ?? node
+    revealPathInTree(path)
+    selectedPath.value = path
     activationSource.value = source
     activationRevision.value++
-    extensionTabs.showDocument(tabPathKey(node.path))
-    recentOpen.setCurrentFile(node.path)
+    extensionTabs.showDocument(tabPathKey(path))
+    recentOpen.setCurrentFile(path)
 
-    const open = findTab(node.path)
     if (open) {
       if (node.keepWorkspace) open.keepWorkspace = true
       if (node.tabPresentation) open.tabPresentation = node.tabPresentation
@@ -58,11 +71,12 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
 
   /** Shows a file; the document shown before hands over its edits first. */
   async function updateActiveFile(node: FileNode, source: ActivationSource = "tab") {
+    assertFileNode(node)
     const {active, busy} = documentLifecycle
     // While others wait, this one does too: the last one asked for stays in front.
-    if (!active || (isActive(node.path) && !busy)) return activateOpenedFile(node, source)
+    if (!active || (isActive(node.path) && !busy)) return showFile(node, source)
     try {
-      await documentLifecycle.run("detach", () => activateOpenedFile(node, source))
+      await documentLifecycle.run("detach", () => showFile(node, source))
     } catch (error) {
       console.warn("Document switch cancelled", error)
     }
@@ -77,7 +91,7 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
   /** Shows an open document while it is being closed, when the others are prepared already. */
   function activateDocumentForClose(path: string) {
     const tab = findTab(path)
-    if (tab) activateOpenedFile(tab)
+    if (tab) activateOpenedFile(tab, "tab", tab)
   }
 
   // ------------------------------------------------------------------------------ closing

@@ -46,6 +46,8 @@ export const readDir = request<[path: string], FolderEntry[]>("files/readDir")
 export const readDirs = request<[paths: string[]], (FolderEntry[] | Error)[]>("files/readDirs")
 export const stat = request<[path: string], FileStatus>("files/stat")
 export const exists = request<[path: string], boolean>("files/exists")
+/** Names the file at each path; paths that lead to the same one get the same name. */
+export const identify = request<[paths: string[]], string[]>("files/identify")
 
 // The host's path rules.
 export const basename = request<[path: string], string>("files/basename")

@@ -1,0 +1,73 @@
+import {mkdir, readdir, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import type {Page} from "playwright-core"
+import {expect, it, onTestFinished} from "vitest"
+import {spawnApplication} from "../../testing/application"
+import {startWorkbench, type Workbench, type WorkbenchSettings} from "../../testing/workbench"
+
+async function start(options: WorkbenchSettings) {
+  const workbench = await startWorkbench(options)
+  onTestFinished(() => workbench.dispose())
+  return workbench
+}
+
+const holds = (workbench: Workbench, name: string, text: string) =>
+  workbench.application.until(async () => (await workbench.read(name).catch(() => "")) === text)
+
+it("knows a note by every path that leads to it", async () => {
+  const workbench = await start({
+    isLinked: true,
+    files: {"a.md": "alpha"},
+    settings: {"editor.preferences": {autoSave: false}},
+  })
+  const {page, home} = workbench
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type(" one")
+  // The desktop opens the same file by its real path.
+  const second = await spawnApplication({home, args: [join(home, "notes/a.md"), join(home, "notes/b.md")]})
+  await workbench.application.until(() => second.process.exitCode !== null)
+  expect(await page.locator(".tab").count()).toBe(1)
+  await workbench.goToEnd()
+  await page.keyboard.type(" two")
+
+  await page.click(".tab.active .tab-close")
+  const question = page.getByRole("dialog", {name: "Unsaved changes"})
+  await question.getByText(workbench.path("a.md")).waitFor()
+  await question.getByRole("button", {name: "Cancel"}).click()
+
+  await page.click('.file-tree-row[data-file-path$="/a.md"]')
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("b.md")
+  await page.keyboard.press("Enter")
+  const saving = await workbench.application.page("dialog.html")
+  await saving.getByRole("button", {name: "Save", exact: true}).click()
+  await page.waitForSelector('.tab.active[data-tab-path$="/linked-notes/b.md"]')
+  await workbench.goToEnd()
+  await page.keyboard.type(" three")
+  await page.keyboard.press("Control+s")
+  await holds(workbench, "b.md", "alpha one two three")
+  expect(await readdir(workbench.notes)).toEqual([".folivant", "b.md"])
+})
+
+it("brings back the windows that were open at the end, each on its folder", async () => {
+  const workbench = await start({files: {"a.md": "a"}})
+  const other = join(workbench.home, "other")
+  await mkdir(other)
+  await writeFile(join(other, "b.md"), "b")
+  const fileOf = (page: Page) => page.locator(".file-tree-row").innerText()
+  const files = async () => (await Promise.all(workbench.windows().map(fileOf))).sort()
+  await workbench.openWindow(other)
+  await workbench.quit()
+  await workbench.start()
+  await workbench.application.until(() => workbench.windows().length === 2)
+  expect(await files()).toEqual(["a.md", "b.md"])
+
+  // One by one, the folder that was opened first as the last.
+  for (const name of ["b.md", "a.md"])
+    for (const page of workbench.windows())
+      if ((await fileOf(page)) === name) await page.close({runBeforeUnload: true})
+  await workbench.application.until(() => workbench.application.process.exitCode !== null)
+  await workbench.start()
+  expect(await files()).toEqual(["a.md"])
+})
