@@ -14,6 +14,7 @@ interface ScreenSaver {
 interface Shape {
   Op: {Set: number}
   Kind: {Bounding: number}
+  Mask(operation: number, kind: number, window: number, x: number, y: number, bitmap: number): void
   Rectangles(operation: number, kind: number, window: number, x: number, y: number, areas: number[][]): void
 }
 

@@ -34,6 +34,9 @@ export class XWindow {
   minimumSize?: Size
   /** What is left of a window that was cut out. */
   #form?: Area[]
+  #isOnTop: boolean
+  /** It was made to be shown later. */
+  #isWaiting: boolean
 
   constructor(
     private readonly x: XDisplay,
@@ -41,14 +44,18 @@ export class XWindow {
     private readonly look: Look,
   ) {
     this.minimumSize = look.options.minimumSize
+    this.#isOnTop = look.options.alwaysOnTop ?? false
+    this.#isWaiting = look.options.visible === false
   }
 
   /** Told before the window appears, so that it never shows in another form. */
   async dress() {
     const {x, id} = this
     const {options, parent} = this.look
-    const {frame, transparent, focusable = true, visible = true} = options
-    if (transparent) await this.cut([]) // nothing to see until its page has painted
+    const {frame, transparent, focusable = true} = options
+    if (!focusable || this.#isWaiting) await this.#setFocusable(false)
+    // Nothing to see until its page has painted, or until it is shown.
+    if (transparent || this.#isWaiting) await this.cut([])
     const isBare = frame === "none"
     // Flags: which of the next two fields count, what the user may do with the window and its decorations.
     // The type must be the property's own name.
@@ -65,20 +72,28 @@ export class XWindow {
       const type = parent ? "_NET_WM_WINDOW_TYPE_DIALOG" : "_NET_WM_WINDOW_TYPE_UTILITY"
       await x.setNumbers(id, "_NET_WM_WINDOW_TYPE", "ATOM", [await x.atom(type)])
     }
-    // Flags 1 and 2: whether it takes the keyboard, and whether it starts as normal window or as icon.
-    if (!focusable || !visible)
-      await x.setNumbers(id, "WM_HINTS", "WM_HINTS", [3, focusable ? 1 : 0, visible ? 1 : 3])
+  }
+
+  /** Whether it takes the keyboard. Window managers ignore this property unless all nine numbers are there. */
+  #setFocusable(on: boolean) {
+    const normalState = 1
+    // Flags: the next two fields count.
+    return this.x.setNumbers(this.id, "WM_HINTS", "WM_HINTS", [3, on ? 1 : 0, normalState, 0, 0, 0, 0, 0, 0])
+  }
+
+  get #states() {
+    const {options, parent} = this.look
+    return [
+      ...(this.#isOnTop ? ["_NET_WM_STATE_ABOVE"] : []),
+      ...(options.skipTaskbar || parent ? ["_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER"] : []),
+      ...(parent ? ["_NET_WM_STATE_MODAL"] : []),
+    ]
   }
 
   /** Told when it is there: the browser takes such states back while it shows the window. */
   async setStates() {
-    const {options, parent} = this.look
-    const {alwaysOnTop, skipTaskbar, visible = true} = options
-    if (!visible) this.hide()
-    if (alwaysOnTop) await this.#setState(add, "_NET_WM_STATE_ABOVE")
-    if (skipTaskbar || parent)
-      await this.#setState(add, "_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER")
-    if (parent) await this.#setState(add, "_NET_WM_STATE_MODAL")
+    if (this.#isWaiting) this.hide()
+    for (const state of this.#states) await this.#setState(add, state)
   }
 
   /** Leaves of the window only these areas. */
@@ -88,17 +103,23 @@ export class XWindow {
     shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, this.id, 0, 0, areas)
   }
 
+  async #makeWhole() {
+    this.#form = undefined
+    const shape = await this.x.shape()
+    shape.Mask(shape.Op.Set, shape.Kind.Bounding, this.id, 0, 0, 0)
+  }
+
   /** The window manager has taken the window in, with a new and whole frame. */
   async renewForm() {
     if (this.#form) await this.cut(this.#form)
   }
 
-  async #setState(action: number, ...states: string[]) {
-    const atoms = await Promise.all(states.map(state => this.x.atom(state)))
-    await this.x.tellManager(this.id, "_NET_WM_STATE", [action, ...atoms])
+  async #setState(action: number, state: string) {
+    await this.x.tellManager(this.id, "_NET_WM_STATE", [action, await this.x.atom(state)])
   }
 
   setAlwaysOnTop(on: boolean) {
+    this.#isOnTop = on
     return this.#setState(on ? add : remove, "_NET_WM_STATE_ABOVE")
   }
 
@@ -113,8 +134,17 @@ export class XWindow {
     client.SendEvent(root, false, 0x180000, message)
   }
 
-  show() {
-    this.x.client.MapWindow(this.id)
+  /** Shows a window that was hidden. */
+  async show() {
+    const {x, id} = this
+    const {focusable = true, transparent} = this.look.options
+    if (this.#isWaiting && focusable) await this.#setFocusable(true)
+    if (this.#isWaiting && !transparent) await this.#makeWhole()
+    this.#isWaiting = false
+    // The manager forgets a hidden window's states, and reads them from here when it comes back.
+    const states = await Promise.all(this.#states.map(state => x.atom(state)))
+    await x.setNumbers(id, "_NET_WM_STATE", "ATOM", states)
+    x.client.MapWindow(id)
   }
 
   activate() {
@@ -153,14 +183,21 @@ export class XWindowFinder {
       x.atom("WM_STATE"),
     ])
     // Known beforehand, because a new window waits for nobody.
-    await Promise.all(usedAtoms.map(name => x.atom(name)))
+    await Promise.all([x.shape(), ...usedAtoms.map(name => x.atom(name))])
     const unknown = new Set<number>()
     const isOurs = async (id: number) =>
       (await x.property(id, "WM_CLASS").catch(() => "")).toString().split("\0")[1] === className
+    // The browser has just described the window; it shows it next.
+    const welcome = async (id: number) => {
+      if (unknown.delete(id) && (await isOurs(id))) finder.#announce(id)
+    }
     x.events.event(async event => {
       if (event.name === "CreateNotify" && !event.overrideRedirect) {
         unknown.add(event.wid)
         x.client.ChangeWindowAttributes(event.wid, {eventMask: propertyChange})
+        // A busy host hears of the window after it was described.
+        const hints = await x.numbers(event.wid, "_MOTIF_WM_HINTS").catch(() => [])
+        if (hints.length) await welcome(event.wid)
       } else if (event.name === "DestroyNotify") {
         unknown.delete(event.wid)
         finder.#windows.delete(event.wid)
@@ -168,9 +205,8 @@ export class XWindowFinder {
         await finder.#windows.get(event.wid)?.keepMinimumSize()
       } else if (event.name === "PropertyNotify" && event.atom === managerState) {
         await finder.#windows.get(event.wid)?.renewForm()
-      } else if (event.name === "PropertyNotify" && event.atom === motifHints && unknown.delete(event.wid)) {
-        // The browser has just described the window; it shows it next.
-        if (await isOurs(event.wid)) finder.#announce(event.wid)
+      } else if (event.name === "PropertyNotify" && event.atom === motifHints) {
+        await welcome(event.wid)
       }
     })
     x.client.ChangeWindowAttributes(x.root, {eventMask: substructure})

@@ -1,0 +1,61 @@
+import {type ChildProcess, spawn, spawnSync} from "node:child_process"
+import {once} from "node:events"
+import type {Readable} from "node:stream"
+import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import type {Session} from "../browser/connection"
+import {startTestShell, type TestShell, until} from "../test-shell"
+import type {WindowOptions} from "../types"
+import {XDisplay} from "./display"
+
+const hasServer = spawnSync("Xvfb", ["-help"]).error === undefined
+
+describe.skipIf(!hasServer)("a window's marks for the window manager", () => {
+  let server: ChildProcess
+  let display: XDisplay
+  let test: TestShell
+  let opener: Session
+  beforeAll(async () => {
+    server = spawn("Xvfb", ["-displayfd", "3"], {stdio: ["ignore", "ignore", "ignore", "pipe"]})
+    const [number] = await once(server.stdio[3] as Readable, "data")
+    process.env.DISPLAY = `:${String(number).trim()}`
+    display = await XDisplay.connect()
+    test = await startTestShell({isHeaded: true})
+    // The first window comes with the browser; the others are opened by it.
+    const {id} = await test.openWindow()
+    opener = test.shell.windows.get(id)!.target!.session
+  })
+  afterAll(async () => {
+    await test?.stop()
+    display?.client.terminate()
+    server.kill()
+  })
+
+  const open = async (options: Partial<WindowOptions>) => {
+    const bounds = {x: 50, y: 50, width: 300, height: 200}
+    const window = test.shell.windows.create({title: "Dressed", bounds, ...options})
+    await window.loadPage("../shell/blank.html")
+    let id = 0
+    test.shell.windows.get(window.id)!.xWindow.then(marked => (id = marked!.id))
+    await until(() => id)
+    return {window, numbers: (property: string) => display.numbers(id, property)}
+  }
+
+  it("are there though the host was busy while the window opened", async () => {
+    const stop = opener.on("Page.windowOpen", () => {
+      for (const end = Date.now() + 500; Date.now() < end; );
+    })
+    const {numbers} = await open({frame: "none"})
+    stop()
+    expect((await numbers("_MOTIF_WM_HINTS"))[2]).toBe(0)
+  })
+
+  it("are whole when a hidden window is shown", async () => {
+    const [takesKeyboard, normal] = [1, 1]
+    const {window, numbers} = await open({visible: false, alwaysOnTop: true})
+    expect(await numbers("WM_HINTS")).toEqual([3, 0, normal, 0, 0, 0, 0, 0, 0])
+    window.show()
+    await until(async () => (await numbers("WM_HINTS"))[1] === takesKeyboard)
+    const above = await display.atom("_NET_WM_STATE_ABOVE")
+    await until(async () => (await numbers("_NET_WM_STATE")).includes(above))
+  })
+})
