@@ -125,7 +125,10 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
     const {session} = page
     page.prepare()
     if (this.options.background) page.setBackground(this.options.background)
-    if (this.isChild) page.setDocumentSettings(this.#documentSettings()).catch(() => {})
+    if (this.isChild) {
+      this.#shown = {page: "", parameters: this.#parameters} // what its opener puts there
+      page.setDocumentSettings(this.#documentSettings()).catch(() => {})
+    }
     page.reports.event(report => this.#hear(report))
     page.refused.event(url => this.#follow(url))
     page.loaded.event(() => this.emitters.pageLoaded.emit())
@@ -231,7 +234,7 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
 
   async reload() {
     const shown = this.#shown
-    if (!shown) return
+    if (!shown || this.isChild) return
     await ("page" in shown ? this.loadPage(shown.page, shown.parameters) : this.loadHtml(shown.html))
   }
 

@@ -216,6 +216,14 @@ it("lets a page open a window with the host's leave", async () => {
     "from the opener",
     true,
   ])
+  test.shell.bridge.handle("who asks", ({id}) => id)
+  expect(await window.evaluate(`panel.desktopBridge.invoke("who asks")`)).toBe(panel.id)
+  const stop = panel.onCloseRequested(event => event.preventDefault())
+  const heard = record(panel, "onCloseRequested")
+  await test.shell.windows.get(panel.id)!.target!.session.send("Page.close")
+  await until(() => heard.length)
+  expect(await panel.evaluate("document.body.textContent")).toBe("from the opener")
+  stop()
   await window.evaluate("panel.close()")
   await until(() => panel.isDestroyed)
 })

@@ -50,5 +50,6 @@ function install() {
   }
 }
 
-// An empty page may come between two of ours, and frames speak through their page.
-if (window === window.top && location.protocol === "file:") install()
+// An empty page may come between two of ours, unless a page of ours opened it to fill it. Frames speak through
+// their page.
+if (window === window.top && (location.protocol === "file:" || window.opener)) install()

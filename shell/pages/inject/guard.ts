@@ -140,9 +140,12 @@ refuseStrayFiles()
 watchLinks()
 if (window === window.top) {
   watchState()
-  addEventListener("beforeunload", event => {
-    if (!isLeaving) event.preventDefault()
-  })
+  // In a window that a page opened, listeners of the first moment don't outlive its empty document.
+  setTimeout(() =>
+    addEventListener("beforeunload", event => {
+      if (!isLeaving) event.preventDefault()
+    }),
+  )
   document.addEventListener("DOMContentLoaded", () => {
     keepTitle()
     showIcon()
