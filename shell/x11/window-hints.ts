@@ -81,7 +81,7 @@ export class XWindow {
     return this.x.setNumbers(this.id, "WM_HINTS", "WM_HINTS", [3, on ? 1 : 0, normalState, 0, 0, 0, 0, 0, 0])
   }
 
-  get #states() {
+  get #states(): string[] {
     const {options, parent} = this.look
     return [
       ...(this.#isOnTop ? ["_NET_WM_STATE_ABOVE"] : []),
