@@ -99,10 +99,11 @@ export class MarkdownDocument {
     this.shown.delete(editor)
   }
 
-  /** Brings the editors on the screen up to the text; one that composes input, when it has finished. */
+  /** Brings the editors on the screen up to the document; one that composes input, when it has finished. */
   private updateEditors() {
     const {client} = this
     for (const editor of this.shown) {
+      editor.setReadOnly(this.facts.isReadOnly)
       if (this.versions.get(editor) === client.textVersion) continue
       if (editor.isComposing) {
         const goOn = () => this.updateEditors()
@@ -117,14 +118,16 @@ export class MarkdownDocument {
   }
 
   private takeChanges(editor: QzEditor, changes: ChangeBatch[]) {
-    // The editor answers no questions while it reports.
-    if (this.astray.has(editor)) queueMicrotask(() => this.settle(editor).catch(this.listener.onFailure))
-    else
-      try {
-        this.edit(editor, () => this.client.editChanges(changes))
-      } catch (error) {
-        this.listener.onFailure(error)
-      }
+    if (this.astray.has(editor)) {
+      // Its whole text says what it holds, but it answers no questions while it reports.
+      queueMicrotask(() => this.settle(editor).catch(this.listener.onFailure))
+      return
+    }
+    try {
+      this.edit(editor, () => this.client.editChanges(changes))
+    } catch (error) {
+      this.listener.onFailure(error)
+    }
   }
 
   private edit(editor: QzEditor, apply: () => void) {

@@ -69,7 +69,7 @@ export class QzEditorRepo {
     mode: EditorMode,
     element: HTMLElement,
   ): LiveEditor {
-    const {id, path, text, facts} = document
+    const {id, path, text} = document
     const host = window.document.createElement("div")
     host.className = "qz-editor-host"
     host.id = `qz-editor-${key.replace(/[^\w-]/g, "_")}`
@@ -84,7 +84,6 @@ export class QzEditorRepo {
       documentId: id,
       content: text,
       theme,
-      readOnly: facts.isReadOnly,
       blockFolding: this.folds.foldingFor(path, id, () => {
         if (!editor.destroyed) editor.refreshVisual()
       }),
