@@ -86,7 +86,7 @@ export class EventBus<Payloads extends Events = Events> {
   }
 }
 
-type AppEvents = {
+export type AppEvents = {
   /** Another document is shown, or the same one in another editing mode. */
   "editing-file/change": {path: string}
   /** The user picked a heading; `occurrence` counts earlier headings with the same label. */

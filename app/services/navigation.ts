@@ -1,3 +1,4 @@
+import {codedError, type DocumentState} from "../../packages/core"
 import {pageSlot} from "./bridge"
 
 /** A stretch of a file's text. */
@@ -25,6 +26,17 @@ export function registerTextNavigator(navigator: TextNavigator): () => void {
   return () => {
     navigators.delete(navigator)
   }
+}
+
+interface OpenDocument {
+  state: Pick<DocumentState, "documentId" | "revision">
+  dirty: boolean
+}
+
+/** Fails when a location was found in another text than the one that the document has now. */
+export function assertCurrent({documentId, revision}: TextLocation, {state, dirty}: OpenDocument) {
+  const isStale = documentId ? documentId !== state.documentId || revision !== state.revision : dirty
+  if (isStale) throw codedError("SEARCH_RESULT_STALE", "SEARCH_RESULT_STALE")
 }
 
 const isRange = (start: number, end: number) =>

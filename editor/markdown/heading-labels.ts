@@ -17,7 +17,20 @@ export interface HeadingPosition {
   lineIndex: number
 }
 
-const headingLine = /^ {0,3}#{1,6}[ \t]+(.*?)[ \t]*(?:#+[ \t]*)?$/
+/** The level and the Markdown of a heading that begins with number signs; a run of them at its end doesn't count. */
+export function parseHeadingLine(line: string): {level: number; markdown: string} | undefined {
+  const start = /^ {0,3}(#{1,6})[ \t]+/.exec(line)
+  if (!start) return undefined
+  // Step by step: an expression for both ends tries every stretch of blanks in between, again and again.
+  let end = line.length
+  const skipBack = (characters: string) => {
+    while (end > start[0].length && characters.includes(line[end - 1]!)) end--
+  }
+  skipBack(" \t")
+  skipBack("#")
+  skipBack(" \t")
+  return {level: start[1]!.length, markdown: line.slice(start[0].length, end)}
+}
 
 /** Finds a heading by its label and the number of earlier headings with the same one. */
 export function findHeadingOccurrence(
@@ -31,8 +44,8 @@ export function findHeadingOccurrence(
   let count = 0
   for (const [lineIndex, line] of text.split("\n").entries()) {
     const content = line.replace(/\r$/, "")
-    const heading = headingLine.exec(content)
-    if (heading && cleanHeadingLabel(heading[1]!) === target && count++ === occurrence)
+    const heading = parseHeadingLine(content)
+    if (heading && cleanHeadingLabel(heading.markdown) === target && count++ === occurrence)
       return {offset, caret: offset + content.length, lineIndex}
     offset += line.length + 1
   }

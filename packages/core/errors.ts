@@ -26,6 +26,8 @@ export type ErrorCode =
   | "CANCELLED"
   /** Another operation came in between. */
   | "OVERTAKEN"
+  /** A search has found it in an older text. */
+  | "SEARCH_RESULT_STALE"
   /** The host doesn't know the request. */
   | "NO_HANDLER"
   /** No address is configured for the service. */

@@ -1,5 +1,5 @@
 import {type DocumentState, driveKey} from "../../../packages/core"
-import {registerTextNavigator, type TextLocation} from "../navigation"
+import {assertCurrent, registerTextNavigator, type TextLocation} from "../navigation"
 import {registerSearchPreparation} from "../search/preparation"
 import {DocumentClient} from "./document-client"
 import {documentsApi} from "./documents-api"
@@ -63,12 +63,8 @@ export class PluginDocument {
   }
 
   private async navigate(location: TextLocation): Promise<boolean> {
-    const {state, dirty} = this.client
-    if (this.disposed || !isSameFile(location.path, state.path)) return false
-    const isStale = location.documentId
-      ? location.documentId !== state.documentId || location.revision !== state.revision
-      : dirty
-    if (isStale) throw new Error("SEARCH_RESULT_STALE")
+    if (this.disposed || !isSameFile(location.path, this.client.state.path)) return false
+    assertCurrent(location, this.client)
     return (await this.options.reveal?.(location)) ?? false
   }
 

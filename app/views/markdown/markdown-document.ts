@@ -5,8 +5,8 @@ import type {DocumentClient} from "../../services"
 import {pendingPaths} from "../document-marks"
 
 export interface DocumentListener {
-  /** The text has become another one: typed here, or changed elsewhere. */
-  onText(document: MarkdownDocument): void
+  /** The text has become another one: by changes made here, or in any other way. */
+  onText(document: MarkdownDocument, changes?: ChangeBatch[]): void
   /** The host has told something new. */
   onState(document: MarkdownDocument, previousPath: string): void
   /** Something typed was refused. */
@@ -79,11 +79,11 @@ export class MarkdownDocument {
     else pendingPaths.delete(this.path)
   }
 
-  private announceText() {
+  private announceText(changes?: ChangeBatch[]) {
     const {textVersion} = this.client
     if (textVersion === this.announcedVersion) return
     this.announcedVersion = textVersion
-    this.listener.onText(this)
+    this.listener.onText(this, changes)
   }
 
   // ------------------------------------------------------------------------------ editors
@@ -124,13 +124,13 @@ export class MarkdownDocument {
       return
     }
     try {
-      this.edit(editor, () => this.client.editChanges(changes))
+      this.edit(editor, () => this.client.editChanges(changes), changes)
     } catch (error) {
       this.listener.onFailure(error)
     }
   }
 
-  private edit(editor: QzEditor, apply: () => void) {
+  private edit(editor: QzEditor, apply: () => void, changes?: ChangeBatch[]) {
     const {client} = this
     const before = client.textVersion
     if (!this.shown.has(editor) && this.versions.get(editor) !== before)
@@ -147,7 +147,7 @@ export class MarkdownDocument {
         this.versions.set(editor, client.textVersion)
         this.markPending()
         this.updateEditors()
-        this.announceText()
+        this.announceText(changes)
       }
     }
   }

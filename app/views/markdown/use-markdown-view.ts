@@ -1,4 +1,5 @@
 import {onBeforeUnmount, watch} from "vue"
+import type {ChangeBatch} from "../../../packages/core"
 import {documentLifecycle, documentsApi, setCurrentDocumentText} from "../../services"
 import {type FileNode, useThemeStore} from "../../stores"
 import {createConflicts} from "./conflicts"
@@ -6,8 +7,10 @@ import {DocumentError, DocumentSessionCache} from "./document-sessions"
 import {createEditingModes} from "./editing-modes"
 import {createLoading} from "./loading"
 import type {MarkdownDocument} from "./markdown-document"
+import {createNavigation} from "./navigation"
 import {editorRepo} from "./repository"
 import {createSaving} from "./saving"
+import {createSourceOutline} from "./source-outline"
 import {createViewState, type ViewContext} from "./view-context"
 
 /**
@@ -32,6 +35,7 @@ export function useMarkdownView(
     showDocument(document) {
       if (state.mode === "source") editorRepo.open(document, "source", elements.source())
       else editorRepo.open(document, "visual", elements.visual())
+      outline.update()
     },
     report: reportDocumentFailure,
   }
@@ -39,6 +43,8 @@ export function useMarkdownView(
   const loading = createLoading(view, () => saving)
   const saving = createSaving(view, loading.pendingLoad)
   const modes = createEditingModes(view)
+  const navigation = createNavigation(view)
+  const outline = createSourceOutline(view)
 
   /** A conflict opens the comparison; anything else is told, for the document that it belongs to. */
   async function reportDocumentFailure(error: unknown, retry?: () => unknown) {
@@ -57,8 +63,11 @@ export function useMarkdownView(
     if (decision !== "cancel") retry?.()
   }
 
-  function followText(document: MarkdownDocument) {
-    if (document === state.document) setCurrentDocumentText(document.path, document.text)
+  function followText(document: MarkdownDocument, changes?: ChangeBatch[]) {
+    if (document === state.document) {
+      setCurrentDocumentText(document.path, document.text)
+      outline.update(changes)
+    }
     saving.restartAutosave()
   }
 
@@ -108,6 +117,8 @@ export function useMarkdownView(
     view.generation++
     loading.dispose()
     saving.dispose()
+    navigation.dispose()
+    outline.dispose()
     editorRepo.leave()
   })
 

@@ -37,6 +37,7 @@ export class QzEditorRepo {
 
   /** The editor that the user sees. */
   getCurEditor = () => this.current?.editor
+  getCurEditorPath = () => this.current?.document.path
 
   /** Shows a document in an editor inside the element, in place of the one before. */
   open(document: MarkdownDocument, mode: EditorMode, element: HTMLElement): QzEditor {

@@ -1,0 +1,99 @@
+import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
+import type {OutlineNode} from "../../../packages/plugin-core"
+import {type AnalysisRequest, type AnalysisResult, createAnalyser} from "./analyser"
+import {DocumentAnalysisClient} from "./analysis-client"
+import {parseHeadingOutline} from "./heading-outline"
+import {sampleMinimapRows} from "./minimap-rows"
+
+describe("the outline", () => {
+  const lines = (nodes: OutlineNode[]): string[] =>
+    nodes.flatMap(({id, prefix, label, children}) => [
+      `${id} ${prefix} ${label}`,
+      ...lines(children).map(line => `  ${line}`),
+    ])
+
+  it.each([
+    ["## A", ["1 1.1 A"]],
+    ["# A\r\n### B\r## C\n# D", ["1 1 A", "  2 1.1.1 B", "  3 1.2 C", "4 2 D"]],
+    ["# **\n#tag\n    # code\n   # *Some* [link](a.md) ##  ", ["1 1 Some link"]],
+    ["```\n# in code\n```\nnot\n===", ["1 1 in code"]],
+    ["", []],
+  ])("of %j", (text, outline) => expect(lines(parseHeadingOutline(text))).toEqual(outline))
+
+  it("is there at once for headings full of blanks and number signs", () => {
+    const filling = " #".repeat(50_000)
+    expect(parseHeadingOutline(`# a${filling}b`)[0]?.label).toBe(`a${filling}b`)
+  })
+})
+
+it("samples lines evenly, and tells code from headings", () => {
+  const kinds = (text: string) => sampleMinimapRows(text, 100).map(({kind}) => kind[0])
+  expect(kinds("````js\n# a\n```\n````\n# b\ntext\n~~~\n```\n~~~\nend").join("")).toBe("cccchtccct")
+  const rows = sampleMinimapRows(Array.from({length: 1000}, (_, line) => `${line}`).join("\n"), 384)
+  expect(rows.slice(0, 3).map(({text}) => text)).toEqual(["0", "3", "6"])
+  expect(rows).toHaveLength(334)
+  expect(sampleMinimapRows("", 0)).toEqual([{text: "", kind: "text"}])
+})
+
+describe("the worker", () => {
+  /** A thread of its own, played by timers. */
+  class PlayedWorker {
+    static requests: AnalysisRequest[] = []
+    onmessage?: (event: {data: AnalysisResult}) => void
+    private readonly analyse = createAnalyser(data => this.onmessage?.({data}))
+
+    postMessage(request: AnalysisRequest) {
+      PlayedWorker.requests.push(request)
+      setTimeout(() => this.analyse(request))
+    }
+    terminate() {
+      this.onmessage = undefined
+    }
+  }
+
+  const outlines: string[] = []
+  const failures: string[] = []
+  let client: DocumentAnalysisClient
+
+  beforeEach(() => {
+    vi.useFakeTimers()
+    vi.stubGlobal("Worker", PlayedWorker)
+    outlines.length = failures.length = PlayedWorker.requests.length = 0
+    client = new DocumentAnalysisClient(
+      (path, {outline}) => outlines.push(`${path}: ${outline.map(({label}) => label)}`),
+      ({message}) => failures.push(message),
+    )
+  })
+  afterEach(() => {
+    client.destroy()
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+
+  const insert = (at: number, text: string) => [[{from: at, to: at, insert: text}]]
+
+  it("gets changes only, and answers once for a burst of them", async () => {
+    client.update("a.md", "# A")
+    client.update("a.md", "# AB", insert(3, "B"))
+    client.update("a.md", "# ABC", insert(4, "C"))
+    await vi.runAllTimersAsync()
+    expect(outlines).toEqual(["a.md: ABC"])
+    client.update("a.md", "# ABC")
+    client.update("b.md", "# B", insert(2, "B"))
+    await vi.runAllTimersAsync()
+    expect(outlines).toEqual(["a.md: ABC", "a.md: ABC", "b.md: B"])
+    expect(PlayedWorker.requests.map(request => "text" in request)).toEqual([true, false, false, true])
+  })
+
+  it("gets the whole text after changes that don't fit, and takes no others before", async () => {
+    client.update("a.md", "# A")
+    client.update("a.md", "# ABC", insert(9, "C"))
+    client.update("a.md", "# ABCD", insert(0, "D"))
+    await vi.runAllTimersAsync()
+    expect(outlines).toEqual(["a.md: ABCD"])
+    expect(failures[0]).toBe("Error: Invalid document changes")
+    client.update("a.md", "# ABCDE", insert(6, "E"))
+    await vi.runAllTimersAsync()
+    expect(outlines.at(-1)).toBe("a.md: ABCDE")
+  })
+})

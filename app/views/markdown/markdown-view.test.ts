@@ -1,0 +1,58 @@
+import {afterEach, expect, it} from "vitest"
+import {startWorkbench, type Workbench} from "../../../testing/workbench"
+import type {TextLocation} from "../../services"
+
+let workbench: Workbench | undefined
+afterEach(async () => {
+  await workbench?.dispose()
+  workbench = undefined
+})
+
+/** Asks the window's navigators as the search panel does. */
+const reveal = ({page}: Workbench, location: TextLocation) =>
+  page.evaluate(async location => {
+    const slots = globalThis as unknown as Record<symbol, Set<(location: TextLocation) => Promise<boolean>>>
+    const answers: unknown[] = []
+    for (const navigate of slots[Symbol.for("folivant.text-navigation.v1")]!)
+      answers.push(await navigate(location).catch(({code}) => code))
+    return answers[0]
+  }, location)
+
+/** The headings that the window knows of. */
+const outlines = ({page}: Workbench) =>
+  page.evaluate(() => {
+    interface Snapshots {
+      snapshots: Map<string, {nodes: {label: string}[]}>
+    }
+    const slots = globalThis as unknown as Record<symbol, Snapshots>
+    const {snapshots} = slots[Symbol.for("@qzlo/plugin-core/outline-registry")]!
+    return [...snapshots.values()].flatMap(({nodes}) => nodes.map(({label}) => label))
+  })
+
+it("shows what a search has found, in the page and in its source", async () => {
+  const text = `# One\r\n\r\n${"text\r\n\r\n".repeat(200)}found`
+  workbench = await startWorkbench({
+    files: {"a.md": text},
+    settings: {"editor.preferences": {autoSave: false}},
+  })
+  const {page} = workbench
+  const start = text.indexOf("found")
+  const normalizedStart = text.replaceAll("\r\n", "\n").indexOf("found")
+  const location = {
+    path: workbench.path("a.md"),
+    start,
+    end: start + 5,
+    normalizedStart,
+    normalizedEnd: normalizedStart + 5,
+  }
+  await workbench.open("a.md")
+  for (const mode of ["1", "3"]) {
+    await page.keyboard.press(`Control+Shift+${mode}`)
+    await workbench.application.until(async () => (await reveal(workbench!, location)) === true)
+    await page.waitForFunction(() => getSelection()?.toString() === "found")
+  }
+  await page.keyboard.type("# Two")
+  expect(await reveal(workbench, location)).toBe("SEARCH_RESULT_STALE")
+  expect(await reveal(workbench, {...location, path: workbench.path("b.md")})).toBe(false)
+  await workbench.application.until(async () => (await outlines(workbench!)).join() === "One,Two")
+})
