@@ -22,6 +22,15 @@ function removeForeignStyles(element: HTMLElement) {
   for (const name of foreign) style.removeProperty(name)
 }
 
+/** A stylesheet's rules but for those that name another document. Imports aren't rules here. */
+function withoutForeignRules(text: string): string {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(text)
+  return Array.from(sheet.cssRules, rule => rule.cssText)
+    .filter(rule => !isForeign(rule))
+    .join("\n")
+}
+
 /**
  * Keeps an element from fetching anything by itself but pictures. Videos and sounds load when the user plays them.
  */
@@ -31,6 +40,7 @@ export function preventLoading(element: Element) {
     element.setAttribute("preload", "none")
     element.removeAttribute("autoplay")
   } else if (nodeName === "TRACK") element.removeAttribute("default")
+  else if (nodeName.toUpperCase() === "STYLE") element.textContent = withoutForeignRules(element.textContent)
 
   // An escape may hide the name of the function: "\75rl(…)".
   for (const {name, value} of Array.from(element.attributes)) {

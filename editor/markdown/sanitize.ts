@@ -13,7 +13,16 @@ const config: Config = {
     /^(?:(?:(?:f|ht)tps?|mailto|tel|callto|sms|cid|xmpp|matrix):|[a-z]:[\\/]|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
 }
 
-function createSanitizer(): DOMPurify {
+/** Drawings may hold HTML labels and a stylesheet of their own, and stay the elements that they are. */
+const drawingConfig: Config = {
+  IN_PLACE: true,
+  USE_PROFILES: {svg: true, svgFilters: true, html: true},
+  ADD_TAGS: ["foreignObject"],
+  HTML_INTEGRATION_POINTS: {foreignobject: true, "annotation-xml": true},
+  FORBID_TAGS: ["form"],
+}
+
+function createSanitizer(config: Config): DOMPurify {
   const purifier = createDOMPurify(window)
   purifier.setConfig(config)
   purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
@@ -25,9 +34,10 @@ function createSanitizer(): DOMPurify {
 }
 
 let sanitizer: DOMPurify | undefined
+let drawingSanitizer: DOMPurify | undefined
 
 // Made on first use: modules that only parse also load where there is no page.
-const getSanitizer = () => (sanitizer ??= createSanitizer())
+const getSanitizer = () => (sanitizer ??= createSanitizer(config))
 
 /** Makes HTML safe to show: nothing in it runs, and it loads nothing but pictures. */
 export const sanitizeHtml = (html: string): string => getSanitizer().sanitize(html)
@@ -35,3 +45,9 @@ export const sanitizeHtml = (html: string): string => getSanitizer().sanitize(ht
 /** Whether sanitising would keep an attribute's value. */
 export const isSafeAttribute = (element: string, attribute: string, value: string): boolean =>
   getSanitizer().isValidAttribute(element, attribute, value)
+
+/** Makes a drawing in the page safe, with what its own code has bound to its elements. */
+export function sanitizeDrawing(svg: SVGSVGElement) {
+  drawingSanitizer ??= createSanitizer(drawingConfig)
+  drawingSanitizer.sanitize(svg)
+}

@@ -6,10 +6,16 @@ export const en: typeof zh = {
     showSource: "Show source",
     hideSource: "Hide source",
     enlarge: "View enlarged",
+    copyImage: "Copy picture",
     copyText: "Copy text",
     copyBlock: "Copy block",
     copied: "Copied",
     remove: "Delete block",
+  },
+  diagrams: {
+    plantumlLoading: "Loading the PlantUML picture…",
+    plantumlUnreachable: "The PlantUML picture could not be loaded. Check the connection to {server}",
+    plantumlTimeout: "The PlantUML server did not answer in time: {server}",
   },
   viewer: {
     image: "Image viewer",

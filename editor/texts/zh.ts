@@ -4,10 +4,16 @@ export const zh = {
     showSource: "显示源码",
     hideSource: "收起源码",
     enlarge: "查看大图",
+    copyImage: "复制图片",
     copyText: "复制内容",
     copyBlock: "复制块",
     copied: "已复制",
     remove: "删除代码块",
+  },
+  diagrams: {
+    plantumlLoading: "正在加载 PlantUML…",
+    plantumlUnreachable: "PlantUML 图片加载失败，请检查服务连接后重新打开预览：{server}",
+    plantumlTimeout: "PlantUML 服务响应超时，源码已保留：{server}",
   },
   viewer: {
     image: "图片查看器",

@@ -1,16 +1,17 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorContext} from "../../context"
-import {isMathLanguage, isSpecialLanguageEnabled} from "../../markdown"
+import {isSpecialLanguageEnabled} from "../../markdown"
 import type {IndexedBlock} from "../../markdown/block-index/records"
+import {diagramLanguage} from "../diagrams/languages"
 import {DiagramWidget} from "./diagram-widget"
 import type {BlockKind} from "./pass"
 import {holdsSelection} from "./selection-tests"
 
-/** The language of a block that is drawn: one of math. */
+/** The language of a block that is drawn: a text diagram whose language is switched on, or a formula. */
 function drawnLanguage({syntaxOptions}: EditorContext, {type, language = ""}: IndexedBlock) {
   if (type === "math") return "katex"
   const isDrawn =
-    type === "fence" && isMathLanguage(language) && isSpecialLanguageEnabled(syntaxOptions, language)
+    type === "fence" && diagramLanguage(language) && isSpecialLanguageEnabled(syntaxOptions, language)
   return isDrawn ? language : undefined
 }
 
@@ -20,7 +21,7 @@ const closingFence = /^[ \t]*(?:`{3,}|~{3,})[ \t]*$/
 const isOpen = ({doc}: EditorState, {type, to}: IndexedBlock) =>
   type === "fence" && !closingFence.test(doc.lineAt(to).text)
 
-/** Formulas: drawn, or as source with the drawing below it while the caret is in the source. */
+/** Diagrams and formulas: drawn, or as source with the drawing below it while the caret is in the source. */
 export const diagramBlock: BlockKind = (pass, block) => {
   const {editor, state, list} = pass
   const {from, to, content = ""} = block

@@ -20,7 +20,7 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
   readonly dom = document.createElement("div")
   /** What takes the focus. */
   protected readonly block = document.createElement("div")
-  protected readonly body = document.createElement("div")
+  protected body: HTMLElement = document.createElement("div")
   private toolBar: HTMLElement = document.createElement("div")
   private toolsShown = ""
 
@@ -36,8 +36,8 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     block.append(this.toolBar, body)
     dom.append(block)
     bindBlockWidgetKeys(widget.editor, view, block, () => this.range)
-    body.addEventListener("pointerdown", event => this.onPress(event))
-    body.addEventListener("dblclick", () => this.showSource())
+    block.addEventListener("pointerdown", event => this.onPress(event))
+    block.addEventListener("dblclick", event => this.isOnBody(event) && this.showSource())
     this.showState()
   }
 
@@ -45,7 +45,10 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     return editorTexts(this.widget.editor.preferences.locale)
   }
 
+  private isOnBody = ({target}: Event) => !this.toolBar.contains(target as Node)
+
   private onPress(event: PointerEvent) {
+    if (!this.isOnBody(event)) return
     event.preventDefault()
     event.stopPropagation()
     focusQuietly(this.block)

@@ -2,7 +2,7 @@ import {type EditorView, WidgetType} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {widgetIgnoresEvent} from "../widgets/pointer"
 import {cachedWidgetHeight} from "./heights"
-import {blockKeeper} from "./keeper"
+import {blockKeeper, letGo} from "./keeper"
 import {type LiveBlock, liveBlocks} from "./live-block"
 
 /**
@@ -32,10 +32,11 @@ export abstract class BlockWidget extends WidgetType {
   }
 
   override toDOM(view: EditorView) {
-    const block = this.bringToLife(view)
+    const keeper = view.plugin(blockKeeper)
+    const block = keeper?.wake(this) ?? this.bringToLife(view)
     liveBlocks.set(block.dom, block)
     block.dom.dataset.qzLive = ""
-    view.plugin(blockKeeper)?.watch(block.dom, this)
+    keeper?.watch(block.dom, this)
     return block.dom
   }
 
@@ -46,7 +47,8 @@ export abstract class BlockWidget extends WidgetType {
   }
 
   override destroy(dom: HTMLElement) {
-    liveBlocks.get(dom)?.destroy()
+    const block = liveBlocks.get(dom)
+    if (block) letGo(block)
   }
 
   override ignoreEvent(event: Event) {

@@ -1,10 +1,22 @@
 import {type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {rememberWidgetHeight} from "./heights"
+import type {LiveBlock} from "./live-block"
 
 interface Watched {
   editor: EditorContext
   measurementKey: string
+}
+
+/** How many blocks without a widget a view keeps, and how many bytes they may hold. */
+const restingLimit = {blocks: 12, bytes: 8 * 1024 * 1024}
+
+/** The view that a live block belongs to. */
+const keepers = new WeakMap<Element, BlockKeeper>()
+
+/** Parts with a live block whose widget has gone: its view may keep it for a while. */
+export function letGo(block: LiveBlock) {
+  if (!keepers.get(block.dom)?.rest(block)) block.destroy()
 }
 
 /** A block that has another height now. */
@@ -12,6 +24,7 @@ interface Growth {
   element: Element
   /** Where it stands in the window now. */
   top: number
+  height: number
   by: number
 }
 
@@ -26,6 +39,7 @@ class BlockKeeper implements PluginValue {
   private readonly heights = new WeakMap<Element, number>()
   private readonly watched = new WeakMap<Element, Watched>()
   private readonly observer = new ResizeObserver(entries => this.onResize(entries))
+  private readonly resting = new Map<string, {block: LiveBlock; bytes: number}>()
   private readonly stop = new AbortController()
   /** Where the pointer was when the wheel last turned; nothing once the user has done something else. */
   private readingAt?: number
@@ -39,7 +53,40 @@ class BlockKeeper implements PluginValue {
 
   watch(element: HTMLElement, widget: Watched) {
     this.watched.set(element, widget)
+    keepers.set(element, this)
     this.observer.observe(element, {box: "border-box"})
+  }
+
+  /** Takes a live block in until its content is to be seen again. Answers false when it isn't worth it. */
+  rest(block: LiveBlock): boolean {
+    const bytes = this.stop.signal.aborted ? undefined : block.rest?.()
+    if (bytes === undefined) return false
+    const key = this.watched.get(block.dom)!.measurementKey
+    this.resting.get(key)?.block.destroy()
+    this.resting.delete(key)
+    this.resting.set(key, {block, bytes})
+    this.clearOut()
+    return true
+  }
+
+  /** Drops those that have been resting longest. */
+  private clearOut() {
+    let held = 0
+    for (const {bytes} of this.resting.values()) held += bytes
+    for (const [key, {block, bytes}] of this.resting) {
+      if (this.resting.size <= restingLimit.blocks && held <= restingLimit.bytes) return
+      held -= bytes
+      this.resting.delete(key)
+      block.destroy()
+    }
+  }
+
+  /** The resting block that shows what a widget is to show. */
+  wake(widget: Watched): LiveBlock | undefined {
+    const block = this.resting.get(widget.measurementKey)?.block
+    this.resting.delete(widget.measurementKey)
+    if (block?.update(widget)) return block
+    block?.destroy()
   }
 
   private onWheel({deltaY, deltaMode, clientY}: WheelEvent) {
@@ -54,6 +101,27 @@ class BlockKeeper implements PluginValue {
     this.readingAt = undefined
   }
 
+  /** Changes what a block shows, and so its height, while the text that is being read stays where it is. */
+  change(block: HTMLElement, change: () => void) {
+    const {view, readingAt = 0} = this
+    const edge = Math.max(readingAt, view.scrollDOM.getBoundingClientRect().top)
+    const text = Array.from(view.contentDOM.children).find(
+      child => child !== block && child.getBoundingClientRect().bottom > edge,
+    )
+    const before = text?.getBoundingClientRect().top ?? 0
+    change()
+    if (!text) return
+    this.heights.set(block, block.getBoundingClientRect().height)
+    this.measureNow()
+    view.scrollDOM.scrollTop += text.getBoundingClientRect().top - before
+  }
+
+  /** Lets the framework see other heights at once. It may scroll then. */
+  private measureNow() {
+    this.view.requestMeasure()
+    this.view.coordsAtPos(this.view.viewport.from)
+  }
+
   private onResize(entries: readonly ResizeObserverEntry[]) {
     const grown: Growth[] = []
     for (const {target, borderBoxSize} of entries) {
@@ -64,9 +132,19 @@ class BlockKeeper implements PluginValue {
       const by = height - (this.heights.get(target) ?? height)
       this.heights.set(target, height)
       rememberWidgetHeight(watched.editor, watched.measurementKey, height)
-      if (Math.abs(by) > 1) grown.push({element: target, top: target.getBoundingClientRect().top, by})
+      if (Math.abs(by) > 1) grown.push({element: target, top: target.getBoundingClientRect().top, height, by})
     }
     if (grown.length) this.holdText(grown)
+  }
+
+  /**
+   * Whether the framework has seen a block's new height before this did. It holds what is at the window's top edge, and
+   * so has scrolled by what has changed above.
+   */
+  private isHeld({element, top, height}: Growth) {
+    const {view} = this
+    const measured = view.lineBlockAt(view.posAtDOM(element)).height
+    return Math.abs(measured - height) < 1 && top + height <= view.scrollDOM.getBoundingClientRect().top + 12
   }
 
   private holdText(grown: Growth[]) {
@@ -76,18 +154,18 @@ class BlockKeeper implements PluginValue {
     // What stood above the pointer has moved the text there.
     for (const growth of grown.sort((a, b) => a.top - b.top)) {
       if (growth.top - shift >= readingAt) break
+      if (this.isHeld(growth)) continue
       shift += growth.by
       last = growth
     }
-    // Makes the framework measure at once, which may scroll: it holds what is at the window's top edge.
-    view.requestMeasure()
-    view.coordsAtPos(view.viewport.from)
+    this.measureNow()
     if (last) view.scrollDOM.scrollTop += last.element.getBoundingClientRect().top - last.top + shift
   }
 
   destroy() {
     this.stop.abort()
     this.observer.disconnect()
+    for (const {block} of this.resting.values()) block.destroy()
   }
 }
 

@@ -12,6 +12,11 @@ export interface LiveBlock<Widget = unknown> {
   update(widget: Widget): boolean
   /** Takes the focus. Answers false when there is nothing that could have it. */
   enter(entry: Entry): boolean
+  /**
+   * Answers about how many bytes it holds, when it is worth keeping for a while after its widget has gone: what takes
+   * long to draw then comes back at once. Others are destroyed.
+   */
+  rest?(): number | undefined
   destroy(): void
 }
 

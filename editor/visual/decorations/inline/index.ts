@@ -15,7 +15,7 @@ import {decorateInlineMath} from "./math"
 import {decorateNodes} from "./nodes"
 import {INLINE_FORMAT_NODES, InlinePass, markdownOnly, type VisibleLine} from "./pass"
 import {sourceBlocks} from "./source-blocks"
-import {expandVisibleRanges} from "./visible-ranges"
+import {drawnRanges, expandVisibleRanges} from "./visible-ranges"
 import {decorateWikiLinks} from "./wiki-links"
 
 export {expandVisibleRanges} from "./visible-ranges"
@@ -110,7 +110,7 @@ export function buildInlineDecorations(
   const {state} = view
   const tests = revealTests(editor, state, selection, view)
   const list = new DecorationList(state.doc, tests)
-  const ranges = expandVisibleRanges(state.doc, view.visibleRanges)
+  const ranges = expandVisibleRanges(state.doc, drawnRanges(view))
   const spared = spareBlocks(list, blocks, ranges)
   const tree = treeUpTo(state, view.viewport.to)
   if (isFrontMatterPending(state)) list.line(0, {class: "qz-front-matter-opener"})

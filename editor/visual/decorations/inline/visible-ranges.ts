@@ -1,9 +1,19 @@
 import type {Text} from "@codemirror/state"
+import type {EditorView} from "@codemirror/view"
 import type {TextRange} from "../../../syntax"
 
 const longLine = 4096
 const farthest = 8192
 const extraLines = 2
+
+/** What a view draws: the visible ranges, and the lines at which the selection begins and ends, wherever they are. */
+export function drawnRanges({visibleRanges, viewport, state}: EditorView): TextRange[] {
+  const {anchor, head} = state.selection.main
+  const ends = [anchor, head].filter(position => position < viewport.from || position > viewport.to)
+  return [...visibleRanges, ...ends.map(position => ({from: position, to: position}))].sort(
+    (a, b) => a.from - b.from,
+  )
+}
 
 /** Visible ranges widened to whole lines and up to two lines more on each side, short of very long ones. */
 export function expandVisibleRanges(doc: Text, ranges: readonly TextRange[]): TextRange[] {

@@ -1,0 +1,191 @@
+import type {EditorView} from "@codemirror/view"
+import {isMathLanguage} from "../../markdown"
+import {mathFencesToDollars} from "../../syntax"
+import {fitMathPreview} from "../diagrams/math-fitting"
+import {renderDiagram} from "../diagrams/render"
+import {blockKeeper} from "../live-blocks/keeper"
+import {focusQuietly} from "../navigation/caret"
+import type {ViewerOverlay} from "../viewers/overlay"
+import {RenderedBlock, type RenderedWidget} from "./rendered-block"
+import {CODE_TOOL_ICONS as icons} from "./tool-icons"
+
+export interface Diagram extends RenderedWidget {
+  readonly language: string
+  readonly code: string
+  /** What the drawing depends on beside its source. */
+  readonly look: string
+}
+
+/** How long the preview below a source waits for the next key, in milliseconds. */
+const previewPause = 200
+
+/** The last drawing of each language: what is typed anew shows it until it has one of its own. */
+const lastDrawings = new Map<string, Element>()
+
+const isFormula = ({language}: Diagram) => isMathLanguage(language)
+
+/** What has to be drawn anew when it changes. */
+const subjectOf = (diagram: Diagram) =>
+  isFormula(diagram) ? diagram.measurementKey : `${diagram.measurementKey}\n${diagram.look}`
+
+/**
+ * A drawing with its tools. It stays while its source opens above it and closes again, and until the next drawing is
+ * complete.
+ */
+export class DiagramBlock extends RenderedBlock<Diagram> {
+  /** What is shown, or about to be. */
+  private subject = ""
+  private drawing?: AbortController
+  private isDrawn = false
+  private timer?: ReturnType<typeof setTimeout>
+  private release?: () => void
+  private viewer?: ViewerOverlay
+
+  constructor(view: EditorView, widget: Diagram) {
+    super(view, widget)
+    this.dom.classList.add("qz-diagram-widget")
+    // Until it is drawn it is as high as expected.
+    if (!isFormula(widget)) this.dom.style.minHeight = `${widget.estimatedHeight}px`
+    const last = lastDrawings.get(widget.language)
+    if (last && widget.isPreview) this.body.append(...(last.cloneNode(true) as Element).childNodes)
+    this.draw()
+  }
+
+  protected get tools() {
+    const {blockTools: texts} = this.texts
+    const {isPreview, isReadOnly} = this.widget
+    const copied = {done: texts.copied}
+    return [
+      {
+        action: "diagram-source",
+        icon: icons.code,
+        title: isPreview ? texts.hideSource : texts.showSource,
+        isOn: isPreview,
+        run: () => (this.widget.isPreview ? this.hideSource() : this.showSource()),
+      },
+      {
+        action: "diagram-preview",
+        icon: icons.view,
+        title: texts.enlarge,
+        run: () => this.enlarge(),
+      },
+      ...(isFormula(this.widget)
+        ? []
+        : [
+            {
+              action: "diagram-copy-image",
+              icon: icons.copyImage,
+              title: texts.copyImage,
+              copy: async () => (await import("../pictures/rendered-image")).copyRenderedImage(this.body),
+              ...copied,
+            },
+          ]),
+      {
+        action: "diagram-copy-code",
+        icon: icons.copy,
+        title: texts.copyText,
+        copy: () => navigator.clipboard.writeText(this.widget.code),
+        ...copied,
+      },
+      {
+        action: "diagram-copy-block",
+        icon: icons.copyBlock,
+        title: texts.copyBlock,
+        copy: () => navigator.clipboard.writeText(this.source),
+        ...copied,
+      },
+      ...(isReadOnly
+        ? []
+        : [{action: "diagram-delete", icon: icons.remove, title: texts.remove, run: () => this.remove()}]),
+    ]
+  }
+
+  private get source() {
+    const {from, to} = this.range
+    return mathFencesToDollars(this.view.state, from, to)
+  }
+
+  /** Shows the drawing over the whole window. */
+  private async enlarge() {
+    const {openLightbox, openMathViewer} = await import("../viewers")
+    const {renderedImageSource} = await import("../pictures/rendered-image")
+    const {editor, language} = this.widget
+    const options = {locale: editor.preferences.locale, onClose: () => focusQuietly(this.block)}
+    this.viewer?.close()
+    const formula = this.body.querySelector<HTMLElement>(":scope > .katex-display")
+    const picture = formula ? undefined : renderedImageSource(this.body)
+    if (formula) this.viewer = openMathViewer(formula, options)
+    else if (picture) this.viewer = openLightbox({src: picture, caption: language, ...options})
+  }
+
+  /** The element for a drawing: until it is complete it stands over the last one, unseen, as large as it will be. */
+  private nextBody(): HTMLElement {
+    if (isFormula(this.widget) && !this.isDrawn) return this.body
+    const body = document.createElement("div")
+    body.className = "qz-rendered-body qz-unfinished"
+    this.block.append(body)
+    return body
+  }
+
+  private async draw() {
+    const {editor, language, code} = this.widget
+    this.subject = subjectOf(this.widget)
+    this.drawing?.abort()
+    const {signal} = (this.drawing = new AbortController())
+    const body = this.nextBody()
+    const drawn = renderDiagram(body, language, code, {
+      plantumlServer: editor.getPlantumlServer(),
+      locale: editor.preferences.locale,
+      signal,
+    })
+    const stopFitting = isFormula(this.widget) ? fitMathPreview(body) : undefined
+    const cleanup = await drawn
+    const release = () => {
+      stopFitting?.()
+      cleanup()
+    }
+    if (signal.aborted) {
+      release()
+      if (body !== this.body) body.remove()
+      return
+    }
+    this.release?.()
+    this.release = release
+    this.isDrawn = true
+    if (body !== this.body) this.view.plugin(blockKeeper)?.change(this.dom, () => this.replaceBody(body))
+    if (!isFormula(this.widget)) lastDrawings.set(language, body)
+  }
+
+  private replaceBody(body: HTMLElement) {
+    body.classList.remove("qz-unfinished")
+    this.body.remove()
+    this.body = body
+    this.dom.style.removeProperty("min-height")
+  }
+
+  override update(widget: Diagram) {
+    const isTyped = this.widget.isPreview && widget.isPreview
+    // Another block's drawing would be of no use.
+    if (!isTyped && widget.measurementKey !== this.widget.measurementKey) return false
+    super.update(widget)
+    clearTimeout(this.timer)
+    if (subjectOf(widget) === this.subject) return true
+    if (isTyped) this.timer = setTimeout(() => this.draw(), previewPause)
+    else this.draw()
+    return true
+  }
+
+  /** Formulas are typeset faster than found. */
+  rest() {
+    if (!this.isDrawn || isFormula(this.widget)) return
+    this.viewer?.close()
+    return this.body.querySelectorAll("*").length * 1000
+  }
+
+  override destroy() {
+    clearTimeout(this.timer)
+    this.drawing?.abort()
+    this.release?.()
+    this.viewer?.close()
+  }
+}

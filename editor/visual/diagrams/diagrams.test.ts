@@ -1,0 +1,142 @@
+import {createServer} from "node:http"
+import type {AddressInfo} from "node:net"
+import type {Page} from "playwright-core"
+import {beforeAll, describe, expect, it} from "vitest"
+import {useVisualPage} from "../../../testing/visual-page"
+import {DEFAULT_DIAGRAM_PALETTE} from "./palette"
+import {normalizePlantumlSource} from "./plantuml"
+
+const editor = useVisualPage()
+const {open} = editor
+let page: Page
+beforeAll(async () => {
+  page = editor.page
+  // Only what is near the window is drawn.
+  await page.setViewportSize({width: 1000, height: 3000})
+})
+
+const fence = (language: string, source: string) => `\`\`\`${language}\n${source}\n\`\`\``
+
+/** Opens diagrams and waits until none is in the making. Answers of each what it shows first, or its error. */
+async function draw(...diagrams: string[]) {
+  await open(`|a\n\n${diagrams.join("\n\n")}`)
+  const results = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll<HTMLElement>(".qz-rendered-body:not(.qz-unfinished)")].map(body => {
+        const error = body.querySelector(".qz-render-error")
+        return error ? `error: ${error.textContent}` : (body.querySelector("svg, img")?.nodeName ?? "")
+      }),
+    )
+  await expect.poll(results, {timeout: 30_000}).not.toContain("")
+  return results()
+}
+
+it("draws each language of diagrams", async () => {
+  const results = await draw(
+    fence("mermaid", "graph TD\n  A --> B"),
+    fence("flowchart", "a=>start: A\nb=>end: B\na->b"),
+    fence("flowchart", "c=>start: C\nd=>end: D\nc->d"),
+    fence("mindmap", "# A\n## B"),
+    fence("echarts", "{xAxis: {data: ['a']}, yAxis: {}, series: [{type: 'bar', data: [1]}]}"),
+    fence("abc", "X:1\nK:C\nCDEF|"),
+    fence("graphviz", "digraph { a -> b }"),
+  )
+  expect(results).toEqual(Array(7).fill("svg"))
+  // Every flow chart has an arrowhead of its own.
+  expect(await page.locator("marker path").count()).toBeGreaterThanOrEqual(2)
+})
+
+it("tells what is wrong with a diagram, and draws the others", async () => {
+  for (const [language, broken, whole] of [
+    ["mermaid", "graph TD\n  A --> ((", "graph TD\n  A --> B"],
+    ["graphviz", "digraph { a", "digraph { a -> b }"],
+    ["echarts", "{series: alert()}", "{series: []}"],
+  ] as const) {
+    const [first, ...others] = await draw(
+      fence(language, broken),
+      fence(language, whole),
+      fence(language, `${whole} `),
+    )
+    expect(first).toMatch(/^error: .{8}/)
+    expect(others).toEqual(["svg", "svg"])
+  }
+})
+
+it("runs nothing that a diagram brings, and fetches nothing but pictures", async () => {
+  const fetched: string[] = []
+  page.on("request", request => {
+    const isOwn = request.url().includes("/assets/") || /^(?:data|blob):/.test(request.url())
+    if (!isOwn && request.resourceType() !== "image") fetched.push(request.url())
+  })
+  const run = "window.ran = true"
+  const image = `<img src=x onerror='${run}'>`
+  await draw(
+    fence("mindmap", `# A ${image}\n- <script>${run}</script> $x$ \`code\`\n- [link](javascript:${run})`),
+    fence(
+      "echarts",
+      JSON.stringify({
+        title: {text: "Title", link: `javascript:${run}`},
+        tooltip: {alwaysShowContent: true, formatter: image},
+        toolbox: {feature: {dataView: {title: image, lang: [image, image, image]}}},
+        series: [{type: "pie", data: [{value: 1, name: image}]}],
+      }),
+    ),
+    fence("flowchart", `a=>start: Click$alert\nb=>end: Go:>javascript:${run}\na->b`),
+    fence(
+      "mermaid",
+      `%%{init: {"securityLevel": "loose", "themeCSS": "@import url(//evil/a.css); * {cursor: url(//evil/b)}"}}%%\ngraph TD\n  A["${image}"] --> B\n  click A call alert()\n  click B "javascript:${run}"`,
+    ),
+    fence("graphviz", `digraph { a [URL="javascript:${run}"] }`),
+  )
+  for (const target of await page.locator(".qz-rendered-body :is(a, text, path)").all())
+    await target.dispatchEvent("click")
+  await page.mouse.move(500, 800)
+  expect(await page.evaluate(() => "ran" in window)).toBe(false)
+  expect(fetched).toEqual([])
+})
+
+it("keeps the drawing while its source is edited, until there is a new one", async () => {
+  await draw(fence("mermaid", "graph TD\n  A --> B"))
+  await page.locator(".qz-rendered-body").dblclick()
+  await page.keyboard.press("Control+End")
+  await editor.press("ArrowUp")
+  await page.locator(".qz-diagram-widget").waitFor()
+  expect(await page.locator(".qz-rendered-body svg").count()).toBeGreaterThan(0)
+})
+
+describe("PlantUML", () => {
+  const normalize = (text: string) =>
+    normalizePlantumlSource(text, false, DEFAULT_DIAGRAM_PALETTE)
+      .split("\n")
+      .filter(line => !/^skinparam \w*(?:Color|Size|Thickness|sep|Corner|Padding|shadowing)/.test(line))
+
+  it.each([
+    ["A -> B", ["@startuml", "A -> B", "@enduml"]],
+    ["@startuml Flow\nA -> B", ["@startuml Flow", "A -> B", "@enduml"]],
+    ["@startgantt\n[a] lasts 3 days", ["@startgantt", "[a] lasts 3 days", "@endgantt"]],
+    ["!theme plain\nskinparam ArrowColor red", ["@startuml", "!theme plain", "@enduml"]],
+    ["skinparam monochrome true", ["@startuml", "skinparam monochrome true", "@enduml"]],
+    ["abstract class A", ["@startuml", "hide circle", "hide empty members", "abstract class A", "@enduml"]],
+  ])("completes %j", (text, lines) => {
+    expect(normalize(text)).toEqual(lines)
+  })
+
+  it("tries a picture twice, and then tells which server doesn't answer", async () => {
+    let requests = 0
+    const server = createServer((_request, response) => {
+      if (++requests === 1) response.writeHead(503).end()
+      else
+        response
+          .writeHead(200, {"content-type": "image/svg+xml"})
+          .end('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+    })
+    await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
+    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    await page.evaluate(plantumlServer => visual.updatePreferences({plantumlServer}), `${address}/`)
+    expect(await draw(fence("plantuml", "A -> B"))).toEqual(["IMG"])
+    expect(requests).toBe(2)
+    server.closeAllConnections()
+    server.close()
+    expect(await draw(fence("plantuml", "A -> C"))).toEqual([expect.stringContaining(address)])
+  })
+})

@@ -1,0 +1,102 @@
+import {type EChartsOption, init} from "echarts"
+import JSON5 from "json5"
+import {sanitizeHtml} from "../../markdown"
+import {type DiagramPalette, diagramSeriesColors, isDarkDiagramHost, readDiagramPalette} from "./palette"
+import type {DiagramRenderer} from "./renderer"
+import {stripCodeFence} from "./source"
+
+type Option = Record<string, unknown>
+
+const height = 360
+
+const isOption = (value: unknown): value is Option =>
+  typeof value === "object" && value !== null && !Array.isArray(value)
+
+/**
+ * Cleans what the library would insert as HTML or open in a window: texts of tooltips and of the view of the data, and
+ * links, wherever they stand.
+ */
+function cleanOption(value: unknown, isHtml = false): unknown {
+  if (Array.isArray(value)) return value.map(each => cleanOption(each, isHtml))
+  if (typeof value === "string") return isHtml ? sanitizeHtml(value) : value
+  if (!isOption(value)) return value
+  const clean = ([key, each]: [string, unknown]) => {
+    if (/link$/i.test(key) && typeof each === "string") return [key, /^https?:/i.test(each) ? each : ""]
+    return [key, cleanOption(each, isHtml || key === "tooltip" || key === "dataView")]
+  }
+  return Object.fromEntries(Object.entries(value).map(clean))
+}
+
+/** The second option's values over those of the first, at every depth. */
+function merge(base: Option, over: Option): Option {
+  const merged = {...base}
+  for (const [key, value] of Object.entries(over)) {
+    const under = merged[key]
+    merged[key] = isOption(under) && isOption(value) ? merge(under, value) : value
+  }
+  return merged
+}
+
+const axisTheme = ({text, border}: DiagramPalette): Option => {
+  const line = {lineStyle: {color: border}}
+  return {
+    nameTextStyle: {color: text},
+    axisLabel: {color: text},
+    axisLine: line,
+    axisTick: line,
+    splitLine: line,
+  }
+}
+
+/** A chart in the editor's colours, but for those that it names itself. */
+function themeOption(option: Option, palette: DiagramPalette): Option {
+  const {background, codeBackground, text, mutedText, accent} = palette
+  const theme = {
+    backgroundColor: background,
+    color: diagramSeriesColors(palette),
+    textStyle: {color: text},
+    title: {textStyle: {color: text}, subtextStyle: {color: mutedText}},
+    legend: {textStyle: {color: text}},
+    tooltip: {backgroundColor: codeBackground, borderColor: accent, textStyle: {color: text}},
+  }
+  const themed = merge(theme, option)
+  for (const name of ["xAxis", "yAxis"]) {
+    const axes = themed[name]
+    const themeAxis = (axis: unknown) => (isOption(axis) ? merge(axisTheme(palette), axis) : axis)
+    if (axes) themed[name] = Array.isArray(axes) ? axes.map(themeAxis) : themeAxis(axes)
+  }
+  return themed
+}
+
+/** Resolves when an element can be seen; never while it can't. */
+function untilSized(element: HTMLElement, signal: AbortSignal): Promise<void> {
+  return new Promise(resolve => {
+    const observer = new ResizeObserver(() => {
+      if (!element.clientWidth || !element.clientHeight) return
+      observer.disconnect()
+      resolve()
+    })
+    observer.observe(element)
+    signal.addEventListener("abort", () => observer.disconnect())
+  })
+}
+
+/** Draws a chart from its options, which are data: JSON, or the same with bare keys and single quotes. */
+export const renderEcharts: DiagramRenderer = async (target, source, {signal}) => {
+  const option = cleanOption(JSON5.parse(stripCodeFence(source, ["json", "js", "echarts"]))) as Option
+  const box = document.createElement("div")
+  box.style.height = `${height}px`
+  target.append(box)
+  await untilSized(box, signal)
+  const isDark = isDarkDiagramHost(target)
+  const chart = init(box, isDark ? "dark" : undefined, {renderer: "svg"})
+  chart.setOption((isDark ? themeOption(option, readDiagramPalette(target)) : option) as EChartsOption)
+  const observer = new ResizeObserver(() => {
+    if (box.clientWidth && box.clientHeight) chart.resize()
+  })
+  observer.observe(box)
+  return () => {
+    observer.disconnect()
+    chart.dispose()
+  }
+}

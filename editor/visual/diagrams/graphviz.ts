@@ -1,0 +1,45 @@
+import type {GraphvizReply, GraphvizRequest} from "../../../workers/graphviz.worker"
+import {isDarkDiagramHost} from "./palette"
+import type {DiagramRenderer} from "./renderer"
+import {stripCodeFence} from "./source"
+
+/** Dense graphs can take minutes. */
+const timeLimit = 10_000
+
+let idle: Worker | undefined
+
+const startWorker = () =>
+  new Worker(new URL("../../../workers/graphviz.worker.ts", import.meta.url), {
+    type: "module",
+    name: "graphviz",
+  })
+
+/** Lays a graph out in a worker. An abort ends it, and so does the time limit. */
+async function layOut(request: GraphvizRequest, signal: AbortSignal): Promise<string> {
+  const worker = idle ?? startWorker()
+  idle = undefined
+  const answered = new AbortController()
+  const limit = AbortSignal.any([signal, AbortSignal.timeout(timeLimit)])
+  try {
+    const {svg, error} = await new Promise<GraphvizReply>((resolve, reject) => {
+      const options = {signal: answered.signal}
+      limit.addEventListener("abort", () => reject(limit.reason), options)
+      worker.addEventListener("error", event => reject(new Error(event.message)), options)
+      worker.addEventListener("message", ({data}: MessageEvent<GraphvizReply>) => resolve(data), options)
+      worker.postMessage(request)
+    })
+    if (error !== undefined) throw new Error(error)
+    idle ??= worker
+    return svg!
+  } finally {
+    answered.abort()
+    if (idle !== worker) worker.terminate()
+  }
+}
+
+export const renderGraphviz: DiagramRenderer = async (target, source, {signal}) => {
+  const dot = stripCodeFence(source, ["dot", "graphviz"])
+  // Graphs are drawn in black unless they say otherwise.
+  const background = isDarkDiagramHost(target) ? "white" : "transparent"
+  target.innerHTML = await layOut({dot, background}, signal)
+}

@@ -1,0 +1,84 @@
+import mermaid, {type MermaidConfig} from "mermaid"
+import {contrastTextColor, type DiagramPalette, isDarkDiagramHost, readDiagramPalette} from "./palette"
+import type {DiagramRenderer} from "./renderer"
+import {stripCodeFence} from "./source"
+
+const darkTheme = (palette: DiagramPalette) => {
+  const {background, surface, codeBackground, text, mutedText, accent, highlight, line, border} = palette
+  return {
+    background,
+    primaryColor: codeBackground,
+    primaryTextColor: text,
+    primaryBorderColor: accent,
+    secondaryColor: surface,
+    tertiaryColor: surface,
+    textColor: text,
+    lineColor: line,
+    actorBkg: codeBackground,
+    actorBorder: accent,
+    actorTextColor: text,
+    actorLineColor: line,
+    signalColor: text,
+    signalTextColor: text,
+    labelBoxBkgColor: codeBackground,
+    labelBoxBorderColor: accent,
+    labelTextColor: text,
+    loopTextColor: text,
+    noteBkgColor: surface,
+    noteBorderColor: border,
+    noteTextColor: text,
+    activationBkgColor: surface,
+    activationBorderColor: accent,
+    sectionBkgColor: surface,
+    altSectionBkgColor: codeBackground,
+    gridColor: mutedText,
+    taskBkgColor: accent,
+    taskTextColor: contrastTextColor(accent),
+    taskTextOutsideColor: text,
+    activeTaskBkgColor: highlight,
+    activeTaskBorderColor: highlight,
+  }
+}
+
+const themeFor = (target: Element): MermaidConfig =>
+  isDarkDiagramHost(target)
+    ? {theme: "base", themeVariables: darkTheme(readDiagramPalette(target))}
+    : {theme: "default"}
+
+/** The renderer is set up for the whole page before each drawing, so one waits for the other. */
+let queue: Promise<unknown> = Promise.resolve()
+
+async function draw(target: HTMLElement, source: string) {
+  mermaid.initialize({
+    startOnLoad: false,
+    suppressErrorRendering: true,
+    securityLevel: "strict",
+    ...themeFor(target),
+  })
+  const id = `m-${crypto.randomUUID()}`
+  try {
+    const {svg} = await mermaid.render(id, source)
+    target.innerHTML = svg
+  } finally {
+    // After an error the renderer leaves its workplace behind.
+    for (const prefix of ["d", "i"]) document.getElementById(prefix + id)?.remove()
+  }
+}
+
+/** As large as it was drawn, unless the page is narrower. */
+function sizeDrawing(svg: SVGSVGElement) {
+  const {width, height} = svg.viewBox.baseVal
+  if (width <= 0 || height <= 0) return
+  svg.setAttribute("width", String(Math.ceil(width)))
+  svg.setAttribute("height", String(Math.ceil(height)))
+  svg.style.width = `${Math.ceil(width)}px`
+}
+
+export const renderMermaid: DiagramRenderer = async (target, source, {signal}) => {
+  const text = stripCodeFence(source, ["mermaid"])
+  const turn = queue.then(() => (signal.aborted ? undefined : draw(target, text)))
+  queue = turn.catch(() => undefined)
+  await turn
+  const svg = target.querySelector("svg")
+  if (svg) sizeDrawing(svg)
+}

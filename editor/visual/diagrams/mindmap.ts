@@ -1,0 +1,54 @@
+import {Transformer} from "markmap-lib/no-plugins"
+import {Markmap} from "markmap-view"
+import {sanitizeHtml} from "../../markdown"
+import {diagramSeriesColors, isDarkDiagramHost, readDiagramPalette} from "./palette"
+import type {DiagramRenderer} from "./renderer"
+import {stripCodeFence} from "./source"
+
+type IPureNode = ReturnType<Transformer["transform"]>["root"]
+
+const height = 520
+
+/** The view inserts each node's content as HTML. */
+const cleanTree = (node: IPureNode): IPureNode => ({
+  ...node,
+  content: sanitizeHtml(node.content),
+  children: node.children.map(cleanTree),
+})
+
+/** Always gives a text the same one of several colours. */
+function pickColor(text: string, colors: readonly string[]) {
+  let hash = 0
+  for (const character of text) hash = (hash * 31 + character.codePointAt(0)!) | 0
+  return colors[Math.abs(hash) % colors.length]!
+}
+
+function darkColors(target: HTMLElement, svg: SVGSVGElement) {
+  const palette = readDiagramPalette(target)
+  const colors = diagramSeriesColors(palette)
+  svg.style.setProperty("--markmap-text-color", palette.text)
+  return {color: ({state}: {state: {path: string}}) => pickColor(state.path, colors)}
+}
+
+/** Draws the outline of a Markdown text. */
+export const renderMindmap: DiagramRenderer = (target, source) => {
+  const {root} = new Transformer().transform(stripCodeFence(source, ["mindmap", "markmap"]))
+  const width = Math.max(1, Math.round(target.clientWidth || 800))
+  const svg = document.createElementNS("http://www.w3.org/2000/svg", "svg")
+  svg.setAttribute("width", String(width))
+  svg.setAttribute("height", String(height))
+  svg.setAttribute("viewBox", `0 0 ${width} ${height}`)
+  // A picture: a press on it is one on the block.
+  svg.style.cssText = `width:100%;height:${height}px;pointer-events:none`
+  target.append(svg)
+  const view = Markmap.create(
+    svg,
+    {duration: 0, zoom: false, pan: false, ...(isDarkDiagramHost(target) && darkColors(target, svg))},
+    cleanTree(root),
+  )
+  const frame = requestAnimationFrame(() => view.fit())
+  return () => {
+    cancelAnimationFrame(frame)
+    view.destroy()
+  }
+}

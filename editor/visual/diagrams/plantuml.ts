@@ -1,0 +1,143 @@
+import {encode} from "plantuml-encoder"
+import {editorTexts} from "../../texts"
+import {type DiagramPalette, isDarkDiagramHost, readDiagramPalette} from "./palette"
+import type {DiagramRenderer} from "./renderer"
+
+const timeLimit = 30_000
+
+const classDefinition = /^\s*(?:abstract\s+)?(?:class|enum|interface)\s+["\w]/m
+
+const boxes = [
+  "object",
+  "usecase",
+  "component",
+  "artifact",
+  "database",
+  "cloud",
+  "storage",
+  "rectangle",
+  "card",
+  "node",
+  "boundary",
+  "control",
+  "entity",
+  "interface",
+  "queue",
+  "stack",
+  "collections",
+]
+
+/** The lines that draw a diagram in an editor's colours. */
+export function buildPlantumlSkinparams(
+  palette: DiagramPalette,
+  isClassDiagram: boolean,
+  isDark: boolean,
+): string[] {
+  const {background, surface, codeBackground, text, mutedText, accent, highlight, line, border} = palette
+  const box = (name: string, fill: string, edge: string, font = text) => ({
+    [`${name}BackgroundColor`]: fill,
+    [`${name}BorderColor`]: edge,
+    [`${name}FontColor`]: font,
+  })
+  const parameters = {
+    backgroundColor: background,
+    shadowing: false,
+    defaultFontColor: text,
+    TitleFontColor: highlight,
+    TitleFontSize: 16,
+    RoundCorner: isDark ? 8 : 6,
+    Padding: 8,
+    nodesep: isClassDiagram ? 58 : 36,
+    ranksep: isClassDiagram ? 54 : 34,
+    ArrowThickness: isDark ? 1.2 : 1,
+    ArrowColor: line,
+    ArrowFontColor: text,
+    ...box("class", surface, accent),
+    classBorderThickness: 1,
+    classFontSize: 13,
+    classAttributeFontColor: text,
+    classAttributeFontSize: 12,
+    classStereotypeFontColor: mutedText,
+    classHeaderBackgroundColor: codeBackground,
+    ...Object.assign({}, ...boxes.map(name => box(name, surface, accent))),
+    ...box("package", "transparent", border, highlight),
+    ...box("frame", "transparent", border, highlight),
+    ...box("actor", codeBackground, accent),
+    ...box("participant", surface, accent),
+    sequenceGroupBackgroundColor: surface,
+    ...box("note", codeBackground, border),
+    ...box("activity", surface, accent),
+    ...box("activityDiamond", surface, accent),
+  }
+  const lines = Object.entries(parameters).map(([name, value]) => `skinparam ${name} ${value}`)
+  return isClassDiagram ? [...lines, "hide circle", "hide empty members"] : lines
+}
+
+/** Colours of a source's own, which give way to those of the editor. */
+const colorParameter = /^\s*skinparam\s+(?:shadowing|ArrowColor|\w*(?:Background|Border|Font|Text)Color)\b/i
+
+const opening = /^@start([a-z]+).*$/im
+
+/** The kinds of diagrams that know such lines. Others would show them as text, or fail. */
+const themedKinds = new Set(["uml", "mindmap", "wbs", "salt"])
+
+/** A whole source in the editor's colours, unless it has a theme of its own. */
+export function normalizePlantumlSource(text: string, isDark: boolean, palette: DiagramPalette): string {
+  const trimmed = text.trim()
+  const given = /^@start([a-z]+)/i.exec(trimmed)?.[1]
+  const kind = given ?? "uml"
+  const whole = given ? trimmed : `@startuml\n${trimmed}`
+  const closed = /@end[a-z]+/i.test(whole) ? whole : `${whole}\n@end${kind}`
+  if (!themedKinds.has(kind.toLowerCase()) || /^!theme\s/m.test(closed)) return closed
+  const skin = buildPlantumlSkinparams(palette, classDefinition.test(trimmed), isDark)
+  return closed
+    .split("\n")
+    .filter(line => !colorParameter.test(line))
+    .join("\n")
+    .replace(opening, line => [line, ...skin].join("\n"))
+}
+
+/** Resolves when the picture has come, after a second try if need be. */
+async function load(image: HTMLImageElement, address: string, signal: AbortSignal) {
+  try {
+    for (let retried = false; ; retried = true) {
+      const answered = new AbortController()
+      const options = {signal: answered.signal}
+      const loaded = await new Promise<boolean>((resolve, reject) => {
+        image.addEventListener("load", () => resolve(true), options)
+        image.addEventListener("error", () => resolve(false), options)
+        signal.addEventListener("abort", () => reject(signal.reason), options)
+        image.src = address
+      }).finally(() => answered.abort())
+      if (loaded) return
+      if (retried) throw new Error("unreachable")
+    }
+  } catch (error) {
+    image.removeAttribute("src")
+    throw error
+  }
+}
+
+/** Shows the picture that a rendering service makes of a source. */
+export const renderPlantuml: DiagramRenderer = async (target, source, {plantumlServer, locale, signal}) => {
+  const texts = editorTexts(locale).diagrams
+  const status = document.createElement("div")
+  status.className = "qz-diagram-loading"
+  status.setAttribute("role", "status")
+  status.textContent = texts.plantumlLoading
+  target.append(status)
+
+  const text = normalizePlantumlSource(source, isDarkDiagramHost(target), readDiagramPalette(target))
+  const server = plantumlServer.replace(/\/+$/, "")
+  const image = new Image()
+  image.alt = "PlantUML"
+  target.append(image)
+  const timeout = AbortSignal.timeout(timeLimit)
+  try {
+    await load(image, `${server}/svg/${encode(text)}`, AbortSignal.any([signal, timeout]))
+  } catch {
+    const message = timeout.aborted ? texts.plantumlTimeout : texts.plantumlUnreachable
+    throw new Error(message.replace("{server}", server))
+  }
+  status.remove()
+}

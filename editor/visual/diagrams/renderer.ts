@@ -1,0 +1,15 @@
+export interface DiagramRenderOptions {
+  /** Base address of the service that draws PlantUML. */
+  plantumlServer: string
+  locale?: string
+  signal: AbortSignal
+}
+
+/** Releases what a drawing holds. */
+export type DiagramCleanup = () => void
+
+/**
+ * Draws a source into an empty element that is in the page, or will be. Throws what the user is to read. Answers, or
+ * promises, a `DiagramCleanup` if there is something to release.
+ */
+export type DiagramRenderer = (target: HTMLElement, source: string, options: DiagramRenderOptions) => unknown
