@@ -37,6 +37,9 @@ it("asks for agreement at the first start, opens the welcome note, and goes stra
   await speak("中文")
   await page.getByText("初始笔记存放位置").waitFor()
   await speak("English")
+  // Reading it is not agreeing to it.
+  await page.getByRole("button", {name: "licence agreement"}).click()
+  await page.getByRole("dialog", {name: "licence agreement"}).getByRole("button", {name: "Close"}).click()
   expect(await next.isDisabled()).toBe(true)
   await page.getByRole("checkbox").first().check()
   await next.click()

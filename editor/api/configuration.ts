@@ -22,10 +22,7 @@ import {
   visualModeFacet,
 } from "../syntax"
 import {codeTokenHighlightStyles, fenceLanguages} from "../syntax/languages"
-
-const editorLabel = {en: "Markdown editor", zh: "Markdown 编辑器"}
-const tailLabel = {en: "Empty line at document end", zh: "文末空行"}
-const placeholder = {en: "Type / to insert", zh: "输入 / 快速创建"}
+import {editorTexts} from "../texts"
 
 /** The extensions that depend on mode, theme, preferences and the like, in a slot that is filled anew when one changes. */
 export class EditorConfiguration {
@@ -111,7 +108,7 @@ export class EditorConfiguration {
 
   private attributes(readOnly: boolean, isDark: boolean): Extension {
     const {mode, preferences, theme} = this.editor
-    const language = preferences.locale === "en" ? "en" : "zh"
+    const texts = editorTexts(preferences.locale).surface
     const strikesTasks = preferences.completedTaskStrikethrough !== false
     const rootClass = this.isTail
       ? "qz-tail-editor"
@@ -120,14 +117,14 @@ export class EditorConfiguration {
       EditorView.contentAttributes.of({
         spellcheck: String(preferences.spellcheck === true),
         lang: preferences.locale ?? "zh-CN",
-        "aria-label": (this.isTail ? tailLabel : editorLabel)[language],
+        "aria-label": this.isTail ? texts.tail : texts.editor,
         ...(readOnly && {tabindex: "0", "aria-readonly": "true"}),
         ...(this.isTail && {class: "qz-virtual-tail-input"}),
       }),
       EditorView.editorAttributes.of({
         class: rootClass,
         "data-qz-mode": mode,
-        style: `--qz-placeholder: ${JSON.stringify(placeholder[language])}`,
+        style: `--qz-placeholder: ${JSON.stringify(texts.placeholder)}`,
         ...(!this.isTail && {"data-document-theme": theme, "data-document-style-api": "1"}),
       }),
     ]

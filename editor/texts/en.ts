@@ -33,4 +33,13 @@ export const en: typeof zh = {
     flipHorizontal: "Flip horizontally",
     flipVertical: "Flip vertically",
   },
+  surface: {
+    editor: "Markdown editor",
+    tail: "Empty line at document end",
+    placeholder: "Type / to insert",
+  },
+  frontMatter: {
+    invalid: "Invalid YAML",
+    empty: "No properties",
+  },
 }

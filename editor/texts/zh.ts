@@ -31,4 +31,13 @@ export const zh = {
     flipHorizontal: "水平翻转",
     flipVertical: "垂直翻转",
   },
+  surface: {
+    editor: "Markdown 编辑器",
+    tail: "文末空行",
+    placeholder: "输入 / 快速创建",
+  },
+  frontMatter: {
+    invalid: "YAML 解析错误",
+    empty: "暂无属性",
+  },
 }

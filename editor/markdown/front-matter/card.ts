@@ -1,11 +1,7 @@
+import {editorTexts} from "../../texts"
 import {escapeHtmlText} from "../escape-html"
 import {formatStructuredValue, tagList} from "./text"
 import {parseFrontMatter} from "./yaml"
-
-const texts = {
-  en: {invalid: "Invalid YAML", empty: "No properties"},
-  zh: {invalid: "YAML 解析错误", empty: "暂无属性"},
-}
 
 const iconPaths = {
   tag: '<path d="M2.5 7.3V3.2c0-.4.3-.7.7-.7h4.1l6.2 6.2-4.8 4.8z"/><circle cx="5.4" cy="5.4" r=".9"/>',
@@ -39,7 +35,7 @@ function renderValue(name: string, value: unknown): string {
 
 /** The HTML of a card's body: the properties of YAML front matter, or what is wrong with it. */
 export function renderFrontMatterProperties(yaml: string, english = false): string {
-  const {invalid, empty} = english ? texts.en : texts.zh
+  const {invalid, empty} = editorTexts(english ? "en" : "zh-CN").frontMatter
   const {values, error} = parseFrontMatter(yaml)
   if (error !== undefined)
     return (
