@@ -2,6 +2,7 @@ import {defaultKeymap, history, historyField, historyKeymap, redo} from "@codemi
 import {bracketMatching} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
 import {drawSelection, dropCursor, EditorView, keymap} from "@codemirror/view"
+import {middleButtonPaste} from "../commands/clipboard/middle-button"
 import {pasteExtension} from "../commands/clipboard/paste"
 import {frontMatterAutoClose} from "../commands/front-matter-closing"
 import {ruleEditing} from "../commands/keys/rules"
@@ -76,6 +77,7 @@ export function editorExtensions(
     currentBlockHighlight(editor),
     frontMatterAutoClose(editor),
     pasteExtension(editor),
+    middleButtonPaste,
     listeners,
   ]
 }

@@ -85,3 +85,24 @@ it("changes nothing when what was copied is pasted over itself", async () => {
     expect((await text()).replace("|", "")).toBe(marked.replaceAll("|", ""))
   }
 })
+
+it("pastes the Markdown of a selection with the middle mouse button", async () => {
+  const source = "A *b* [c](https://example.com)\n\n- e\n- f"
+  const middleClick = async (selected: string) => {
+    // Without a desktop the browser has no such selection: this is what it pastes on one.
+    await page.evaluate(selected => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData("text/plain", selected)
+      const event = new ClipboardEvent("paste", {clipboardData, bubbles: true, cancelable: true})
+      const {contentDOM} = window.editor.view
+      contentDOM.addEventListener("auxclick", () => contentDOM.dispatchEvent(event), {once: true})
+    }, selected)
+    const end = (await page.getByText("end", {exact: true}).boundingBox())!
+    await page.mouse.click(end.x + end.width, end.y + end.height / 2, {button: "middle"})
+    return (await text()).replace("|", "").slice(source.length)
+  }
+  await show(`|${source}|\n\nend`)
+  expect(await middleClick("A ￼￼b￼￼ ￼￼c￼￼￼￼￼￼￼￼\n\n￼•￼￼￼e\n￼•￼￼￼f")).toBe(`\n\nend${source}`)
+  await show(`|${source}|\n\nend`)
+  expect(await middleClick(" of another program")).toBe("\n\nend of another program")
+})
