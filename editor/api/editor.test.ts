@@ -355,3 +355,28 @@ it("tells the window of the visible document's headings and goes to them", async
   await page.keyboard.type("last")
   expect((await texts())[0]).toMatch(/end\n*last$/)
 })
+
+it("isn't changed by a change that is only computed", async () => {
+  await setText(`# One\n\n${"text ".repeat(8000)}`)
+  const headings = () =>
+    page.evaluate(() => window.editor.currentVisualDocument()?.blocks.map(({heading}) => heading))
+  await page.waitForFunction(() => window.editor.currentVisualDocument())
+  expect(await headings()).toEqual(["One"])
+  const computed = await page.evaluate(() => {
+    const {state} = window.editor.view.state.update({changes: {from: 0, insert: "# Zero\n\n"}})
+    return state.doc.line(1).text
+  })
+  expect(computed).toBe("# Zero")
+  expect(await headings()).toEqual(["One"])
+})
+
+it("gives the outline of the text as it is in the source mode too", async () => {
+  await setText("# One")
+  const outline = await page.evaluate(() => {
+    const {editor} = window
+    editor.setMode("source")
+    editor.view.dispatch({changes: {from: 0, insert: "# Zero\n\n"}})
+    return editor.getOutline().children.map(({text}) => text)
+  })
+  expect(outline).toEqual(["Zero", "One"])
+})

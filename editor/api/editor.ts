@@ -189,6 +189,7 @@ export class QzEditor extends EditorSurface {
     this.reconfigurePending = false
     this.prepared = false
     this.view.setState(this.createState(text, snapshot))
+    this.followIndex()
     if (snapshot) this.view.dispatch({effects: snapshot.state.scroll})
     this.notifyOutline()
   }

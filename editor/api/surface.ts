@@ -25,6 +25,8 @@ import {
   setDragging,
   setSourceRange,
   sourceRangeOf,
+  syntaxOptionsFacet,
+  visualModeFacet,
 } from "../syntax"
 import {RawText} from "../syntax/raw-text"
 import {composition} from "./composition"
@@ -36,6 +38,9 @@ import type {EditorSnapshot} from "./snapshot"
 import {holdInPlace, isCaretVisible} from "./visibility"
 
 const defaultPlantumlServer = "https://www.plantuml.com/plantuml"
+
+/** The text as its blocks are read: what is half typed hides nothing below it. */
+const indexedText = (state: EditorState) => frontMatterMaskedDocument(state, draftMaskedDocument(state))
 
 /** Editors that exist inside another one. */
 export interface NestedRole {
@@ -72,7 +77,10 @@ export abstract class EditorSurface implements EditorContext {
   protected prepared = false
   protected readonly cleanups: (() => void)[] = []
   private readonly configuration: EditorConfiguration
-  private blockIndex?: MarkdownBlockIndex
+  private readonly blockIndex = new MarkdownBlockIndex(
+    () => this.onIndexed(),
+    error => showIndexFailure(this.view.dom, error),
+  )
   private lastBlocks?: {text: string; parser: MarkdownParser; blocks: readonly MarkdownBlock[]}
 
   constructor(
@@ -97,6 +105,7 @@ export abstract class EditorSurface implements EditorContext {
       state: this.createState(RawText.read(options.content ?? "")),
       dispatchTransactions: (transactions, view) => this.apply(transactions, view),
     })
+    this.followIndex()
   }
 
   protected abstract onUpdate(update: ViewUpdate): void
@@ -167,8 +176,9 @@ export abstract class EditorSurface implements EditorContext {
 
   private apply(given: readonly Transaction[], view: EditorView) {
     const transactions = this.mode === "visual" && !this.composing ? fixUndoSelection(given) : given
-    if (this.blockIndex) for (const transaction of transactions) this.blockIndex.update(transaction)
+    for (const transaction of transactions) this.blockIndex.update(transaction)
     view.update(transactions)
+    this.followIndex()
   }
 
   setMode(mode: EditorMode) {
@@ -280,17 +290,19 @@ export abstract class EditorSurface implements EditorContext {
     view.dispatch({effects: [refreshVisualEffect.of(), ...scroll]})
   }
 
+  /** Has the text that shows indexed in the background where it is a long one. */
+  protected followIndex() {
+    const {state} = this.view
+    if (state.facet(visualModeFacet) && !isComposing(state))
+      this.blockIndex.get(indexedText(state), state.facet(syntaxOptionsFacet))
+  }
+
   visualDocument(state: EditorState): MarkdownIndex | undefined {
-    this.blockIndex ??= new MarkdownBlockIndex(
-      () => this.onIndexed(),
-      error => showIndexFailure(this.view.dom, error),
-    )
-    const doc = frontMatterMaskedDocument(state, draftMaskedDocument(state))
-    return this.blockIndex.get(doc, this.syntaxOptions)
+    return this.blockIndex.find(indexedText(state), state.facet(syntaxOptionsFacet))
   }
 
   currentVisualDocument(): MarkdownIndex | undefined {
-    return this.blockIndex?.current
+    return this.view && this.visualDocument(this.view.state)
   }
 
   cachedBlocks(text: string): readonly MarkdownBlock[] {
@@ -422,7 +434,7 @@ export abstract class EditorSurface implements EditorContext {
     closeCompletion(this.view)
     this.deliverChanges()
     this.destroyed = true
-    this.blockIndex?.destroy()
+    this.blockIndex.destroy()
     for (const cleanup of this.cleanups) cleanup()
     this.view.destroy()
   }

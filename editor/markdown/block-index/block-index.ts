@@ -18,6 +18,10 @@ interface Request {
   options: SyntaxOptions
 }
 
+interface Indexed extends Request {
+  result: MarkdownIndex
+}
+
 const isSame = (a: Request | undefined, b: Request | undefined) => a?.doc === b?.doc && a?.key === b?.key
 
 /**
@@ -29,7 +33,9 @@ export class MarkdownBlockIndex {
   static readonly backgroundThreshold = 32 * 1024
 
   private request?: Request
-  private cache?: Request & {result: MarkdownIndex}
+  /** The last background result. */
+  private cache?: Indexed
+  private readonly small = new WeakMap<Text, Indexed>()
   private inFlight?: Request & {id: number}
   private worker?: Worker
   private timer?: ReturnType<typeof setTimeout>
@@ -55,21 +61,32 @@ export class MarkdownBlockIndex {
 
   /** The last result, if it is that of the last requested text and options. */
   get current(): MarkdownIndex | undefined {
-    return isSame(this.cache, this.request) ? this.cache?.result : undefined
+    return this.request && this.known(this.request)
   }
 
-  /** The index of a document, or nothing while it is computed in the background. */
+  /** The index of a document as far as it is there or made at once; never begins work in the background. */
+  find(doc: Text, options: SyntaxOptions): MarkdownIndex | undefined {
+    const request = {doc, options, key: this.keyOf(options)}
+    const known = this.known(request)
+    if (known || doc.length > MarkdownBlockIndex.backgroundThreshold)
+      return known ?? (this.failed ? emptyIndex : undefined)
+    const result = computeMarkdownIndex(doc.toString(), options)
+    this.small.set(doc, {...request, result})
+    return result
+  }
+
+  /** The index of a document, or nothing while it is computed in the background: `onChange` then tells when it is there. */
   get(doc: Text, options: SyntaxOptions): MarkdownIndex | undefined {
     this.latestDocument ??= doc
     const request = {doc, options, key: this.keyOf(options)}
     const changed = !isSame(request, this.request)
     this.request = request
-    if (isSame(this.cache, request)) return this.cache?.result
-    if (doc.length <= MarkdownBlockIndex.backgroundThreshold)
-      return this.store(request, computeMarkdownIndex(doc.toString(), options))
-    if (typeof Worker === "undefined" && !this.failed)
+    const found = this.find(doc, options)
+    if (found) return found
+    if (typeof Worker === "undefined") {
       this.fail(new Error("Web Workers are unavailable; displaying editable Markdown"))
-    if (this.failed) return this.store(request, emptyIndex)
+      return emptyIndex
+    }
     if (!this.inFlight && (changed || !this.timer)) this.schedule()
   }
 
@@ -94,9 +111,8 @@ export class MarkdownBlockIndex {
     return this.lastOptions.key
   }
 
-  private store(request: Request, result: MarkdownIndex) {
-    this.cache = {...request, result}
-    return result
+  private known(request: Request): MarkdownIndex | undefined {
+    return [this.cache, this.small.get(request.doc)].find(indexed => isSame(indexed, request))?.result
   }
 
   private forgetWorkerDocument(latest: Text) {
@@ -164,7 +180,7 @@ export class MarkdownBlockIndex {
     this.inFlight = undefined
     if (result) this.workerIndex = unpackIndex(result, this.workerIndex)
     if (this.workerIndex && result && isSame(answered, this.request)) {
-      this.store(answered, this.workerIndex)
+      this.cache = {...answered, result: this.workerIndex}
       // Taking over a large index and drawing by it are two tasks, so that a key can come between them.
       setTimeout(() => this.notify())
     } else if (error !== undefined) this.fail(new Error(error))

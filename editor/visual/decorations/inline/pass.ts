@@ -65,7 +65,7 @@ export class InlinePass {
     readonly ranges: readonly TextRange[],
     readonly lines: readonly VisibleLine[],
   ) {
-    this.document = editor.currentVisualDocument()
+    this.document = editor.visualDocument(state)
     this.cache = renderCacheOf(editor, this.document)
   }
 
