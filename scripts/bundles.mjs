@@ -68,8 +68,8 @@ function buildInfo() {
   }
 }
 
-/** A busy machine is no reason for a warning. */
-const checks = {pluginTimings: false}
+/** A busy machine is no reason for a warning, nor are cycles within a library. */
+const checks = {pluginTimings: false, ineffectiveChunkOptimization: false}
 
 /** Build settings for Node programs: the host, its workers, benchmarks. `entries` maps output names to sources. */
 export function nodeBuild(entries, outDir) {

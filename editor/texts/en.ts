@@ -2,7 +2,8 @@ import type {zh} from "./zh"
 
 export const en: typeof zh = {
   blockTools: {
-    label: "Drawing tools",
+    label: "Block tools",
+    toc: "Table of contents",
     showSource: "Show source",
     hideSource: "Hide source",
     enlarge: "View enlarged",

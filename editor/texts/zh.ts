@@ -1,6 +1,7 @@
 export const zh = {
   blockTools: {
-    label: "文本生图工具",
+    label: "块工具",
+    toc: "目录",
     showSource: "显示源码",
     hideSource: "收起源码",
     enlarge: "查看大图",

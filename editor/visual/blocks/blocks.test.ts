@@ -80,6 +80,28 @@ describe("a formula", () => {
   })
 })
 
+it("leads from a table of contents to its headings, also to one of two that read the same", async () => {
+  await open("|a\n\n[TOC]\n\n# One\n\n## Two\n\n# One\n\nb")
+  const entries = page.locator(".qz-toc-widget a")
+  expect(await entries.allTextContents()).toEqual(["1. One", "1.1. Two", "2. One"])
+  await entries.last().click()
+  await press("End", "!")
+  expect(await text()).toMatch(/# One!\|\n\nb$/)
+  expect(await entries.last().textContent()).toBe("2. One!")
+})
+
+it("shows HTML as it is rendered, but for what would not show", async () => {
+  await open("|a\n\n<div><b>b</b> <a href='https://example.org'>c</a></div>\n\n<!-- d -->\n\n</div>")
+  expect(await page.locator(".qz-html-widget .qz-rendered-body").allTextContents()).toEqual(["b c"])
+  await page.locator(".qz-html-widget a").click()
+  expect(page.url()).toContain("dev/visual")
+  await page.locator(".qz-html-widget b").dblclick()
+  await settle()
+  expect(await page.locator(".qz-html-widget").count()).toBe(0)
+  await press("Control+Home")
+  expect(await page.locator(".qz-html-widget").count()).toBe(1)
+})
+
 const note = Array.from({length: 30}, (_, number) => `word ${number}\n\n${formula(`x_{${number}}`)}`).join(
   "\n\n",
 )

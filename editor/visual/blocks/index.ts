@@ -3,10 +3,12 @@ import {Decoration} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {visualModeFacet} from "../../syntax"
 import {diagramBlock} from "./diagram"
+import {htmlBlock} from "./html"
 import {type BlockDecorations, type BlockKind, BlockPass} from "./pass"
+import {tocBlock} from "./toc"
 
 /** The kinds of blocks that widgets stand for; the first that takes a block wins. The others stay text. */
-const blockKinds: readonly BlockKind[] = [diagramBlock]
+const blockKinds: readonly BlockKind[] = [diagramBlock, tocBlock, htmlBlock]
 
 const none: BlockDecorations = {decorations: Decoration.none, asked: RangeSet.empty}
 

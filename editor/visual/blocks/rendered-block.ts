@@ -15,6 +15,8 @@ export interface RenderedWidget extends BlockWidget {
   readonly isReadOnly: boolean
 }
 
+const interactive = "a, button, input, select, textarea, summary, video, audio"
+
 /** A block that shows what its source means, with tools above it. It takes the focus as a whole. */
 export abstract class RenderedBlock<Widget extends RenderedWidget> implements LiveBlock<Widget> {
   readonly dom = document.createElement("div")
@@ -38,6 +40,10 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     bindBlockWidgetKeys(widget.editor, view, block, () => this.range)
     block.addEventListener("pointerdown", event => this.onPress(event))
     block.addEventListener("dblclick", event => this.isOnBody(event) && this.showSource())
+    // A link of the document would take the window along.
+    block.addEventListener("click", event => {
+      if ((event.target as Element).closest("a")) event.preventDefault()
+    })
     this.showState()
   }
 
@@ -45,7 +51,9 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     return editorTexts(this.widget.editor.preferences.locale)
   }
 
-  private isOnBody = ({target}: Event) => !this.toolBar.contains(target as Node)
+  /** What stands in the block and answers to clicks itself, its tools included, gets them. */
+  private isOnBody = ({target}: Event) =>
+    !this.toolBar.contains(target as Node) && !(target as Element).closest(interactive)
 
   private onPress(event: PointerEvent) {
     if (!this.isOnBody(event)) return
