@@ -1,19 +1,12 @@
-import {EditorView} from "@codemirror/view"
 import {nextTick} from "vue"
-import type {QzEditor} from "../../../editor/api"
 import {documentLifecycle} from "../../services"
 import {type EditingMode, useAppStore, useEditorPreferencesStore} from "../../stores"
+import {readingPosition, scrollToReadingPosition} from "./reading-position"
 import {editorRepo} from "./repository"
 import type {ViewContext} from "./view-context"
 
 /** The modes that there are now, in the order of their keys. */
 export const editingModes: readonly EditingMode[] = ["wysiwyg", "source"]
-
-/** The text position at the top of a view. */
-function topPosition({view}: QzEditor): number {
-  const top = view.scrollDOM.getBoundingClientRect().top - view.documentTop
-  return view.lineBlockAtHeight(Math.max(0, top)).from
-}
 
 /** Switches the document between the visual editor and its source. */
 export function createEditingModes(view: ViewContext) {
@@ -28,15 +21,16 @@ export function createEditingModes(view: ViewContext) {
     await documentLifecycle.run("mode", async () => {
       if (state.document !== document) throw new Error("Document binding changed")
       const left = editorRepo.getCurEditor()
-      const position = left && topPosition(left)
+      const position = left && readingPosition(left.view)
       const caret = left?.view.state.selection.main.head
       state.mode = target
       await nextTick()
       if (!document || position === undefined || caret === undefined) return
       view.showDocument(document)
-      editorRepo.getCurEditor()?.view.dispatch({
+      const shown = editorRepo.getCurEditor()?.view
+      shown?.dispatch({
         selection: {anchor: caret},
-        effects: EditorView.scrollIntoView(position, {y: "start"}),
+        effects: scrollToReadingPosition(position, shown.state.doc.length),
       })
     })
     // Only now, since nothing in the view takes the focus while it is prepared.

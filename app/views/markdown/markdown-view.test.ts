@@ -56,3 +56,44 @@ it("shows what a search has found, in the page and in its source", async () => {
   expect(await reveal(workbench, {...location, path: workbench.path("b.md")})).toBe(false)
   await workbench.application.until(async () => (await outlines(workbench!)).join() === "One,Two")
 })
+
+it("keeps the place when the mode changes", async () => {
+  const text = Array.from({length: 200}, (_, line) => `Line ${line}`).join("\n\n")
+  workbench = await startWorkbench({files: {"a.md": text}})
+  const {page, application} = workbench
+  await workbench.open("a.md")
+  /** The number of the line at the top, and the distances to both ends. */
+  const place = () =>
+    page
+      .locator(".cm-scroller >> visible=true")
+      .first()
+      .evaluate(scroller => {
+        const {top} = scroller.getBoundingClientRect()
+        const lines = [...scroller.querySelectorAll(".cm-line")].filter(line => line.textContent)
+        const first = lines.find(line => line.getBoundingClientRect().bottom > top + 12)
+        const above = scroller.scrollTop
+        return {
+          line: Number(first?.textContent?.slice(5)),
+          above,
+          below: scroller.scrollHeight - scroller.clientHeight - above,
+        }
+      })
+  type Place = Awaited<ReturnType<typeof place>>
+  const places: [scrollTop: number, isSame: (now: Place, line: number) => boolean][] = [
+    [0, ({above}) => above === 0],
+    [2000, (now, line) => Math.abs(now.line - line) <= 1],
+    [1e6, ({below}) => below < 1],
+  ]
+  for (const [scrollTop, isSame] of places) {
+    await page
+      .locator(".cm-scroller >> visible=true")
+      .first()
+      .evaluate((scroller, top) => scroller.scrollTo(0, top), scrollTop)
+    const {line} = await place()
+    for (const mode of ["3", "1"]) {
+      await page.keyboard.press(`Control+Shift+${mode}`)
+      await page.waitForSelector(`${mode === "3" ? ".markdown-source" : ".markdown-wysiwyg"} >> visible=true`)
+      await application.until(async () => isSame(await place(), line))
+    }
+  }
+})
