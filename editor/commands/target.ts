@@ -1,14 +1,8 @@
-import type {EditorState, Transaction} from "@codemirror/state"
+import type {StateCommand, Transaction} from "@codemirror/state"
 import {isComposing} from "../syntax"
 
 /** What a command works on: an editor view, or a bare state with something that takes the transaction. */
-export interface CommandTarget {
-  readonly state: EditorState
-  dispatch(transaction: Transaction): void
-}
-
-/** Answers whether it handled the request; when it didn't, the key goes on to the next binding. */
-export type EditCommand = (target: CommandTarget) => boolean
+export type CommandTarget = Parameters<StateCommand>[0]
 
 /** No command touches a read-only document, or one in which an input method is composing. */
 export const isLocked = ({state}: CommandTarget) => state.readOnly || isComposing(state)
@@ -21,7 +15,7 @@ export function editableCaret(target: CommandTarget): number | undefined {
 
 /** Lets a command that needs a caret act on what is left when the selection is deleted, as one change. */
 export const replacingSelection =
-  (command: EditCommand): EditCommand =>
+  (command: StateCommand): StateCommand =>
   target => {
     const {state} = target
     if (state.selection.main.empty || isLocked(target)) return command(target)

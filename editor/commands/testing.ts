@@ -1,5 +1,6 @@
 import {history} from "@codemirror/commands"
 import {ensureSyntaxTree} from "@codemirror/language"
+import type {StateCommand} from "@codemirror/state"
 import {EditorSelection, EditorState, type Extension} from "@codemirror/state"
 import {expect} from "vitest"
 import {normalizeSyntaxOptions} from "../markdown"
@@ -11,7 +12,6 @@ import {
   syntaxOptionsFacet,
   visualModeFacet,
 } from "../syntax"
-import type {EditCommand} from "./target"
 
 const syntaxOptions = normalizeSyntaxOptions()
 const language = markdownLanguage(syntaxOptions)
@@ -52,7 +52,7 @@ export function markedText({doc, selection}: EditorState): string {
 }
 
 /** Runs a command; nothing when it leaves the request to others. */
-export function run(command: EditCommand, state: EditorState): EditorState | undefined {
+export function run(command: StateCommand, state: EditorState): EditorState | undefined {
   let result = state
   const handled = command({
     state,
@@ -64,7 +64,7 @@ export function run(command: EditCommand, state: EditorState): EditorState | und
 }
 
 /** Expects that a command makes one marked text of another; null: that it leaves the request to others. */
-export function check(command: EditCommand, before: string, after: string | null) {
+export function check(command: StateCommand, before: string, after: string | null) {
   const result = run(command, stateOf(before))
   expect(result ? markedText(result) : null).toBe(after)
 }

@@ -1,5 +1,4 @@
 import {EditorView} from "@codemirror/view"
-import type {EditorContext} from "../context"
 import {draftFence, isComposing, sourceRangeOf, visualModeFacet} from "../syntax"
 import {writeMarkdownClipboard} from "./clipboard/copy"
 import {autoCloseFencesPlugin} from "./fences/auto-close"
@@ -21,7 +20,7 @@ function closeDraftFence(view: EditorView) {
  * Makes typing in the visual mode behave as in a word processor while the text stays Markdown.
  * Installed in every mode: its rules look at the mode themselves.
  */
-export const visualEditingExtension = (editor: EditorContext) => [
+export const visualEditingExtension = [
   followUpChanges,
   inputFilters,
   autoCloseFencesPlugin,
@@ -31,5 +30,5 @@ export const visualEditingExtension = (editor: EditorContext) => [
     copy: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view),
     cut: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view, true),
   }),
-  visualKeymap(editor),
+  visualKeymap,
 ]

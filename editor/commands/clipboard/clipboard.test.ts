@@ -89,13 +89,19 @@ it("changes nothing when what was copied is pasted over itself", async () => {
 it("pastes the Markdown of a selection with the middle mouse button", async () => {
   const source = "A *b* [c](https://example.com)\n\n- e\n- f"
   const middleClick = async (selected: string) => {
-    // Without a desktop the browser has no such selection: this is what it pastes on one.
+    // In place of what the browser pastes, which is the last selection of any page, also of another test.
     await page.evaluate(selected => {
       const clipboardData = new DataTransfer()
       clipboardData.setData("text/plain", selected)
       const event = new ClipboardEvent("paste", {clipboardData, bubbles: true, cancelable: true})
       const {contentDOM} = window.editor.view
       contentDOM.addEventListener("auxclick", () => contentDOM.dispatchEvent(event), {once: true})
+      const stopOwn = (paste: ClipboardEvent) => {
+        if (!paste.isTrusted) return
+        paste.preventDefault()
+        paste.stopImmediatePropagation()
+      }
+      window.addEventListener("paste", stopOwn, {capture: true})
     }, selected)
     const end = (await page.getByText("end", {exact: true}).boundingBox())!
     await page.mouse.click(end.x + end.width, end.y + end.height / 2, {button: "middle"})

@@ -1,4 +1,5 @@
-import type {CommandTarget, EditCommand} from "../target"
+import type {StateCommand} from "@codemirror/state"
+import type {CommandTarget} from "../target"
 import {deleteListIndentSpace} from "./blank"
 import {codeBodyBackspace, codeBodyDelete} from "./code-body"
 import {exitEmptyQuoteLine} from "./exit-quote"
@@ -8,7 +9,7 @@ import {deleteListMarkerBackward, outdentItemBackward} from "./list-marker"
 import {deleteAtQuoteBoundary} from "./quote-boundary"
 
 /** A rule, and whether it also holds in a block that the visual mode shows as source. */
-type DeletionRule = [rule: EditCommand, inSource?: "inSource"]
+type DeletionRule = [rule: StateCommand, inSource?: "inSource"]
 
 /** What Backspace tries in the visual mode; the first rule that handles the key wins. */
 const backspaceRules: DeletionRule[] = [

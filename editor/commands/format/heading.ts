@@ -1,6 +1,6 @@
-import type {ChangeSpec, EditorState, Line} from "@codemirror/state"
+import type {ChangeSpec, EditorState, Line, StateCommand} from "@codemirror/state"
 import {nodeAt, outward} from "../../syntax"
-import {type EditCommand, isLocked} from "../target"
+import {isLocked} from "../target"
 import {filledLines, isRawLine, linesOf, nodesAround, textStart} from "./lines"
 
 /** The line under a heading that underlines it, if the line belongs to such a heading. */
@@ -14,7 +14,7 @@ function underlineOf(state: EditorState, position: number): Line | undefined {
 
 /** Makes headings of the selected lines. The prefix is the heading's mark, or "" for a paragraph. */
 export const setHeadingCommand =
-  (prefix: string): EditCommand =>
+  (prefix: string): StateCommand =>
   target => {
     if (isLocked(target)) return false
     const {state} = target

@@ -1,13 +1,14 @@
+import type {StateCommand} from "@codemirror/state"
 import {leaveMarkup} from "../inline-markup/leave"
 import {toggleInlineMarkup} from "../inline-markup/toggle"
-import {type EditCommand, isLocked} from "../target"
+import {isLocked} from "../target"
 import {setHeadingCommand} from "./heading"
 import {toggleLinePrefixCommand} from "./line-prefix"
 import {insertTemplate, templateOf} from "./templates"
 import {insertTable, wrapInCode, wrapInMath} from "./wrap-block"
 
 const inlineMarkupCommand =
-  (open: string, close = open): EditCommand =>
+  (open: string, close = open): StateCommand =>
   target => {
     if (isLocked(target)) return false
     const {state} = target
@@ -20,7 +21,7 @@ const headings = [1, 2, 3, 4, 5, 6].map(
   level => [`block.heading${level}`, setHeadingCommand(`${"#".repeat(level)} `)] as const,
 )
 
-const formatCommands = new Map<string, EditCommand>([
+const formatCommands = new Map<string, StateCommand>([
   ["inline.bold", inlineMarkupCommand("**")],
   ["inline.italic", inlineMarkupCommand("*")],
   ["inline.strike", inlineMarkupCommand("~~")],
@@ -44,7 +45,7 @@ const formatCommands = new Map<string, EditCommand>([
 ])
 
 /** The command of an id; one that refuses for an id without any. None of them looks at whether it acts on code. */
-export function createFormatCommand(id: string): EditCommand {
+export function createFormatCommand(id: string): StateCommand {
   const template = templateOf(id)
   return formatCommands.get(id) ?? (template === undefined ? () => false : insertTemplate(template))
 }

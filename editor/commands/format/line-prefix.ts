@@ -1,6 +1,6 @@
-import type {ChangeSpec} from "@codemirror/state"
+import type {ChangeSpec, StateCommand} from "@codemirror/state"
 import {containerPrefixLength, textBlockAt} from "../../syntax"
-import {type EditCommand, isLocked} from "../target"
+import {isLocked} from "../target"
 import {filledLines, isRawLine, linesOf} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
@@ -40,7 +40,7 @@ function listPlace(prefix: string, lineStart: number, wanted: string): MarkerPla
  * Without a selection, all lines of the paragraph.
  */
 export const toggleLinePrefixCommand =
-  (marker: "> " | "- " | "1. " | "- [ ] "): EditCommand =>
+  (marker: "> " | "- " | "1. " | "- [ ] "): StateCommand =>
   target => {
     if (isLocked(target)) return false
     const {state} = target

@@ -1,4 +1,4 @@
-import type {EditCommand} from "../target"
+import type {StateCommand} from "@codemirror/state"
 import {isLocked} from "../target"
 
 const emptyRow = "|  |  |  |"
@@ -23,7 +23,7 @@ export const templateOf = (id: string): string | undefined =>
 
 /** Puts a template in place of the selection, on lines of its own. */
 export const insertTemplate =
-  (template: string): EditCommand =>
+  (template: string): StateCommand =>
   target => {
     if (isLocked(target)) return false
     const {state} = target

@@ -1,7 +1,6 @@
 import {completionStatus, currentCompletions, setSelectedCompletion} from "@codemirror/autocomplete"
-import {Prec} from "@codemirror/state"
+import {type Extension, Prec} from "@codemirror/state"
 import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
-import type {EditorContext} from "../../context"
 import {type CodeContext, codeContextAt, lineContentStart, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {navigateAcrossBlocks} from "../../visual/navigation/across-blocks"
 import {deleteStructure} from "../deletion"
@@ -64,48 +63,47 @@ const inCode = (command: (view: EditorView, code: CodeContext) => boolean) =>
 const deletion = (direction: -1 | 1) =>
   editing(withParsedText(view => deleteStructure(view, direction, sourceRangeOf(view.state) !== null)))
 
-/**
- * The keys of the visual mode. Bindings of the same key are tried in this order. What none of them takes goes on
- * to the keys of lists, and then to those of the framework.
- */
-export function visualKeymap(editor: EditorContext) {
-  const bindings: KeyBinding[] = [
-    {key: "Enter", run: unlessCompleting(withParsedText(visualEnter))},
-    // Blocks before lines: at a block's edge the next line may be inside a widget.
-    ...arrows.map(key => ({
-      key,
-      run: unlessCompleting(view =>
-        navigateAcrossBlocks(
-          editor,
-          view,
-          key === "ArrowUp" || key === "ArrowLeft",
-          key === "ArrowLeft" || key === "ArrowRight",
-        ),
+/** Bindings of the same key are tried in this order. */
+const bindings: readonly KeyBinding[] = [
+  {key: "Enter", run: unlessCompleting(withParsedText(visualEnter))},
+  // Blocks before lines: at a block's edge the next line may be inside a widget.
+  ...arrows.map(key => ({
+    key,
+    run: unlessCompleting(view =>
+      navigateAcrossBlocks(
+        view,
+        key === "ArrowUp" || key === "ArrowLeft",
+        key === "ArrowLeft" || key === "ArrowRight",
       ),
-    })),
-    {key: "ArrowUp", run: unlessCompleting(view => moveVisualLine(view, false))},
-    {key: "ArrowDown", run: unlessCompleting(view => moveVisualLine(view, true))},
-    {key: "Home", run: view => selectCompletion(view, "first")},
-    {key: "End", run: view => selectCompletion(view, "last")},
-    {key: "ArrowDown", run: unlessCompleting(editing(headingArrowDown))},
-    {key: "Shift-Enter", run: withParsedText(visualShiftEnter)},
-    {key: "Space", run: editing(view => !sourceRangeOf(view.state) && autoCloseFence(view))},
-    {key: "Backspace", run: deletion(-1)},
-    {key: "Delete", run: deletion(1)},
-    // Where a line's text ends, deleting a word is deleting what keeps the lines apart.
-    {key: "Ctrl-Backspace", mac: "Alt-Backspace", run: view => isAtTextEdge(view, -1) && deletion(-1)(view)},
-    {key: "Ctrl-Delete", mac: "Alt-Delete", run: view => isAtTextEdge(view, 1) && deletion(1)(view)},
-    {key: "Tab", run: inCode(indentCode)},
-    {key: "Shift-Tab", run: inCode(dedentCode)},
-    ...["Mod-Enter", "Ctrl-Enter"].flatMap(key => [
-      {key, run: inCode(leaveCode)},
-      {key, run: visualShiftEnter},
-    ]),
-    ...arrows.map(key => ({
-      key,
-      run: unlessCompleting(inCode((view, code) => leaveCodeBlockArrow(view, code, key))),
-    })),
-    {key: "Mod-a", run: inCode(selectCode)},
-  ]
-  return [Prec.highest(keymap.of(bindings)), Prec.high(keymap.of([{key: "ArrowLeft", run: leaveLineStart}]))]
-}
+    ),
+  })),
+  {key: "ArrowUp", run: unlessCompleting(view => moveVisualLine(view, false))},
+  {key: "ArrowDown", run: unlessCompleting(view => moveVisualLine(view, true))},
+  {key: "Home", run: view => selectCompletion(view, "first")},
+  {key: "End", run: view => selectCompletion(view, "last")},
+  {key: "ArrowDown", run: unlessCompleting(editing(headingArrowDown))},
+  {key: "Shift-Enter", run: withParsedText(visualShiftEnter)},
+  {key: "Space", run: editing(view => !sourceRangeOf(view.state) && autoCloseFence(view))},
+  {key: "Backspace", run: deletion(-1)},
+  {key: "Delete", run: deletion(1)},
+  // Where a line's text ends, deleting a word is deleting what keeps the lines apart.
+  {key: "Ctrl-Backspace", mac: "Alt-Backspace", run: view => isAtTextEdge(view, -1) && deletion(-1)(view)},
+  {key: "Ctrl-Delete", mac: "Alt-Delete", run: view => isAtTextEdge(view, 1) && deletion(1)(view)},
+  {key: "Tab", run: inCode(indentCode)},
+  {key: "Shift-Tab", run: inCode(dedentCode)},
+  ...["Mod-Enter", "Ctrl-Enter"].flatMap(key => [
+    {key, run: inCode(leaveCode)},
+    {key, run: visualShiftEnter},
+  ]),
+  ...arrows.map(key => ({
+    key,
+    run: unlessCompleting(inCode((view, code) => leaveCodeBlockArrow(view, code, key))),
+  })),
+  {key: "Mod-a", run: inCode(selectCode)},
+]
+
+/** The keys of the visual mode. What none of them takes goes on to the keys of lists, and then to the framework's. */
+export const visualKeymap: Extension = [
+  Prec.highest(keymap.of(bindings)),
+  Prec.high(keymap.of([{key: "ArrowLeft", run: leaveLineStart}])),
+]

@@ -1,5 +1,6 @@
 import {isolateHistory} from "@codemirror/commands"
 import {getIndentUnit, indentString} from "@codemirror/language"
+import type {StateCommand} from "@codemirror/state"
 import {
   type ChangeSpec,
   countColumn,
@@ -17,7 +18,7 @@ import {
   quotePrefix,
   readItemLine,
 } from "../../syntax"
-import {type CommandTarget, type EditCommand, isLocked} from "../target"
+import {type CommandTarget, isLocked} from "../target"
 import {exitListItem} from "./exit"
 import {adjacentListItem, isSplitByGap, listContentEnd, listItemAt, markerGroupOf, parentItem} from "./items"
 import {itemNumber, ListChanges, nextNumberIn} from "./numbering"
@@ -71,7 +72,7 @@ function selectedItems(
 
 /** Moves the selected items one level in (Tab) or out (Shift-Tab). */
 export const indentListItems =
-  (direction: 1 | -1, visual = true): EditCommand =>
+  (direction: 1 | -1, visual = true): StateCommand =>
   target => {
     const {state} = target
     const {main} = state.selection

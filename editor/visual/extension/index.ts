@@ -19,8 +19,8 @@ export function visualModeExtension(editor: EditorContext): Extension {
     blockKeeper,
     blocks,
     inlineDecorationPlugin(editor, blocks),
-    pointerPress(editor),
-    lineSelection(editor),
+    pointerPress,
+    lineSelection,
     scrollAnchorHandler,
     showPageStart,
   ]

@@ -1,5 +1,5 @@
 import {type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import {isComposing} from "../../syntax"
 import {caretRect} from "../navigation/caret-rect"
 import {scrollRectIntoView} from "../navigation/scroll-into-view"
 
@@ -53,10 +53,7 @@ class FocusKeeper implements PluginValue {
   private frame = 0
   private destroyed = false
 
-  constructor(
-    private readonly view: EditorView,
-    private readonly editor: EditorContext,
-  ) {
+  constructor(private readonly view: EditorView) {
     view.dom.addEventListener("keydown", this.onKeyDown, true)
     view.dom.addEventListener("pointerdown", this.cancel, true)
     window.addEventListener("wheel", this.cancel, {capture: true, passive: true})
@@ -69,8 +66,8 @@ class FocusKeeper implements PluginValue {
 
   private readonly onKeyDown = (event: KeyboardEvent) => {
     const direction = directions[event.key]
-    const isComposing = this.editor.composing || event.isComposing || event.keyCode === 229
-    if (isComposing || direction === undefined) return this.cancel()
+    const isComposed = isComposing(this.view.state) || event.isComposing || event.keyCode === 229
+    if (isComposed || direction === undefined) return this.cancel()
     if ((event.target as Element).closest("button, select, [data-qz-editor-ui]")) return
     this.cancel()
     const {run} = this
@@ -106,5 +103,4 @@ class FocusKeeper implements PluginValue {
   }
 }
 
-export const keepFocusInView = (editor: EditorContext) =>
-  ViewPlugin.define(view => new FocusKeeper(view, editor))
+export const keepFocusInView = ViewPlugin.fromClass(FocusKeeper)

@@ -1,31 +1,30 @@
 import {type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import {isDragging, setDragging} from "../../syntax"
 
 /** While the pointer is pressed nothing may move under it: decorations are built anew after its release. */
 class PointerPress implements PluginValue {
   private destroyed = false
 
-  constructor(
-    private readonly view: EditorView,
-    private readonly editor: EditorContext,
-  ) {
+  constructor(private readonly view: EditorView) {
     view.contentDOM.addEventListener("pointerdown", this.press, true)
     for (const type of ["pointerup", "pointercancel", "blur"]) window.addEventListener(type, this.release)
   }
 
   private readonly press = (event: PointerEvent) => {
     const target = event.target as Element
-    if (event.button === 0 && !target.closest("button, input, [data-qz-editor-ui]"))
-      this.editor.dragging = true
+    if (event.button === 0 && !target.closest("button, input, [data-qz-editor-ui]")) this.setDragging(true)
   }
 
   /** The framework's own handling of the release, and the click, come first. */
   private readonly release = () => {
-    if (!this.editor.dragging) return
+    if (!isDragging(this.view.state)) return
     setTimeout(() => {
-      if (this.destroyed || !this.editor.dragging) return
-      this.editor.dragging = false
+      if (!this.destroyed && isDragging(this.view.state)) this.setDragging(false)
     })
+  }
+
+  private setDragging(isDragging: boolean) {
+    this.view.dispatch({effects: setDragging.of(isDragging)})
   }
 
   destroy() {
@@ -35,5 +34,4 @@ class PointerPress implements PluginValue {
   }
 }
 
-export const pointerPress = (editor: EditorContext) =>
-  ViewPlugin.define(view => new PointerPress(view, editor))
+export const pointerPress = ViewPlugin.fromClass(PointerPress)

@@ -1,8 +1,7 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorView} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import type {EditorContext} from "../../context"
-import {blankRunAt, codeContextAt, isHeading} from "../../syntax"
+import {blankRunAt, codeContextAt, isComposing, isHeading, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {focusVirtualTail} from "../tail/focus"
 import {caretColumn, columnX, isOnLineOf, selectAndFocus} from "./caret"
 import {caretTargetIn} from "./caret-target"
@@ -42,17 +41,12 @@ function moveToLineOf(view: EditorView, position: number, column: number | undef
  * Arrow keys at the edge of a block: into the widget, empty paragraph or code beside it. Answers false where the
  * key keeps its ordinary meaning.
  */
-export function navigateAcrossBlocks(
-  editor: EditorContext,
-  view: EditorView,
-  backward: boolean,
-  horizontal = false,
-): boolean {
+export function navigateAcrossBlocks(view: EditorView, backward: boolean, horizontal = false): boolean {
   const {state} = view
   const {main, ranges} = state.selection
-  if (editor.mode !== "visual" || editor.composing || ranges.length > 1 || !main.empty) return false
+  if (!state.facet(visualModeFacet) || isComposing(state) || ranges.length > 1 || !main.empty) return false
   // Other blocks that show as source are left line by line.
-  if (editor.sourceRange && !codeContextAt(state)?.fenced) return false
+  if (sourceRangeOf(state) && !codeContextAt(state)?.fenced) return false
   const {head} = main
   const block = topBlockAt(state, head, backward ? 1 : -1)
   if (!block) return leaveEmptyParagraph(view, backward, horizontal)
@@ -60,7 +54,7 @@ export function navigateAcrossBlocks(
   const neighbour = neighbourOf(block, backward)
   if (!neighbour) return false
   const edge = backward ? block.from : block.to
-  const target = caretTargetIn(state, block, !backward, horizontal && !editor.isReadOnly())
+  const target = caretTargetIn(state, block, !backward, horizontal && !state.readOnly)
   const atEdge = horizontal ? head === target || head === edge : isOnLineOf(view, target)
   if (!atEdge) return false
   const column = horizontal ? undefined : caretColumn(view)
