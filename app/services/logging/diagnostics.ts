@@ -15,6 +15,8 @@ function watchErrors() {
   window.addEventListener(
     "error",
     event => {
+      // The browser tells of a size one frame later than it could. Nothing has failed.
+      if (event.message?.startsWith("ResizeObserver loop")) return event.stopImmediatePropagation()
       if (event.error) logRendererError("renderer.script.failed", event.error)
       else loggingApi.record("error", "renderer.resource.failed", {errorType: "ResourceLoadFailure"})
     },

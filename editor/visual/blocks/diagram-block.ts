@@ -12,6 +12,7 @@ import {CODE_TOOL_ICONS as icons} from "./tool-icons"
 export interface Diagram extends RenderedWidget {
   readonly language: string
   readonly code: string
+  readonly isSelected: boolean
   /** What the drawing depends on beside its source. */
   readonly look: string
 }
@@ -44,6 +45,7 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
   constructor(view: EditorView, widget: Diagram) {
     super(view, widget)
     this.dom.classList.add("qz-diagram-widget")
+    this.markSelected()
     // Until it is drawn it is as high as expected.
     if (!isFormula(widget)) this.dom.style.minHeight = `${widget.estimatedHeight}px`
     const last = lastDrawings.get(widget.language)
@@ -98,6 +100,10 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
         ? []
         : [{action: "diagram-delete", icon: icons.remove, title: texts.remove, run: () => this.remove()}]),
     ]
+  }
+
+  private markSelected() {
+    this.block.classList.toggle("qz-diagram-selected", this.widget.isSelected)
   }
 
   private get source() {
@@ -168,6 +174,7 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     // Another block's drawing would be of no use.
     if (!isTyped && widget.measurementKey !== this.widget.measurementKey) return false
     super.update(widget)
+    this.markSelected()
     clearTimeout(this.timer)
     if (subjectOf(widget) === this.subject) return true
     if (isTyped) this.timer = setTimeout(() => this.draw(), previewPause)

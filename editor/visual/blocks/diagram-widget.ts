@@ -5,12 +5,23 @@ import {BlockWidget} from "../live-blocks/block-widget"
 import {DiagramBlock} from "./diagram-block"
 import type {RenderedWidget} from "./rendered-block"
 
+const comparedFields = [
+  "code",
+  "language",
+  "sourceLength",
+  "isPreview",
+  "isSelected",
+  "isReadOnly",
+  "look",
+  "locale",
+] as const
+
 /** A drawn diagram or formula. */
 export class DiagramWidget extends BlockWidget implements RenderedWidget {
   readonly isReadOnly = this.editor.isReadOnly()
   /** What the drawing depends on beside its source. */
   readonly look = JSON.stringify([this.editor.theme, this.editor.getPlantumlServer()])
-  private readonly locale = this.editor.preferences.locale
+  readonly locale = this.editor.preferences.locale
 
   constructor(
     editor: EditorContext,
@@ -19,6 +30,7 @@ export class DiagramWidget extends BlockWidget implements RenderedWidget {
     readonly code: string,
     readonly sourceLength: number,
     readonly isPreview: boolean,
+    readonly isSelected: boolean,
   ) {
     super(editor)
   }
@@ -34,8 +46,7 @@ export class DiagramWidget extends BlockWidget implements RenderedWidget {
   }
 
   override eq(other: DiagramWidget) {
-    const fields = ["code", "language", "sourceLength", "isPreview", "isReadOnly", "look", "locale"] as const
-    return fields.every(field => other[field] === this[field])
+    return comparedFields.every(field => other[field] === this[field])
   }
 
   protected bringToLife(view: EditorView) {

@@ -5,7 +5,7 @@ import type {IndexedBlock} from "../../markdown/block-index/records"
 import {diagramLanguage} from "../diagrams/languages"
 import {DiagramWidget} from "./diagram-widget"
 import type {BlockKind} from "./pass"
-import {holdsSelection} from "./selection-tests"
+import {holdsSelection, overlapsSelection} from "./selection-tests"
 
 /** The language of a block that is drawn: a text diagram whose language is switched on, or a formula. */
 function drawnLanguage({syntaxOptions}: EditorContext, {type, language = ""}: IndexedBlock) {
@@ -28,7 +28,9 @@ export const diagramBlock: BlockKind = (pass, block) => {
   const language = drawnLanguage(editor, block)
   if (!language) return false
   const isEdited = pass.asks(holdsSelection, from + 1, isOpen(state, block) ? to : to - 1)
-  const draw = (isPreview: boolean) => new DiagramWidget(editor, language, content, to - from, isPreview)
+  const isSelected = pass.asks(overlapsSelection, from, to)
+  const draw = (isPreview: boolean) =>
+    new DiagramWidget(editor, language, content, to - from, isPreview, isSelected)
   if (isEdited || pass.showsSource(block)) {
     list.line(Math.min(state.doc.lineAt(from).to + 1, to), {class: "qz-drawn-source"})
     list.widget(to, draw(true), 1, {block: true})

@@ -6,6 +6,10 @@ export type SelectionTest = (selection: EditorSelection, from: number, to: numbe
 /** Whether all that is selected lies in the range or at its edges. */
 export const holdsSelection: SelectionTest = ({main}, from, to) => main.from >= from && main.to <= to
 
+/** Whether selected text and the range have something in common. */
+export const overlapsSelection: SelectionTest = ({ranges}, from, to) =>
+  ranges.some(range => !range.empty && range.from < to && range.to > from)
+
 /** A question that was asked of a range. Text that is typed at the range's edges belongs to it. */
 export class AskedTest extends RangeValue {
   override startSide = -1
