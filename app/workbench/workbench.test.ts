@@ -1,4 +1,4 @@
-import {readdir, rename, rm, writeFile} from "node:fs/promises"
+import {readdir, rename, rm, symlink, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {afterEach, expect, it} from "vitest"
 import {type RunningApplication, startApplication} from "../../testing/application"
@@ -155,14 +155,13 @@ it("asks about unsaved text when its tab closes, and goes on after a cancel", as
 })
 
 it("keeps the text when a failed save interrupts the typing", async () => {
-  const workbench = await start({files: {"gone/a.md": "a"}})
+  const workbench = await start({files: {"a.md": "a"}})
   const {page} = workbench
-  await page.click('.file-tree-row[data-file-path$="/gone"]')
   await workbench.open("a.md")
   await workbench.goToEnd()
   await page.keyboard.type(" typed")
-  await rm(workbench.path("gone"), {recursive: true})
-  await writeFile(workbench.path("gone"), "a file where the folder was")
+  await rm(workbench.path("a.md"))
+  await symlink("a.md", workbench.path("a.md")) // leads to itself, so that nobody can write it
   const failure = page.getByRole("alertdialog")
   await failure.waitFor()
   await page.keyboard.press("Enter")
@@ -170,7 +169,8 @@ it("keeps the text when a failed save interrupts the typing", async () => {
   expect(await failure.isVisible()).toBe(true)
   await page.keyboard.press("Escape")
   await failure.waitFor({state: "detached"})
-  await workbench.text.getByText("a typed").waitFor()
+  await page.keyboard.type(" on")
+  await workbench.text.getByText("a typed on").waitFor()
 })
 
 it("shows the note that was clicked last, with its own text", async () => {
