@@ -1,16 +1,13 @@
 import type {StateCommand, Transaction} from "@codemirror/state"
-import {isComposing} from "../syntax"
+import {isLocked} from "../syntax"
 
 /** What a command works on: an editor view, or a bare state with something that takes the transaction. */
 export type CommandTarget = Parameters<StateCommand>[0]
 
-/** No command touches a read-only document, or one in which an input method is composing. */
-export const isLocked = ({state}: CommandTarget) => state.readOnly || isComposing(state)
-
 /** Position of the caret where it is the only selection and the text may change. */
 export function editableCaret(target: CommandTarget): number | undefined {
   const {ranges, main} = target.state.selection
-  return isLocked(target) || ranges.length > 1 || !main.empty ? undefined : main.head
+  return isLocked(target.state) || ranges.length > 1 || !main.empty ? undefined : main.head
 }
 
 /** Lets a command that needs a caret act on what is left when the selection is deleted, as one change. */
@@ -18,7 +15,7 @@ export const replacingSelection =
   (command: StateCommand): StateCommand =>
   target => {
     const {state} = target
-    if (state.selection.main.empty || isLocked(target)) return command(target)
+    if (state.selection.main.empty || isLocked(target.state)) return command(target)
     const deletion = state.update(state.replaceSelection(""))
     let result: Transaction | undefined
     const handled = command({state: deletion.state, dispatch: transaction => (result = transaction)})

@@ -13,6 +13,7 @@ import {
   quotePrefix,
   type TextRange,
   topLevelBlock,
+  visualModeFacet,
 } from "../syntax"
 
 /** The block around a position, as the user sees it: one paragraph of a quote, one part of a split list. */
@@ -57,7 +58,7 @@ class CurrentBlock implements PluginValue {
 
   update() {
     const {highlightCurrentBlock, focusMode} = this.editor.preferences
-    const active = this.editor.mode === "visual" && Boolean(highlightCurrentBlock || focusMode)
+    const active = this.view.state.facet(visualModeFacet) && Boolean(highlightCurrentBlock || focusMode)
     if (!active && !this.active) return
     this.active = active
     const classAt = this.classifier()

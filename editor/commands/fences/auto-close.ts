@@ -3,8 +3,7 @@ import {syntaxTree, syntaxTreeAvailable} from "@codemirror/language"
 import type {Text} from "@codemirror/state"
 import {type EditorView, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import {outward, visualModeFacet} from "../../syntax"
-import {isLocked} from "../target"
+import {isLocked, outward, visualModeFacet} from "../../syntax"
 import {unclosedFenceInsertion} from "./closing"
 
 /** The fenced blocks that touch what the view shows. */
@@ -65,7 +64,7 @@ export const autoCloseFencesPlugin = ViewPlugin.fromClass(
     private closeFences() {
       const {view} = this
       const {state} = view
-      if (!state.facet(visualModeFacet) || isLocked(view)) return
+      if (!state.facet(visualModeFacet) || isLocked(view.state)) return
       if (state.doc === this.undone || !syntaxTreeAvailable(state)) return
       const known = this.closed?.doc === state.doc ? this.closed.starts : new Set<number>()
       const fences = visibleFences(view).filter(fence => !known.has(fence.from))

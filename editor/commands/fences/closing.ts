@@ -8,11 +8,12 @@ import {
   continuedPrefix,
   draftFence,
   enclosing,
+  isLocked,
   isMathBlock,
   isOneLineFence,
   matchFenceOpener,
 } from "../../syntax"
-import {type CommandTarget, isLocked} from "../target"
+import type {CommandTarget} from "../target"
 
 export interface FenceClosing {
   from: number
@@ -50,7 +51,7 @@ export function autoCloseFence(
   force = false,
 ): boolean {
   const {state} = target
-  if (isLocked(target)) return false
+  if (isLocked(target.state)) return false
   const {main, ranges} = state.selection
   const line = state.doc.lineAt(position)
   const isCaretOnLine = main.empty && main.head >= line.from && main.head <= line.to

@@ -1,6 +1,5 @@
 import type {ChangeSpec, EditorState, Line, StateCommand} from "@codemirror/state"
-import {nodeAt, outward} from "../../syntax"
-import {isLocked} from "../target"
+import {isLocked, nodeAt, outward} from "../../syntax"
 import {filledLines, isRawLine, linesOf, nodesAround, textStart} from "./lines"
 
 /** The line under a heading that underlines it, if the line belongs to such a heading. */
@@ -16,7 +15,7 @@ function underlineOf(state: EditorState, position: number): Line | undefined {
 export const setHeadingCommand =
   (prefix: string): StateCommand =>
   target => {
-    if (isLocked(target)) return false
+    if (isLocked(target.state)) return false
     const {state} = target
     const changes: ChangeSpec[] = []
     let removed = 0

@@ -1,7 +1,7 @@
 import type {StateCommand} from "@codemirror/state"
+import {isLocked} from "../../syntax"
 import {leaveMarkup} from "../inline-markup/leave"
 import {toggleInlineMarkup} from "../inline-markup/toggle"
-import {isLocked} from "../target"
 import {setHeadingCommand} from "./heading"
 import {toggleLinePrefixCommand} from "./line-prefix"
 import {insertTemplate, templateOf} from "./templates"
@@ -10,7 +10,7 @@ import {insertTable, wrapInCode, wrapInMath} from "./wrap-block"
 const inlineMarkupCommand =
   (open: string, close = open): StateCommand =>
   target => {
-    if (isLocked(target)) return false
+    if (isLocked(target.state)) return false
     const {state} = target
     const leaving = leaveMarkup(state, open, close)
     target.dispatch(leaving ? state.update(leaving) : toggleInlineMarkup(state, open, close))

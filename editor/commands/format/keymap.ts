@@ -3,9 +3,8 @@ import type {EditorState} from "@codemirror/state"
 import type {KeyBinding} from "@codemirror/view"
 import {isCommandEnabled, type SyntaxOptions} from "../../markdown"
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../../shortcuts"
-import {codeContextAt} from "../../syntax"
+import {codeContextAt, isLocked} from "../../syntax"
 import {withParsedText} from "../keys/parsed-text"
-import {isLocked} from "../target"
 import {createFormatCommand} from "."
 
 /** Whether the selection is in code, where no text is formatted. Text that reaches out of inline code is. */
@@ -30,7 +29,7 @@ export function formatShortcutKeymap(
       key,
       run: withParsedText(view => {
         const isChoosing = completionKey.test(key) && completionStatus(view.state) === "active"
-        if (isLocked(view) || isChoosing || isInCode(view.state)) return false
+        if (isLocked(view.state) || isChoosing || isInCode(view.state)) return false
         return run ? run(id) : createFormatCommand(id)(view)
       }),
     }))
@@ -40,5 +39,5 @@ export function formatShortcutKeymap(
 export const codeShortcutGuard = (overrides: ShortcutOverrides): KeyBinding[] =>
   Object.values(getMarkdownShortcutBindings(overrides)).map(key => ({
     key,
-    run: view => !isLocked(view) && isInCode(view.state),
+    run: view => !isLocked(view.state) && isInCode(view.state),
   }))

@@ -1,6 +1,5 @@
 import type {ChangeSpec, StateCommand} from "@codemirror/state"
-import {containerPrefixLength, textBlockAt} from "../../syntax"
-import {isLocked} from "../target"
+import {containerPrefixLength, isLocked, textBlockAt} from "../../syntax"
 import {filledLines, isRawLine, linesOf} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
@@ -42,7 +41,7 @@ function listPlace(prefix: string, lineStart: number, wanted: string): MarkerPla
 export const toggleLinePrefixCommand =
   (marker: "> " | "- " | "1. " | "- [ ] "): StateCommand =>
   target => {
-    if (isLocked(target)) return false
+    if (isLocked(target.state)) return false
     const {state} = target
     const {main} = state.selection
     const range = main.empty ? textBlockAt(state) : main

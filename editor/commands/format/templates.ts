@@ -1,5 +1,5 @@
 import type {StateCommand} from "@codemirror/state"
-import {isLocked} from "../target"
+import {isLocked} from "../../syntax"
 
 const emptyRow = "|  |  |  |"
 
@@ -25,7 +25,7 @@ export const templateOf = (id: string): string | undefined =>
 export const insertTemplate =
   (template: string): StateCommand =>
   target => {
-    if (isLocked(target)) return false
+    if (isLocked(target.state)) return false
     const {state} = target
     const {from, to} = state.selection.main
     const before = from > 0 && state.sliceDoc(from - 1, from) !== "\n" ? "\n\n" : ""

@@ -1,8 +1,8 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
-import {continuedPrefix, textBlockAt} from "../../syntax"
+import {continuedPrefix, isLocked, textBlockAt} from "../../syntax"
 import {fenceFor} from "../fences/source"
-import {type CommandTarget, isLocked} from "../target"
+import type {CommandTarget} from "../target"
 import {tableTemplate} from "./templates"
 
 const taskBox = /\[[ xX]\][ \t]+$/
@@ -27,7 +27,7 @@ function bodyOf(state: EditorState, {from, to, lineStart, node}: ReturnType<type
 const wrapInFence =
   (kind: "code" | "math") =>
   (target: CommandTarget): boolean => {
-    if (isLocked(target)) return false
+    if (isLocked(target.state)) return false
     const {state} = target
     const block = blockAt(state)
     const body = bodyOf(state, block)
@@ -54,7 +54,7 @@ export const wrapInMath = wrapInFence("math")
 
 /** Puts an empty table below the caret's block, with the caret in its first cell. */
 export function insertTable(target: CommandTarget): boolean {
-  if (isLocked(target)) return false
+  if (isLocked(target.state)) return false
   const {state} = target
   const {to, lineStart} = blockAt(state)
   const line = state.doc.lineAt(to)

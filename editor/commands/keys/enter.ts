@@ -10,6 +10,7 @@ import {
   isHardBreakTailLine,
   isHeading,
   isListItem,
+  isLocked,
   isRawBlock,
   lineContentStart,
   nodeAt,
@@ -25,10 +26,10 @@ import {codeBlockEnter} from "../fences/run-in-code"
 import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
-import {type CommandTarget, isLocked} from "../target"
+import type {CommandTarget} from "../target"
 
 const isOff = (target: CommandTarget) =>
-  !target.state.facet(visualModeFacet) || isLocked(target) || target.state.selection.ranges.length > 1
+  !target.state.facet(visualModeFacet) || isLocked(target.state) || target.state.selection.ranges.length > 1
 
 /** Puts text in place of the selection, and the caret behind it. */
 export function replaceSelection(

@@ -1,11 +1,17 @@
 import {completionStatus, currentCompletions, setSelectedCompletion} from "@codemirror/autocomplete"
 import {type Extension, Prec} from "@codemirror/state"
 import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
-import {type CodeContext, codeContextAt, lineContentStart, sourceRangeOf, visualModeFacet} from "../../syntax"
+import {
+  type CodeContext,
+  codeContextAt,
+  isLocked,
+  lineContentStart,
+  sourceRangeOf,
+  visualModeFacet,
+} from "../../syntax"
 import {navigateAcrossBlocks} from "../../visual/navigation/across-blocks"
 import {deleteStructure} from "../deletion"
 import {autoCloseFence} from "../fences/closing"
-import {isLocked} from "../target"
 import {type ArrowKey, dedentCode, indentCode, leaveCode, leaveCodeBlockArrow, selectCode} from "./code"
 import {visualEnter, visualShiftEnter} from "./enter"
 import {withParsedText} from "./parsed-text"
@@ -42,7 +48,7 @@ function leaveLineStart(view: EditorView): boolean {
   return true
 }
 
-const isEditing = (view: EditorView) => view.state.facet(visualModeFacet) && !isLocked(view)
+const isEditing = (view: EditorView) => view.state.facet(visualModeFacet) && !isLocked(view.state)
 
 const editing =
   (command: ViewCommand): ViewCommand =>

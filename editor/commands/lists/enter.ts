@@ -7,6 +7,7 @@ import {
   isHardBreakTailLine,
   isList,
   isListItem,
+  isLocked,
   isRawBlock,
   lastContentChild,
   nextListMarker,
@@ -17,7 +18,7 @@ import {
 } from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
-import {type CommandTarget, isLocked} from "../target"
+import type {CommandTarget} from "../target"
 import {addItem} from "./add-item"
 import {exitListItem} from "./exit"
 import {indentListItems} from "./indent"
@@ -110,7 +111,7 @@ function originOf(state: EditorState, line: Line, visual: boolean): Origin | und
 export function continueListOnEnter(target: CommandTarget, visual = true): boolean {
   const {state} = target
   const {main} = state.selection
-  if (isLocked(target) || !main.empty || isInCode(state, main.head)) return false
+  if (isLocked(target.state) || !main.empty || isInCode(state, main.head)) return false
   const line = state.doc.lineAt(main.head)
   if (visual && !readItemLine(line.text) && continueFromFurtherLine(target, line)) return true
   const origin = originOf(state, line, visual)

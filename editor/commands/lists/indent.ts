@@ -13,12 +13,13 @@ import {
   adjacentSibling,
   isList,
   isListItem,
+  isLocked,
   lastContentChild,
   type MarkerGroup,
   quotePrefix,
   readItemLine,
 } from "../../syntax"
-import {type CommandTarget, isLocked} from "../target"
+import type {CommandTarget} from "../target"
 import {exitListItem} from "./exit"
 import {adjacentListItem, isSplitByGap, listContentEnd, listItemAt, markerGroupOf, parentItem} from "./items"
 import {itemNumber, ListChanges, nextNumberIn} from "./numbering"
@@ -76,7 +77,7 @@ export const indentListItems =
   target => {
     const {state} = target
     const {main} = state.selection
-    if (isLocked(target)) return false
+    if (isLocked(target.state)) return false
     const line = state.doc.lineAt(main.from)
     if (visual && main.empty && !line.text.slice(quotePrefix(line.text).length).trim()) return false
     const selected = selectedItems(state, direction, visual)
@@ -219,7 +220,7 @@ export function dedentLine(target: CommandTarget): boolean {
   const {main} = state.selection
   const line = state.doc.lineAt(main.head)
   const prefix = quotePrefix(line.text)
-  if (isLocked(target) || !main.empty || !prefix) return false
+  if (isLocked(target.state) || !main.empty || !prefix) return false
   const [blanks] = /^[ \t]*/.exec(line.text.slice(prefix.length))!
   if (!blanks) return true
   const columns = Math.max(0, countColumn(blanks, state.tabSize) - getIndentUnit(state))

@@ -1,16 +1,16 @@
 import {closeCompletion, completionStatus} from "@codemirror/autocomplete"
 import {indentLess, insertTab} from "@codemirror/commands"
 import type {EditorView, KeyBinding} from "@codemirror/view"
-import {visualModeFacet} from "../../syntax"
+import {isLocked, visualModeFacet} from "../../syntax"
 import {replaceSelection} from "../keys/enter"
 import {withParsedText} from "../keys/parsed-text"
-import {isLocked, replacingSelection} from "../target"
+import {replacingSelection} from "../target"
 import {continueListOnEnter} from "./enter"
 import {dedentLine, indentListItems} from "./indent"
 
 const binding = (key: string, run: (view: EditorView) => boolean): KeyBinding => ({
   key,
-  run: view => !isLocked(view) && withParsedText(run)(view),
+  run: view => !isLocked(view.state) && withParsedText(run)(view),
 })
 
 const breakLine = (view: EditorView) => replaceSelection(view, "  \n")

@@ -12,6 +12,9 @@ export const setComposing = StateEffect.define<boolean>()
 export const composingField = setBy(setComposing)
 export const isComposing = (state: EditorState) => state.field(composingField, false) ?? false
 
+/** Whether nothing may change the text: the document is read-only, or an input method is composing. */
+export const isLocked = (state: EditorState) => state.readOnly || isComposing(state)
+
 /** Says that the pointer begins or ends to drag a selection or a block. */
 export const setDragging = StateEffect.define<boolean>()
 export const draggingField = setBy(setDragging)

@@ -141,7 +141,7 @@ class InlineDecorations implements PluginValue {
       if (this.destroyed) return
       const {editor, view} = this
       const hasLeft = !view.hasFocus && !view.dom.contains(view.root.activeElement)
-      if (hasLeft && editor.sourceRange) view.dispatch({effects: setSourceRange.of(null)})
+      if (hasLeft && sourceRangeOf(view.state)) view.dispatch({effects: setSourceRange.of(null)})
       editor.refreshVisual()
     })
 

@@ -1,12 +1,13 @@
 import {type EditorView, runScopeHandlers} from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {isComposing} from "../../syntax"
 import {leaveBlockWidget} from "./across-blocks"
 import {leaveCaret} from "./caret"
 
 /** Whether a key is pressed alone and means the key itself, not a step of an input method. */
-const isPlainKey = (editor: EditorContext, view: EditorView, event: KeyboardEvent) =>
+const isPlainKey = ({state}: EditorView, event: KeyboardEvent) =>
   !(event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) &&
-  !(event.isComposing || editor.composing || view.composing)
+  !(event.isComposing || isComposing(state))
 
 const isHistoryKey = ({ctrlKey, metaKey, altKey, key}: KeyboardEvent) =>
   (ctrlKey || metaKey) && !altKey && /^[zy]$/i.test(key)
@@ -39,7 +40,7 @@ export function bindBlockWidgetKeys(
     if (isHistoryKey(event)) {
       if (!runScopeHandlers(view, event, "editor")) return
       if (!element.isConnected) view.focus()
-    } else if (!isPlainKey(editor, view, event) || !run(event.key)) return
+    } else if (!isPlainKey(view, event) || !run(event.key)) return
     event.preventDefault()
     event.stopPropagation()
   })

@@ -1,6 +1,12 @@
 import {EditorView, type PluginValue} from "@codemirror/view"
-import type {EditorContext} from "../../context"
-import {endsNatively, setSourceRange, trailingGapPosition} from "../../syntax"
+import {
+  endsNatively,
+  isLocked,
+  setSourceRange,
+  sourceRangeOf,
+  trailingGapPosition,
+  visualModeFacet,
+} from "../../syntax"
 import {focusQuietly} from "../navigation/caret"
 import {clearDropCursor, focusTailInput, tailControllers, tailInputOf} from "./focus"
 import {tailHitTest} from "./hit-test"
@@ -15,7 +21,6 @@ export class VirtualTailController implements PluginValue {
 
   constructor(
     private readonly view: EditorView,
-    private readonly editor: EditorContext,
     private readonly files: TailFiles | undefined,
   ) {
     tailControllers.set(view, this)
@@ -35,7 +40,8 @@ export class VirtualTailController implements PluginValue {
   }
 
   private get isEditable() {
-    return this.editor.mode === "visual" && !this.editor.isReadOnly() && !this.editor.composing
+    const {state} = this.view
+    return state.facet(visualModeFacet) && !isLocked(state)
   }
 
   private endDrag() {
@@ -46,12 +52,12 @@ export class VirtualTailController implements PluginValue {
   }
 
   private focusEnd() {
-    const {view, editor} = this
+    const {view} = this
     const input = tailInputOf(view)
     if (input) return focusQuietly(input)
     const {state} = view
     const anchor = trailingGapPosition(state) ?? state.doc.length
-    if (editor.sourceRange || !state.selection.main.empty || state.selection.main.head !== anchor)
+    if (sourceRangeOf(state) || !state.selection.main.empty || state.selection.main.head !== anchor)
       view.dispatch({selection: {anchor}, effects: setSourceRange.of(null), userEvent: "select"})
     view.focus()
   }
@@ -70,9 +76,8 @@ export class VirtualTailController implements PluginValue {
     const {view} = this
     const transfer = event.dataTransfer
     const {dataset} = view.scrollDOM
-    if (!transfer || this.editor.isReadOnly() || this.editor.composing || !this.files?.accepts(transfer))
-      delete dataset.qzFileDragging
-    else if (this.editor.mode === "visual" && tailHitTest(view, event)) {
+    if (!transfer || isLocked(view.state) || !this.files?.accepts(transfer)) delete dataset.qzFileDragging
+    else if (view.state.facet(visualModeFacet) && tailHitTest(view, event)) {
       dataset.qzFileDragging = tailInputOf(view) ? "tail" : "native"
       this.focusEnd()
       clearDropCursor(view)
@@ -84,8 +89,8 @@ export class VirtualTailController implements PluginValue {
 
   /** Moves the focus below the last block; false where the document has an empty line of its own. */
   focus(): boolean {
-    const {view, editor} = this
-    if (editor.mode !== "visual" || editor.isReadOnly() || endsNatively(view.state)) return false
+    const {view} = this
+    if (!view.state.facet(visualModeFacet) || view.state.readOnly || endsNatively(view.state)) return false
     const input = tailInputOf(view)
     if (input) return focusTailInput(view, input)
     const {doc} = view.state

@@ -2,7 +2,7 @@ import {syntaxTree} from "@codemirror/language"
 import {type EditorState, type Extension, Prec, StateField} from "@codemirror/state"
 import {Decoration, type DecorationSet, EditorView, keymap, ViewPlugin} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {closingFence, codeContextAt, endsNatively} from "../../syntax"
+import {closingFence, codeContextAt, endsNatively, isComposing, visualModeFacet} from "../../syntax"
 import {isOnLineOf} from "../navigation/caret"
 import {VirtualTailController} from "./controller"
 import {focusVirtualTail} from "./focus"
@@ -34,10 +34,10 @@ function isAtEnd(view: EditorView, key: TailKey): boolean {
 type TailKey = "ArrowDown" | "ArrowRight" | "Mod-End"
 
 /** Moves the caret from the last text into the line below it. */
-function enterTail(editor: EditorContext, view: EditorView, key: TailKey): boolean {
-  if (editor.mode !== "visual" || editor.composing || view.composing || !view.state.selection.main.empty)
-    return false
-  if (key === "Mod-End" ? codeContextAt(view.state) : !isAtEnd(view, key)) return false
+function enterTail(view: EditorView, key: TailKey): boolean {
+  const {state} = view
+  if (!state.facet(visualModeFacet) || isComposing(state) || !state.selection.main.empty) return false
+  if (key === "Mod-End" ? codeContextAt(state) : !isAtEnd(view, key)) return false
   return focusVirtualTail(view)
 }
 
@@ -47,7 +47,7 @@ function enterTail(editor: EditorContext, view: EditorView, key: TailKey): boole
  */
 export function virtualTail(editor: EditorContext, files?: TailFiles): Extension {
   const read = (state: EditorState): TailState => {
-    if (editor.mode !== "visual" || editor.isReadOnly()) return none
+    if (!state.facet(visualModeFacet) || state.readOnly) return none
     if (endsNatively(state)) return native
     const before = syntaxTree(state).topNode.lastChild?.name
     const tail = Decoration.widget({
@@ -68,7 +68,7 @@ export function virtualTail(editor: EditorContext, files?: TailFiles): Extension
   const keys: TailKey[] = ["ArrowDown", "ArrowRight", "Mod-End"]
   return [
     field,
-    ViewPlugin.define(view => new VirtualTailController(view, editor, files)),
-    Prec.highest(keymap.of(keys.map(key => ({key, run: view => enterTail(editor, view, key)})))),
+    ViewPlugin.define(view => new VirtualTailController(view, files)),
+    Prec.highest(keymap.of(keys.map(key => ({key, run: view => enterTail(view, key)})))),
   ]
 }

@@ -2,7 +2,7 @@ import {redo, undo} from "@codemirror/commands"
 import {EditorSelection} from "@codemirror/state"
 import {type EditorView, WidgetType} from "@codemirror/view"
 import type {EditorContext, NestedEditor} from "../../context"
-import {addHardBreak, endSeparator, hardBreaksField, setSourceRange} from "../../syntax"
+import {addHardBreak, endSeparator, hardBreaksField, setSourceRange, visualModeFacet} from "../../syntax"
 import {paragraphSpaceBefore, spaceEm} from "../layout/spacing"
 import {focusQuietly} from "../navigation/caret"
 import {enterBlockWidget} from "../navigation/enter-widget"
@@ -55,7 +55,8 @@ class TailInput {
   }
 
   private get isEditable() {
-    return this.editor.mode === "visual" && !this.editor.isReadOnly() && !this.isBusy
+    const {state} = this.view
+    return state.facet(visualModeFacet) && !state.readOnly && !this.isBusy
   }
 
   /** Appends the text to the document as a new block; caret and hard breaks go with it. */

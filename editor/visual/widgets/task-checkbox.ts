@@ -1,5 +1,6 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {isLocked} from "../../syntax"
 
 /** The box of a task, in place of its marker "[ ]". */
 export class TaskCheckboxWidget extends WidgetType {
@@ -23,9 +24,7 @@ export class TaskCheckboxWidget extends WidgetType {
     box.disabled = this.readOnly
     box.setAttribute("aria-label", "任务完成状态")
     box.addEventListener("change", () => {
-      const {editor} = this
-      if (editor.composing || view.composing || editor.isReadOnly() || !this.write(view, box))
-        box.checked = this.checked
+      if (isLocked(view.state) || !this.write(view, box)) box.checked = this.checked
     })
     return box
   }
