@@ -1,5 +1,6 @@
-import {mkdir, readFile} from "node:fs/promises"
+import {mkdir} from "node:fs/promises"
 import {dirname} from "node:path"
+import {readWhole} from "./read-file"
 import {replaceFile} from "./replace-file"
 
 /** A small JSON file of the host's own. It holds an old value or the new one, never a part of either. */
@@ -14,7 +15,7 @@ export class StateFile {
 
   /** Rejects when the file is missing (ENOENT) or damaged. */
   async read(): Promise<unknown> {
-    return JSON.parse(await readFile(this.path, "utf8"))
+    return JSON.parse((await readWhole(this.path)).toString())
   }
 
   /** Writes follow one another in the order of the calls. */

@@ -1,4 +1,4 @@
-import {mkdtempSync, rmSync} from "node:fs"
+import {chmodSync, mkdtempSync, rmSync} from "node:fs"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 
@@ -8,6 +8,7 @@ import {join} from "node:path"
  */
 export function useOwnTemporaryFolder() {
   const folder = mkdtempSync(join(tmpdir(), "folivant-run-"))
+  chmodSync(folder, 0o711) // programs of other users reach what a test lets them reach
   // Each system has a name of its own for it.
   for (const variable of ["TMPDIR", "TEMP", "TMP"]) process.env[variable] = folder
   process.once("exit", () => rmSync(folder, {recursive: true, force: true, maxRetries: 10, retryDelay: 100}))

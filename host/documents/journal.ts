@@ -1,7 +1,8 @@
-import {copyFile, mkdir, readFile, rm} from "node:fs/promises"
+import {mkdir, rename, rm} from "node:fs/promises"
 import {basename, dirname, isAbsolute} from "node:path"
 import {unlessMissing} from "../../packages/core"
-import {logErrorEvent, logEvent} from "../logging"
+import {logErrorEvent} from "../logging"
+import {readWhole} from "../read-file"
 import {replaceFile} from "../replace-file"
 import {isTemporaryNameOf, temporaryPathFor} from "./temporary-file"
 
@@ -25,24 +26,28 @@ function isReplacement(value: unknown): value is Replacement {
 /** How long a name stays listed for the next save of its document, which then needs no journal entry. */
 const spareTime = 5000
 
-/** Lists the temporary files of writes in progress, so that the next start can remove what a crash left. */
+/**
+ * Lists the temporary files of writes in progress, so that the next start can remove what a crash left. It only
+ * helps to tidy up: documents open and save also when the list cannot be read or written.
+ */
 export class TransactionJournal {
   private entries: Replacement[] = []
   /** Listed temporary files that don't exist now. */
   private readonly spare = new Set<string>()
   private timer: NodeJS.Timeout | undefined
   /** Changes of the journal's file, one after the other. */
-  private queue: Promise<unknown> = Promise.resolve()
+  private queue: Promise<void> = Promise.resolve()
 
   constructor(private readonly file: string) {}
 
-  /**
-   * Removes the temporary files that an earlier run left. Throws, and touches nothing, when the journal names
-   * anything but temporary files.
-   */
+  /** Removes the temporary files that an earlier run left; none when the list names anything else. */
   async initialize() {
-    await mkdir(dirname(this.file), {recursive: true})
-    const entries = await this.read()
+    await mkdir(dirname(this.file), {recursive: true}).catch(() => {}) // then writing fails too, and says so
+    const entries = await this.read().catch(async error => {
+      logErrorEvent("documents.journal.unreadable", error)
+      await rename(this.file, `${this.file}.unreadable`).catch(() => {})
+      return []
+    })
     const outcomes = await Promise.allSettled(entries.map(({temporary}) => rm(temporary, {force: true})))
     this.entries = entries.filter((_, index) => outcomes[index]!.status === "rejected")
     await this.write()
@@ -71,33 +76,28 @@ export class TransactionJournal {
     this.timer = undefined
     this.entries = this.entries.filter(({temporary}) => !this.spare.has(temporary))
     this.spare.clear()
-    this.write().catch(error => logErrorEvent("documents.journal.failed", error))
+    void this.write()
   }
 
   private async read(): Promise<Replacement[]> {
-    const text = await readFile(this.file, "utf8").catch(unlessMissing)
-    if (text === undefined) return []
-    let entries: unknown
-    try {
-      entries = JSON.parse(text)
-    } catch {
-      // A power cut can leave the file empty or cut off. What it listed is lost; documents must still open.
-      await copyFile(this.file, `${this.file}.unreadable`)
-      logEvent("error", "documents.journal.unreadable", {bytes: Buffer.byteLength(text)})
-      return []
-    }
+    const bytes = await readWhole(this.file).catch(unlessMissing)
+    const entries: unknown = bytes ? JSON.parse(bytes.toString()) : []
     if (!Array.isArray(entries) || !entries.every(isReplacement))
       throw new Error("Invalid transaction metadata; automatic cleanup refused")
     return entries
   }
 
+  /** Settles when the list is stored or cannot be, as on a full disk: a crash may then leave a file behind. */
   private write(): Promise<void> {
-    const done = this.queue.then(() => {
+    this.queue = this.queue.then(async () => {
       const text = JSON.stringify(this.entries)
-      // Every save waits for this; what a power cut takes of it only leaves a file behind.
-      return replaceFile(this.file, `${this.file}.new`, file => file.writeFile(text), {isFlushed: false})
+      try {
+        // Every save waits for this, so it is not flushed.
+        await replaceFile(this.file, `${this.file}.new`, file => file.writeFile(text), {isFlushed: false})
+      } catch (error) {
+        logErrorEvent("documents.journal.failed", error)
+      }
     })
-    this.queue = done.catch(() => {})
-    return done
+    return this.queue
   }
 }

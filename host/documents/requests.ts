@@ -20,11 +20,10 @@ interface DocumentIpcOptions {
 }
 
 /** Removes what a crash left; documents open only after that. */
-function recoverTransactions(userData: string) {
+async function recoverTransactions(userData: string) {
   const journal = new TransactionJournal(join(userData, "document-transactions.json"))
-  const recovery = journal.initialize().then(() => setTransactionJournal(journal))
-  recovery.catch(error => console.error("Document transaction initialization failed", error))
-  return recovery
+  await journal.initialize()
+  setTransactionJournal(journal)
 }
 
 /** Answers the windows' requests about documents. */

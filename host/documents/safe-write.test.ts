@@ -1,3 +1,4 @@
+import {execFile} from "node:child_process"
 import {
   chmod,
   mkdir,
@@ -11,10 +12,16 @@ import {
   writeFile,
 } from "node:fs/promises"
 import {tmpdir} from "node:os"
-import {join} from "node:path"
+import {join, resolve} from "node:path"
+import {promisify} from "node:util"
+import {getAttribute, setAttribute} from "@napi-rs/xattr"
+import {build} from "vite"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
+import {nodeBuild} from "../../scripts/build.mjs"
 import {TransactionJournal} from "./journal"
 import {createDocumentExclusive, setTransactionJournal, writeExistingDocument} from "./safe-write"
+
+const run = promisify(execFile)
 
 let folder: string
 let journalFile: string
@@ -48,6 +55,27 @@ describe("writeExistingDocument", () => {
     expect(await readFile(at("a.md"))).toEqual(Buffer.from("\uFEFFnew\r\n"))
     expect(await readlink(at("link.md"))).toBe("a.md")
     expect((await stat(at("a.md"))).mode & 0o777).toBe(0o666)
+  })
+
+  it("keeps the attributes that other programs gave the file", async context => {
+    const tags = ["user.xdg.tags", "garden,plans"] as const
+    await setAttribute(at("a.md"), ...tags).catch(() => context.skip("the file system has none"))
+    await writeExistingDocument(at("a.md"), "new")
+    expect(String(await getAttribute(at("a.md"), tags[0]))).toBe(tags[1])
+  })
+
+  it("leaves a file alone that the user may not write", async () => {
+    const program = join(folder, "program")
+    await build(nodeBuild({write: resolve("host/documents/safe-write.ts")}, program))
+    const script = `
+      const {writeExistingDocument} = await import(${JSON.stringify(join(program, "write.js"))})
+      await writeExistingDocument(${JSON.stringify(at("a.md"))}, "new").catch(({code}) => console.log(code))`
+    await Promise.all([chmod(folder, 0o755), chmod(join(folder, "notes"), 0o777), chmod(at("a.md"), 0o444)])
+    // The superuser may write everything, so it lets another user try.
+    const user = process.getuid?.() === 0 ? {uid: 65534, gid: 65534} : {}
+    const {stdout} = await run(process.execPath, ["--input-type=module", "-e", script], user)
+    expect(stdout).toBe("EACCES\n")
+    expect(await text("a.md")).toBe("old\r\n")
   })
 
   it("takes names as long as the file system does", async () => {
@@ -101,16 +129,23 @@ describe("the journal at the next start", () => {
     }
   })
 
-  it("refuses to delete anything but temporary files", async () => {
+  it("deletes nothing when the list names anything but temporary files", async () => {
     const entries = JSON.stringify([
       {target: at("a.md"), temporary: at(temporary)},
       {target: at("b.md"), temporary: at("a.md")},
     ])
     await writeFile(at(temporary), "half")
     await writeFile(journalFile, entries)
-    await expect(restart()).rejects.toThrow("Invalid transaction metadata")
-    expect(await readFile(journalFile, "utf8")).toBe(entries)
-    await writeFile(journalFile, "[]")
+    await restart()
+    expect(await readFile(`${journalFile}.unreadable`, "utf8")).toBe(entries)
+    expect(await text("a.md")).toBe("old\r\n")
     await rm(at(temporary))
+  })
+
+  it("is no condition for saving", async () => {
+    await rm(journalFile)
+    await mkdir(join(journalFile, "in the way"), {recursive: true})
+    await writeExistingDocument(at("a.md"), "new")
+    expect(await text("a.md")).toBe("new")
   })
 })

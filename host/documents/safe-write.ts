@@ -1,8 +1,9 @@
-import {type FileHandle, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
+import {access, constants, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
 import {codedError, errorMessage, hasCode} from "../../packages/core"
 import {replaceFile, writeWhole} from "../replace-file"
 import {ChunkedText} from "./chunked-text"
+import {copyFileAttributes} from "./file-attributes"
 import type {TransactionJournal} from "./journal"
 import {temporaryPathFor} from "./temporary-file"
 import {fileHolds, readText, writeText} from "./text-file"
@@ -30,15 +31,6 @@ async function syncFolder(path: string) {
   } finally {
     await folder.close()
   }
-}
-
-/** Owner and permissions as the document has them, whatever the process's mask says. */
-async function copyAccess(file: FileHandle, {uid, gid, mode}: FileStatus) {
-  if (process.platform === "win32") return
-  const own = await file.stat({bigint: true})
-  // Only the superuser may give files away; for others the file becomes their own.
-  if (own.uid !== uid || own.gid !== gid) await file.chown(Number(uid), Number(gid)).catch(() => {})
-  if (own.mode !== mode) await file.chmod(Number(mode & 0o7777n))
 }
 
 type Text = string | ChunkedText
@@ -97,7 +89,7 @@ async function cleanUp(temporary: string) {
  */
 export async function writeExistingDocument(path: string, text: Text, expected?: Text) {
   const [document, before] = await Promise.all([realpath(path), examine(path)])
-  if (!before.isFile()) throw new Error("Not a regular document")
+  if (!before.isFile()) throw codedError("ENOTFILE", "Not a regular document")
   const newText = textOf(text)
   const expectedText = expected === undefined ? undefined : textOf(expected)
   /** Answers whether there is anything to write. */
@@ -116,10 +108,12 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
   await byTemporaryFile(document, newText, async listing => {
     const mayBeDone = !expectedText || expectedText.equals(newText)
     if (mayBeDone && !(await check())) return false
+    // The system would let everybody replace it who may write in its folder.
+    const [temporary] = await Promise.all([listing, access(document, constants.W_OK)])
     await replaceFile(
       document,
-      await listing,
-      file => Promise.all([writeText(file, newText), copyAccess(file, before)]),
+      temporary,
+      file => Promise.all([writeText(file, newText), copyFileAttributes(document, before, temporary, file)]),
       {
         isNew: true,
         mode: Number(before.mode & 0o777n),

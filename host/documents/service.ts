@@ -1,7 +1,8 @@
 import {randomUUID} from "node:crypto"
-import {access, readFile} from "node:fs/promises"
+import {access} from "node:fs/promises"
 import {dirname, resolve} from "node:path"
 import {
+  codedError,
   type DocumentState,
   type EditRequest,
   isDocumentDirty,
@@ -10,6 +11,7 @@ import {
   toForwardSlashes,
   unlessMissing,
 } from "../../packages/core"
+import {readWhole} from "../read-file"
 import {ChunkedText} from "./chunked-text"
 import {DocumentFiles} from "./document-files"
 import {applyEdit, staleEdit} from "./edits"
@@ -67,7 +69,7 @@ export class DocumentService {
     this.assertNotSealed(windowId)
     const place = await realPath(path)
     const file = await examineFile(place)
-    if (file && !file.isFile()) throw new Error("Document is not a regular file")
+    if (file && !file.isFile()) throw codedError("ENOTFILE", "Document is not a regular file")
     const lock = file ? [place, `identity:${identityOf(file)}`] : [place]
 
     return this.coordinator.exclusive(lock, async () => {
@@ -91,7 +93,7 @@ export class DocumentService {
   /** The text at a path, as this window has it: an open document's own, else the file's. */
   async read(path: string, windowId: number): Promise<string> {
     const session = await this.findSession(path, ({viewers}) => viewers.has(windowId))
-    return session ? session.text.toString() : readFile(path, "utf8")
+    return session ? session.text.toString() : (await readWhole(path)).toString()
   }
 
   versions(documentId: string, windowId: number) {
@@ -271,13 +273,13 @@ export class DocumentService {
   }
 
   private async readSession(path: string, mayBeMissing: boolean): Promise<DocumentSession> {
-    const content = await readFile(path, "utf8").catch(async error => {
+    const bytes = await readWhole(path).catch(async error => {
       if (!mayBeMissing) throw error
       await access(dirname(path))
       return unlessMissing(error)
     })
     const file = await examineFile(path)
-    const text = ChunkedText.of(content ?? "")
+    const text = ChunkedText.of(bytes?.toString() ?? "")
     return {
       state: {
         documentId: randomUUID(),
@@ -286,7 +288,7 @@ export class DocumentService {
         revision: 0,
         persistedRevision: 0,
         resourceState: "present",
-        ...(content === undefined && {pendingCreation: true as const}),
+        ...(bytes === undefined && {pendingCreation: true as const}),
         writerId: null,
         leaseEpoch: 0,
         frozen: false,

@@ -1,5 +1,6 @@
 import {isUtf8} from "node:buffer"
-import {type FileHandle, open, readFile} from "node:fs/promises"
+import type {FileHandle} from "node:fs/promises"
+import {openToRead, readWhole} from "../read-file"
 import {ChunkedText} from "./chunked-text"
 
 /**
@@ -40,7 +41,7 @@ export function writeText(file: FileHandle, text: ChunkedText) {
 
 /** Whether the file holds exactly this text. */
 export async function fileHolds(path: string, text: ChunkedText): Promise<boolean> {
-  const file = await open(path, "r")
+  const file = await openToRead(path)
   const isNext = async (piece: Buffer, found: Buffer) => {
     for (let end = 0; end < piece.length; ) {
       const {bytesRead} = await file.read(found, 0, piece.length - end)
@@ -67,6 +68,6 @@ export async function fileHolds(path: string, text: ChunkedText): Promise<boolea
  */
 export async function readText(path: string, known?: ChunkedText) {
   if (known && (await fileHolds(path, known))) return {text: known, isLossless: true}
-  const bytes = await readFile(path)
+  const bytes = await readWhole(path)
   return {text: ChunkedText.of(bytes.toString()), isLossless: isUtf8(bytes)}
 }

@@ -1,8 +1,8 @@
-import {readFile} from "node:fs/promises"
 import {promisify} from "node:util"
 import {crc32, deflateRaw} from "node:zlib"
 import {Zip, type ZipInputFile} from "fflate"
 import type {ExportAttachment} from "../../packages/core/channels/export"
+import {readWhole} from "../read-file"
 
 const compress = promisify<Buffer, {level: number}, Buffer>(deflateRaw)
 
@@ -35,7 +35,7 @@ export async function createMarkdownZip(
     chunks.push(chunk)
   })
   for (const [filename, sourcePath] of sources) {
-    const bytes = sourcePath === undefined ? Buffer.from(markdown) : await readFile(sourcePath)
+    const bytes = sourcePath === undefined ? Buffer.from(markdown) : await readWhole(sourcePath)
     const entry: ZipInputFile = {
       filename,
       compression: 8,

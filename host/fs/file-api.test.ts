@@ -1,6 +1,8 @@
+import {execFile} from "node:child_process"
 import {mkdir, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
+import {promisify} from "node:util"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
 import {DocumentService, WriteCoordinator} from "../documents"
 import {createFileApi, type FileApi} from "./file-api"
@@ -75,6 +77,19 @@ it("copies files and folders", async () => {
   expect(await text("copy", "a.md")).toBe("two")
 })
 
+it.skipIf(process.platform === "win32")("refuses at once what is no file, and may have no end", async () => {
+  await promisify(execFile)("mkfifo", [at("notes", "pipe.md")])
+  await symlink("/dev/zero", at("endless.md"))
+  for (const path of [at("notes", "pipe.md"), at("endless.md"), at("notes")]) {
+    await expect(files.read(path)).rejects.toMatchObject({code: "ENOTFILE"})
+    await expect(documents.open(path, 1)).rejects.toMatchObject({code: "ENOTFILE"})
+    expect(await files.write(path, "text")).toEqual(failure("ENOTFILE"))
+  }
+  expect(await files.cp(at("notes", "pipe.md"), at("copy.md"))).toEqual(failure("ENOTFILE"))
+  expect(await files.cp(at("notes"), at("copy"))).toEqual(done)
+  expect(await readdir(at("copy"))).toEqual(["a.md"])
+})
+
 it("never moves onto something", async () => {
   expect(await files.rename(at("b.md"), at("notes", "a.md"))).toEqual(
     failure("EEXIST", "Destination already exists"),
@@ -95,7 +110,9 @@ describe("with an open document", () => {
       expect(await files.writeBinary(path, new Uint8Array())).toEqual(refused)
       expect(await files.writeExisting(path, "x")).toEqual(refused)
       expect(await files.cp(at("b.md"), path)).toEqual(refused)
-      expect(await files.rename(at("b.md"), path)).toEqual(refused)
+      expect(await files.rename(at("b.md"), path)).toEqual(
+        failure("DOCUMENT_MANAGED", "Destination already exists"),
+      )
     }
     expect(await files.cp(at("b.md"), at("notes"))).toEqual(refused)
     expect(await text("notes", "a.md")).toBe("one")

@@ -1,16 +1,4 @@
-import {
-  access,
-  cp,
-  lstat,
-  mkdir,
-  readdir,
-  readFile,
-  rename,
-  rm,
-  stat,
-  unlink,
-  writeFile,
-} from "node:fs/promises"
+import {access, cp, lstat, mkdir, readdir, rename, rm, stat, unlink, writeFile} from "node:fs/promises"
 import {basename, dirname, join, relative} from "node:path"
 import {codedError, errorCode, errorMessage} from "../../packages/core"
 import type {
@@ -27,6 +15,7 @@ import {
   writeExistingDocument,
 } from "../documents"
 import {examineFile, identifyFile, identityOf, realPath} from "../documents/session"
+import {notAFile, readWhole} from "../read-file"
 
 interface FileApiOptions {
   documentService: Pick<DocumentService, "managed" | "deleteResource" | "relocate">
@@ -80,6 +69,18 @@ async function statusOf(path: string): Promise<FileStatus> {
   }
 }
 
+async function writeInPlace(path: string, content: string | Uint8Array) {
+  const file = await examineFile(path)
+  if (file && !file.isFile()) throw notAFile(path)
+  await writeFile(path, content)
+}
+
+/** Pipes, sockets and devices in a folder stay behind: a copy of one may never end. */
+async function isCopied(path: string) {
+  const status = await lstat(path)
+  return status.isFile() || status.isDirectory() || status.isSymbolicLink()
+}
+
 /** One level; a link has the kind of its target, and no kind when it leads nowhere. */
 async function listFolder(folder: string): Promise<FolderEntry[]> {
   const entries = await readdir(folder, {withFileTypes: true})
@@ -125,8 +126,8 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
     join: (...parts: string[]) => join(...parts),
     relative: (from: string, to: string) => relative(from, to),
 
-    read: (path: string) => readFile(path, "utf8"),
-    readBinary: (path: string): Promise<Uint8Array> => readFile(path),
+    read: async (path: string) => (await readWhole(path)).toString(),
+    readBinary: (path: string): Promise<Uint8Array> => readWhole(path),
     readDir: listFolder,
     stat: statusOf,
     exists,
@@ -137,10 +138,10 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
         () => false,
       ),
 
-    write: (path: string, text: string) => fsResult(() => guardedWrite(path, () => writeFile(path, text))),
+    write: (path: string, text: string) => fsResult(() => guardedWrite(path, () => writeInPlace(path, text))),
 
     writeBinary: (path: string, bytes: Uint8Array) =>
-      fsResult(() => guardedWrite(path, () => writeFile(path, bytes))),
+      fsResult(() => guardedWrite(path, () => writeInPlace(path, bytes))),
 
     writeExisting: (path: string, text: string, expected?: string) =>
       fsResult(() => guardedWrite(path, () => writeExistingDocument(path, text, expected))),
@@ -161,7 +162,9 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
             verbatimSymlinks: true,
             force: overwrite,
             errorOnExist: !overwrite,
+            filter: isCopied,
           }
+          if (!(await isCopied(source))) throw notAFile(source)
           await cp(source, destination, options).catch(error => {
             throw errorCode(error) === "ERR_FS_CP_EEXIST" ? alreadyExists() : error
           })

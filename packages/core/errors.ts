@@ -7,6 +7,10 @@ export type ErrorCode =
   | "ENOENT"
   /** A part of the path is no folder. */
   | "ENOTDIR"
+  /** A folder, pipe, socket or device is at the path, where only a file will do. */
+  | "ENOTFILE"
+  /** The system's word for opening a socket. */
+  | "ENXIO"
   /** Something is at the path already. */
   | "EEXIST"
   /** The system forbids it. */

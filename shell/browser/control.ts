@@ -1,9 +1,8 @@
-import {readFileSync} from "node:fs"
-import {writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import type {ShellApplication} from "../application/application"
 import type {PageBridge} from "../bridge/bridge"
+import {isRectangle, keepHint, readHint} from "../hint"
 import type {Display} from "../types"
 import type {BrowserWindows} from "../windows/windows"
 import {Browser, type BrowserOptions, type FirstWindow} from "./browser"
@@ -122,11 +121,8 @@ export class BrowserControl {
   }
 
   #readFirstWindow(): FirstWindow | undefined {
-    try {
-      return JSON.parse(readFileSync(this.#firstWindowFile, "utf8"))
-    } catch {
-      return undefined // the first start
-    }
+    const place = readHint(this.#firstWindowFile)
+    return isRectangle(place) ? place : undefined
   }
 
   async #run() {
@@ -139,7 +135,7 @@ export class BrowserControl {
       background: first.options.background,
     }
     await this.windows.attach(browser)
-    if (firstWindow) await writeFile(this.#firstWindowFile, JSON.stringify(firstWindow))
+    if (firstWindow) keepHint(this.#firstWindowFile, firstWindow)
     const startedAt = Date.now()
     browser.lost.event(reason => {
       if (Date.now() - startedAt > longLife) this.#losses = 0

@@ -1,5 +1,6 @@
-import {mkdirSync, readFileSync, writeFileSync} from "node:fs"
+import {mkdirSync} from "node:fs"
 import {join} from "node:path"
+import {keepHint, readHint} from "../hint"
 import type {Rectangle} from "../types"
 
 interface Settings {
@@ -11,21 +12,13 @@ interface Settings {
 
 type Preferences = Record<string, Record<string, unknown> | undefined>
 
-function read(file: string): Preferences {
-  try {
-    return JSON.parse(readFileSync(file, "utf8"))
-  } catch {
-    return {} // a new profile, or one that the browser itself will start afresh
-  }
-}
-
 /**
  * Settings that have no argument. The first window appears where the browser remembers it, so this
  * memory is written before each start; otherwise it would jump.
  */
 export function writePreferences(profile: string, {locale, blankPage, firstWindow}: Settings) {
   const file = join(profile, "Default", "Preferences")
-  const preferences = read(file)
+  const preferences: Preferences = Object(readHint(file)) // a damaged file the browser starts afresh itself
   const language = locale.split("-")[0]
   preferences.intl = {...preferences.intl, accept_languages: [locale, language].join(",")}
   preferences.profile = {...preferences.profile, exit_type: "Normal"}
@@ -42,5 +35,5 @@ export function writePreferences(profile: string, {locale, blankPage, firstWindo
     preferences.browser = {...preferences.browser, app_window_placement: {[name]: place}}
   }
   mkdirSync(join(profile, "Default"), {recursive: true})
-  writeFileSync(file, JSON.stringify(preferences))
+  keepHint(file, preferences)
 }

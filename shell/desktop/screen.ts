@@ -1,4 +1,4 @@
-import {readFileSync, writeFileSync} from "node:fs"
+import {isRectangle, keepHint, readHint} from "../hint"
 import type {Display, Point, Rectangle} from "../types"
 import type {XDisplay} from "../x11/display"
 import {matching, nearest, xDisplays} from "./displays"
@@ -8,6 +8,11 @@ const area = (width: number, height: number): Rectangle => ({x: 0, y: 0, width, 
 const single = (width: number, height: number): Display[] => [
   {id: "0", isPrimary: true, bounds: area(width, height), workArea: area(width, height), scaleFactor: 1},
 ]
+
+const isDisplays = (value: unknown): value is Display[] =>
+  Array.isArray(value) &&
+  value.length > 0 &&
+  value.every(display => isRectangle(display?.bounds) && isRectangle(display.workArea))
 
 /** The screen of runs without a display. */
 const headlessScreen = {width: 1600, height: 1000}
@@ -31,14 +36,12 @@ export class Screen {
     if (x) return xDisplays(x)
     const displays = await fromBrowser()
     if (displays?.length) {
-      writeFileSync(memory(), JSON.stringify(displays))
+      keepHint(memory(), displays)
       return displays
     }
-    try {
-      return JSON.parse(readFileSync(memory(), "utf8"))
-    } catch {
-      return single(1280, 800) // the first start on this machine: a size that every screen has
-    }
+    const remembered = readHint(memory())
+    // The first start on this machine: a size that every screen has.
+    return isDisplays(remembered) ? remembered : single(1280, 800)
   }
 
   async primaryDisplay() {
