@@ -10,12 +10,13 @@ import {RawText, rawTextField, replaceRawText, textDifference} from "../syntax/r
 import {ChangeNotices} from "./change-notices"
 import {guardComposedKeys} from "./composition"
 import {textDigest} from "./digest"
+import {DocumentAgent} from "./document-agent"
 import {buildEditorOutline, type EditorOutlineNode} from "./outline"
 import {PendingWork} from "./pending-work"
 import {editorMarker, editorRegistry} from "./registry"
 import {BindingRevision} from "./revisions"
 import {createSnapshot, type EditorSnapshot, validateSnapshot} from "./snapshot"
-import {EditorSurface, type NestedRole} from "./surface"
+import type {NestedRole} from "./surface"
 
 const inputTimeout = 10_000
 const outlinePause = 200
@@ -34,7 +35,7 @@ export interface DocumentBinding {
 }
 
 /** The visual Markdown editor: one document with its text, its undo history and its notices of every change. */
-export class QzEditor extends EditorSurface {
+export class QzEditor extends DocumentAgent {
   /** Rises when the document becomes another one; results of work begun before are dropped. */
   private contentGeneration = 0
   private readonly binding = new BindingRevision()
@@ -98,6 +99,7 @@ export class QzEditor extends EditorSurface {
 
   private onTextChanged(transactions: readonly Transaction[]) {
     this.revision += transactions.length
+    for (const transaction of transactions) this.trackAgent(transaction)
     this.binding.raise(this.documentId)
     const isOwn = ({effects}: Transaction) => !effects.some(effect => effect.is(replaceRawText))
     this.notices.report(transactions.filter(isOwn))
@@ -169,6 +171,7 @@ export class QzEditor extends EditorSurface {
   private startAnew() {
     this.contentGeneration++
     this.revision++
+    this.resetAgent()
     this.callbacks.startAnew()
   }
 

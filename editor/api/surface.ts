@@ -1,5 +1,5 @@
 import {closeCompletion} from "@codemirror/autocomplete"
-import {EditorState, type Transaction} from "@codemirror/state"
+import {EditorState, type Extension, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import {fixUndoSelection} from "../commands/filters/undo-selection"
 import {createFormatCommand} from "../commands/format"
@@ -109,6 +109,8 @@ export abstract class EditorSurface implements EditorContext {
   }
 
   protected abstract onUpdate(update: ViewUpdate): void
+  /** More for every state. Called while the editor is being made. */
+  protected abstract ownExtensions(): Extension
   /** A background result or its failure has arrived. */
   protected abstract onIndexed(): void
   /** Hands waiting change notices over. */
@@ -166,7 +168,11 @@ export abstract class EditorSurface implements EditorContext {
           editor: this,
           isTail: this.role.tailEditor ?? false,
           configuration: this.configuration.extension,
-          listeners: [EditorView.updateListener.of(update => this.onUpdate(update)), composition(this)],
+          listeners: [
+            EditorView.updateListener.of(update => this.onUpdate(update)),
+            composition(this),
+            this.ownExtensions(),
+          ],
         },
         text,
         snapshot,

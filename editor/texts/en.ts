@@ -39,6 +39,16 @@ export const en: typeof zh = {
     tail: "Empty line at document end",
     placeholder: "Type / to insert",
   },
+  review: {
+    label: "AI proposed change",
+    heading: "Proposed change",
+    before: "Before",
+    after: "After",
+    empty: "(empty)",
+    accept: "Accept",
+    reject: "Reject",
+    all: "Accept all",
+  },
   frontMatter: {
     invalid: "Invalid YAML",
     empty: "No properties",

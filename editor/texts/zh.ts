@@ -37,6 +37,16 @@ export const zh = {
     tail: "文末空行",
     placeholder: "输入 / 快速创建",
   },
+  review: {
+    label: "AI 修改建议",
+    heading: "修改建议",
+    before: "修改前",
+    after: "修改后",
+    empty: "（空）",
+    accept: "接受",
+    reject: "拒绝",
+    all: "接受所有",
+  },
   frontMatter: {
     invalid: "YAML 解析错误",
     empty: "暂无属性",

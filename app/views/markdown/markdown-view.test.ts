@@ -1,4 +1,5 @@
 import {afterEach, expect, it} from "vitest"
+import type {TextEditorContext} from "../../../packages/plugin-core"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 import type {TextLocation} from "../../services"
 
@@ -96,4 +97,39 @@ it("keeps the place when the mode changes", async () => {
       await application.until(async () => isSame(await place(), line))
     }
   }
+})
+
+it("lets the assistant read the text and propose edits, in the page and in its source", async () => {
+  workbench = await startWorkbench({files: {"a.md": "one\r\n\r\ntwo\r\n"}})
+  const {page, application, read} = workbench
+  const propose = (text: string) =>
+    page.evaluate(text => {
+      interface Slot {
+        provider(): TextEditorContext | undefined
+      }
+      const slots = globalThis as unknown as Record<symbol, Slot>
+      const context = slots[Symbol.for("@qzlo/plugin-core/text-editor-context")]!.provider()
+      if (!context) return undefined
+      const {documentId, revision} = context.getDocumentInfo()
+      const selection = context.getSelection()
+      const edits = [{type: "replaceSelection", selectionId: selection.selectionId, text}]
+      context.reviewChanges({documentId, baseRevision: revision, edits})
+      return selection.text
+    }, text)
+  await workbench.open("a.md")
+  for (const [mode, text, result] of [
+    ["1", "two", "one\r\n\r\n2\r\n"],
+    ["3", "2", "one\r\n\r\nII\r\n"],
+  ]) {
+    await page.keyboard.press(`Control+Shift+${mode}`)
+    await page.locator(".cm-line >> visible=true").getByText(text!, {exact: true}).dblclick()
+    expect(await application.until(() => propose(mode === "1" ? "2" : "II"))).toBe(text)
+    await page.keyboard.press("Alt+Enter")
+    await page.locator("[data-action=accept]:focus").press("Enter")
+    await application.until(async () => (await read("a.md")) === result)
+    expect(await page.locator(".qz-review-widget").count()).toBe(0)
+  }
+  await page.locator(".cm-content >> visible=true").first().focus()
+  await page.keyboard.press("Control+z")
+  await application.until(async () => (await read("a.md")) === "one\r\n\r\n2\r\n")
 })

@@ -1,6 +1,7 @@
 import type {StateEffect} from "@codemirror/state"
 import {createQzEditor, type EditorMode, type EditorSnapshot, type QzEditor} from "../../../../editor/api"
 import {samePath} from "../../../../packages/core"
+import {registerEditorAgentAPI} from "../../../../packages/plugin-core"
 import {appEvents, documentLifecycle} from "../../../services"
 import {useDocumentViewStateStore, useEditorPreferencesStore, useThemeStore} from "../../../stores"
 import type {MarkdownDocument} from "../markdown-document"
@@ -203,3 +204,9 @@ export class QzEditorRepo {
 }
 
 export const editorRepo = new QzEditorRepo()
+
+// For what only works on the page as it is read. Text as such is offered by the editor pane, in each mode.
+registerEditorAgentAPI(() => {
+  const editor = editorRepo.getCurEditor()
+  return editor?.mode === "visual" ? editor : undefined
+})

@@ -1,0 +1,75 @@
+import {isRecord} from "../../packages/core"
+import type {DocumentPlugin} from "../options"
+import type {RawText} from "../syntax/raw-text"
+import type {AgentBlock} from "./tracked-blocks"
+
+export interface DocumentReference {
+  blockId: string
+  kind: "image" | "link" | "plugin"
+  target: string
+  label: string
+}
+
+type Plugins = readonly Pick<DocumentPlugin, "id" | "supportedExtensions">[]
+
+const controlCharacter = /[\0-\x1f]/
+/** A drive letter is no scheme. */
+const address = /^(?![a-z]:[\\/])[a-z][a-z\d+.-]*:/i
+
+/** The plugin whose file a link leads to, if it is one. */
+export function pluginReferenceForLink(target: string, title: string, plugins: Plugins) {
+  let src: string
+  try {
+    src = decodeURIComponent(target)
+  } catch {
+    return null
+  }
+  if (!src || controlCharacter.test(src) || address.test(src)) return null
+  const path = src.toLowerCase()
+  const plugin = plugins.find(({supportedExtensions}) =>
+    supportedExtensions.some(extension => path.endsWith(extension.toLowerCase())),
+  )
+  return plugin ? {plugin: plugin.id, src, title} : null
+}
+
+/** What the rendered HTML of a block refers to. Nothing of it is loaded: its document is never shown. */
+function* referencesIn(html: string, plugins: Plugins): Generator<Omit<DocumentReference, "blockId">> {
+  const {body} = new DOMParser().parseFromString(html, "text/html")
+  for (const element of body.querySelectorAll("img[src], a[href]")) {
+    if (element.matches("img")) {
+      yield {kind: "image", target: element.getAttribute("src")!, label: element.getAttribute("alt") ?? ""}
+      continue
+    }
+    const target = element.getAttribute("href")!
+    const label = element.textContent ?? ""
+    const embedded = pluginReferenceForLink(target, label, plugins)
+    yield embedded ? {kind: "plugin", target: embedded.src, label} : {kind: "link", target, label}
+  }
+}
+
+function embeddedFile({language, content}: AgentBlock): Omit<DocumentReference, "blockId"> | undefined {
+  if (language !== "folivant-plugin") return undefined
+  try {
+    const file: unknown = JSON.parse(content)
+    if (!isRecord(file) || typeof file["src"] !== "string") return undefined
+    return {kind: "plugin", target: file["src"], label: String(file["title"] ?? "")}
+  } catch {
+    return undefined
+  }
+}
+
+/** The images, links and embedded files of some blocks; each target once a block. */
+export function readReferences(
+  text: RawText,
+  blocks: readonly AgentBlock[],
+  render: (markdown: string) => string,
+  plugins: Plugins,
+): DocumentReference[] {
+  return blocks.flatMap(block => {
+    const found = new Map<string, DocumentReference>()
+    for (const reference of referencesIn(render(text.slice(block.from, block.to)), plugins))
+      if (!found.has(reference.target)) found.set(reference.target, {blockId: block.id, ...reference})
+    const file = embeddedFile(block)
+    return [...found.values(), ...(file ? [{blockId: block.id, ...file}] : [])]
+  })
+}

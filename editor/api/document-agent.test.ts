@@ -1,0 +1,56 @@
+import {expect, it} from "vitest"
+import {useVisualPage} from "../../testing/visual-page"
+
+const editor = useVisualPage()
+
+/** Proposes to delete some blocks, and answers the id of the proposal. */
+const review = (...blocks: number[]) =>
+  editor.page.evaluate(numbers => {
+    const {documentId, revision} = visual.getDocumentInfo()
+    const {blocks} = visual.listBlocks()
+    const edits = numbers.map(number => ({type: "deleteBlock" as const, blockId: blocks[number]!.id}))
+    return visual.reviewChanges({documentId, baseRevision: revision, edits}, {locale: "en"}).proposalId
+  }, blocks)
+const statusOf = (id: string) =>
+  editor.page.evaluate(id => {
+    const {status, accepted, rejected} = visual.getReviewStatus(id)
+    return `${status} ${accepted} ${rejected}`
+  }, id)
+const answer = (name: string) =>
+  editor.page.locator(".qz-review-widget").first().getByRole("button", {name, exact: true}).click()
+const cards = () => editor.page.locator(".qz-review-widget strong").allInnerTexts()
+
+it("goes through proposed edits one by one, each an undo step", async () => {
+  await editor.open("a\n\nb\n\nc\n\nd|")
+  const id = await review(0, 1, 2, 3)
+  expect(await cards()).toEqual([1, 2, 3, 4].map(number => `Proposed change ${number} / 4`))
+  await answer("Reject")
+  await answer("Accept")
+  expect(await statusOf(id)).toBe("partially_accepted 1 1")
+  await answer("Accept all")
+  expect(await statusOf(id)).toBe("partially_accepted 3 1")
+  expect((await editor.text()).replace("|", "")).toBe("a\n\n\n\n\n\n")
+  await editor.press("Control+z")
+  expect((await editor.text()).replace("|", "")).toBe("a\n\n\n\nc\n\nd")
+})
+
+it("ends a review when the text changes, and leaves the keyboard to somebody who types", async () => {
+  await editor.open("a\n\nb|")
+  await editor.press("x")
+  const id = await review(0)
+  expect(await cards()).toHaveLength(1)
+  await editor.press("y")
+  expect([await editor.text(), await statusOf(id), await cards()]).toEqual(["a\n\nbxy|", "stale 0 0", []])
+})
+
+it("shows what the assistant works on until it changes", async () => {
+  await editor.open("one two|")
+  const marked = () => editor.page.locator(".qz-ai-context-selection").allInnerTexts()
+  await editor.page.evaluate(() => {
+    visual.restoreSelectionRange({anchor: 0, head: 3})
+    visual.setContextSelection(visual.getSelection().selectionId)
+  })
+  expect(await marked()).toEqual(["one"])
+  await editor.press("End", "x")
+  expect(await marked()).toEqual([])
+})

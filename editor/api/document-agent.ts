@@ -1,0 +1,422 @@
+import {isolateHistory} from "@codemirror/commands"
+import type {Extension, Transaction} from "@codemirror/state"
+import {EditorView} from "@codemirror/view"
+import {type Capture, Captures, type TableCell} from "../agent/captures"
+import {contextRangeOf, setAiContextRange} from "../agent/context-range"
+import {
+  blockRange,
+  type DocumentReading,
+  headingTree,
+  searchBlocks,
+  sectionEnd,
+} from "../agent/document-reads"
+import {type ReviewOperation, type ReviewProposal, resolveEdits} from "../agent/proposals"
+import {ReviewProposalTracker, type ReviewReceipt} from "../agent/receipts"
+import {pluginReferenceForLink, readReferences} from "../agent/references"
+import {mapOperations, reviewOf, setReview} from "../agent/review-state"
+import {MAX_CHARACTERS, resolveTextRange, type TextRangeRequest} from "../agent/text-range"
+import {type AgentBlock, TrackedBlocks} from "../agent/tracked-blocks"
+import type {TextRange} from "../syntax"
+import {applyRawEdits, rawTextField, setLineSeparators} from "../syntax/raw-text"
+import {focusReviewCard, proposalsExtension} from "../visual/proposals"
+import {EditorSurface} from "./surface"
+
+/** A selection under an id that holds until its text changes. */
+export interface CapturedSelection {
+  selectionId: string
+  empty: boolean
+  markdown: string
+  /** The blocks that it touches. */
+  blockIds: string[]
+}
+
+type ReviewDecision = "accept" | "reject" | "all"
+
+/** A key within this time, in milliseconds, is followed by others: they must reach the text. */
+const TYPING_PAUSE = 1000
+
+const agentTypes: Record<string, string> = {fence: "code_block", math: "code_block", html_block: "html"}
+const pluginLanguages = ["folivant-plugin", "qz-plugin"]
+
+/**
+ * The document as the assistant and plugins see it: they read it in pieces, remember places in it, and propose edits
+ * that the user accepts or rejects one by one.
+ */
+export abstract class DocumentAgent extends EditorSurface {
+  private readonly trackedBlocks = new TrackedBlocks()
+  private readonly captures = new Captures()
+  private readonly receipts = new ReviewProposalTracker()
+  /** The cells that the user has selected in a table, whose text has no selection. */
+  private tableSelection?: CapturedSelection
+  /** Before the user has pointed or typed, the selection means nothing. */
+  private userSelected = false
+  private lastKeyAt = 0
+
+  /** Hears every change of the text, after `revision` has risen. */
+  protected trackAgent(transaction: Transaction) {
+    const {changes, startState, state} = transaction
+    this.tableSelection = undefined
+    this.trackedBlocks.follow(changes)
+    this.captures.follow(changes)
+    if (reviewOf(startState) && !transaction.effects.some(effect => effect.is(setReview)))
+      this.receipts.finish("stale")
+    const context = contextRangeOf(startState)
+    if (context?.cells) this.notify("qz-ai-table-context")
+    if (context && !contextRangeOf(state)) this.notify("qz-ai-context-invalidated", true)
+  }
+
+  /** The document has become another one. */
+  protected resetAgent() {
+    this.receipts.finish("stale")
+    this.tableSelection = undefined
+    this.trackedBlocks.reset()
+    this.captures.clear()
+    this.userSelected = false
+  }
+
+  protected ownExtensions(): Extension {
+    return [
+      proposalsExtension(this),
+      EditorView.domEventObservers({
+        pointerdown: () => {
+          this.userSelected = true
+        },
+        keydown: () => {
+          this.userSelected = true
+          this.lastKeyAt = Date.now()
+        },
+      }),
+    ]
+  }
+
+  private notify(event: string, bubbles = false, detail?: unknown) {
+    this.view.dom.dispatchEvent(new CustomEvent(event, {bubbles, detail}))
+  }
+
+  // ------------------------------------------------------------------------------ reading
+
+  private read(): DocumentReading {
+    this.assertActive()
+    const text = this.view.state.field(rawTextField)
+    return {text, blocks: this.trackedBlocks.read(text.doc, () => this.cachedBlocks(text.text))}
+  }
+
+  private get identity() {
+    const {documentId, revision} = this
+    return {documentId, revision}
+  }
+
+  private describe({text}: DocumentReading, {id, from, to, type, language}: AgentBlock) {
+    const markdown = text.slice(from, to)
+    const link = type === "paragraph" && /^\[([^\]]+)\]\(([^)]+)\)$/.exec(markdown)
+    const isPlugin =
+      pluginLanguages.includes(language ?? "") ||
+      (link && pluginReferenceForLink(link[2]!, link[1]!, this.documentPlugins))
+    return {id, type: isPlugin ? "plugin_reference" : (agentTypes[type] ?? type), markdown}
+  }
+
+  getDocumentInfo() {
+    const {text, blocks} = this.read()
+    const {length, lines} = text.doc
+    return {
+      ...this.identity,
+      readOnly: this.isReadOnly(),
+      blockCount: blocks.length,
+      nonEmptyBlockCount: blocks.filter(({from, to}) => text.slice(from, to).trim()).length,
+      characters: length,
+      totalLines: lines,
+    }
+  }
+
+  /** What is known without reading the blocks. */
+  getTextDocumentInfo() {
+    this.assertActive()
+    const {lines} = this.view.state.doc
+    return {...this.identity, readOnly: this.isReadOnly(), language: "markdown", totalLines: lines}
+  }
+
+  listBlocks(offset = 0, limit = 100) {
+    const isCount = (value: number, first: number) => Number.isInteger(value) && value >= first
+    if (!isCount(offset, 0) || !isCount(limit, 1) || limit > 200) throw new Error("Invalid block pagination")
+    const reading = this.read()
+    const blocks = reading.blocks.slice(offset, offset + limit).map(block => ({
+      id: block.id,
+      type: this.describe(reading, block).type,
+      characters: block.to - block.from,
+    }))
+    return {...this.identity, total: reading.blocks.length, blocks}
+  }
+
+  getDocumentOutline() {
+    return {headings: headingTree(this.read()), ...this.identity}
+  }
+
+  readRange(startBlockId: string, endBlockId = startBlockId) {
+    const reading = this.read()
+    const {blocks, markdown} = blockRange(reading, startBlockId, endBlockId)
+    const described = blocks.map(block => this.describe(reading, block))
+    return {...this.identity, blocks: described, markdown, startBlockId, endBlockId}
+  }
+
+  readSection(headingId: string) {
+    return this.readRange(headingId, sectionEnd(this.read(), headingId))
+  }
+
+  searchDocument(query: string, limit = 20) {
+    return {matches: searchBlocks(this.read(), query, limit), ...this.identity}
+  }
+
+  getDocumentReferences(blockIds?: string[]) {
+    const {text, blocks} = this.read()
+    const wanted = blockIds && new Set(blockIds)
+    const chosen = wanted ? blocks.filter(({id}) => wanted.has(id)) : blocks
+    if (wanted && (blockIds.length > 100 || chosen.length < wanted.size))
+      throw new Error("Invalid reference block IDs")
+    const render = (markdown: string) => this.parser.html(markdown)
+    return {...this.identity, references: readReferences(text, chosen, render, this.documentPlugins)}
+  }
+
+  getDocumentSnapshot() {
+    const reading = this.read()
+    const blocks = reading.blocks.map(block => this.describe(reading, block))
+    return {...this.identity, markdown: reading.text.raw, readOnly: this.isReadOnly(), blocks}
+  }
+
+  getBlocks(ids: string[]) {
+    const reading = this.read()
+    return ids.map(id => this.describe(reading, this.blockOf(reading, id)))
+  }
+
+  private blockOf({blocks}: DocumentReading, wanted: string): AgentBlock {
+    const block = blocks.find(({id}) => id === wanted)
+    if (!block) throw new Error("Unknown block ID")
+    return block
+  }
+
+  revealBlock(id: string) {
+    const {from} = this.blockOf(this.read(), id)
+    this.view.dispatch({
+      selection: {anchor: from},
+      effects: EditorView.scrollIntoView(from, {y: "center"}),
+    })
+    this.focus()
+  }
+
+  // ------------------------------------------------------------------------------ places in the text
+
+  private blockIdsIn({blocks}: DocumentReading, {from, to}: TextRange) {
+    return blocks.filter(block => block.from < to && block.to > from).map(({id}) => id)
+  }
+
+  private capture({from, to}: TextRange): CapturedSelection {
+    const reading = this.read()
+    return {
+      selectionId: this.captures.add({from, to, kind: "selection"}),
+      empty: from === to,
+      markdown: reading.text.slice(from, to),
+      blockIds: this.blockIdsIn(reading, {from, to}),
+    }
+  }
+
+  getSelection(): CapturedSelection {
+    return this.capture(this.view.state.selection.main)
+  }
+
+  getDocumentSelection(): CapturedSelection {
+    return this.capture({from: 0, to: this.view.state.doc.length})
+  }
+
+  readTextRange(request: TextRangeRequest) {
+    this.assertActive()
+    const text = this.view.state.field(rawTextField)
+    const {from, to} = resolveTextRange(text.doc, this.revision, request)
+    const raw = text.slice(from, to)
+    if (raw.length > MAX_CHARACTERS) throw new Error("Range exceeds 30000 raw characters")
+    return {
+      ...this.getTextDocumentInfo(),
+      rangeId: this.captures.add({from, to, kind: "range"}),
+      start: {...request.start},
+      end: {...request.end},
+      text: raw,
+      empty: from === to,
+    }
+  }
+
+  resolveCapturedSelection(id: string): TextRange | undefined {
+    const capture = this.captures.get(id)
+    return capture && capture.kind !== "table" ? {from: capture.from, to: capture.to} : undefined
+  }
+
+  /** @param markdown the text of the selected cells */
+  rememberTableSelection(range: TextRange, markdown: string, cells: readonly TableCell[]) {
+    const blockIds = this.blockIdsIn(this.read(), range)
+    const selectionId = this.captures.add({...range, kind: "table", cells})
+    this.tableSelection = {selectionId, markdown, empty: false, blockIds}
+  }
+
+  clearTableSelection() {
+    this.tableSelection = undefined
+  }
+
+  /** What the user has selected, if anything. */
+  getSelectionContext(): CapturedSelection | null {
+    const {tableSelection} = this
+    if (tableSelection && this.captures.get(tableSelection.selectionId)) return tableSelection
+    return this.userSelected ? this.getSelection() : null
+  }
+
+  get contextRange(): TextRange | null {
+    const range = contextRangeOf(this.view.state)
+    return range?.cells ? null : range
+  }
+
+  get tableContext(): {from: number; cells: readonly TableCell[]} | null {
+    const range = contextRangeOf(this.view.state)
+    return range?.cells ? {from: range.from, cells: range.cells} : null
+  }
+
+  /** Shows the user what the assistant works on; without an id, nothing any more. */
+  setContextSelection(id?: string | null) {
+    this.assertActive()
+    const capture: Capture | undefined = id ? this.captures.get(id) : undefined
+    if (id && !capture) throw new Error("Selection is stale")
+    const {cells} = this.tableContext ?? {}
+    this.view.dispatch({effects: setAiContextRange.of(capture ?? null)})
+    if (cells !== capture?.cells) this.notify("qz-ai-table-context")
+    this.refreshVisual()
+  }
+
+  // ------------------------------------------------------------------------------ proposals
+
+  private resolve(proposal: ReviewProposal): ReviewOperation[] {
+    this.assertActive()
+    if (this.isReadOnly()) throw new Error("Document is read-only")
+    if (this.isComposing) throw new Error("Finish input composition before applying changes")
+    if (proposal?.documentId !== this.documentId || proposal.baseRevision !== this.revision)
+      throw new Error("Document changed. Generate a new proposal.")
+    const {state} = this.view
+    return resolveEdits(
+      {
+        text: state.field(rawTextField),
+        block: id => this.read().blocks.find(block => block.id === id),
+        capture: this.captures.get,
+      },
+      proposal.edits,
+    )
+  }
+
+  /** The transaction that makes some edits: to the letter, and as an undo step of its own. */
+  private editsOf(operations: readonly ReviewOperation[]) {
+    const {state} = this.view
+    const {changes, separators} = applyRawEdits(state, operations)
+    return {
+      changes,
+      effects: setLineSeparators.of(separators),
+      annotations: isolateHistory.of("full"),
+      userEvent: "input.ai",
+      filter: false,
+    }
+  }
+
+  /** The text before and after a proposal, which changes nothing. */
+  previewChanges(proposal: ReviewProposal) {
+    const operations = this.resolve(proposal)
+    const {state} = this.view
+    return {
+      documentId: this.documentId,
+      baseRevision: proposal.baseRevision,
+      before: state.field(rawTextField).raw,
+      after: applyRawEdits(state, operations).after,
+    }
+  }
+
+  /** Makes all edits at once. */
+  applyChanges(proposal: ReviewProposal) {
+    this.view.dispatch(this.editsOf(this.resolve(proposal)))
+    return this.getDocumentSnapshot()
+  }
+
+  /** Shows each edit to the user, who decides. */
+  reviewChanges(proposal: ReviewProposal, {locale}: {locale?: string} = {}): ReviewReceipt {
+    const operations = this.resolve(proposal)
+    const receipt = this.receipts.start(this, operations.length)
+    const language = locale || this.view.contentDOM.lang || document.documentElement.lang || "en"
+    this.view.dispatch({effects: setReview.of({operations, locale: language})})
+    this.showOperation(0)
+    return receipt
+  }
+
+  get reviewOperations() {
+    return reviewOf(this.view.state)?.operations ?? []
+  }
+
+  acceptReview(id: string) {
+    this.decide("accept", id)
+  }
+
+  rejectReview(id: string) {
+    this.decide("reject", id)
+  }
+
+  /** @param id of any edit that waits */
+  acceptAllReviews(id: string) {
+    this.decide("all", id)
+  }
+
+  private decide(decision: ReviewDecision, id: string) {
+    this.assertActive()
+    const {view} = this
+    const review = reviewOf(view.state)
+    const index = this.reviewOperations.findIndex(operation => operation.id === id)
+    if (!review || index < 0 || this.isComposing || (decision !== "reject" && this.isReadOnly())) return
+    const isMade = (operation: ReviewOperation) =>
+      decision === "all" || (decision === "accept" && operation.id === id)
+    const made = review.operations.filter(isMade)
+    const left = review.operations.filter(operation => operation.id !== id && !isMade(operation))
+    try {
+      const edits = this.editsOf(made)
+      const operations = mapOperations(left, edits.changes)
+      view.dispatch({
+        ...edits,
+        selection: {anchor: edits.changes.mapPos(view.state.selection.main.to, 1)},
+        effects: [
+          edits.effects,
+          setAiContextRange.of(null),
+          setReview.of(operations.length ? {...review, operations} : null),
+        ],
+      })
+      this.receipts.decide(made.length, decision === "reject" ? 1 : 0, this.revision)
+      // With the last card, the button goes that had the keyboard.
+      if (operations.length) this.showOperation(Math.min(index, operations.length - 1))
+      else view.focus()
+      this.notify("qz-ai-review-resolved", true, {decision, remaining: operations.length})
+    } catch (error) {
+      this.cancelReview()
+      this.notify("qz-ai-review-error", true, String(error))
+    }
+  }
+
+  cancelReview() {
+    this.assertActive()
+    this.receipts.finish("cancelled")
+    if (reviewOf(this.view.state)) this.view.dispatch({effects: setReview.of(null)})
+  }
+
+  getReviewStatus(proposalId: string): ReviewReceipt {
+    this.assertActive()
+    const receipt = this.receipts.get(proposalId)
+    if (receipt.documentId !== this.documentId) throw new Error("Review belongs to another document")
+    return receipt
+  }
+
+  /** Brings a card into view and, unless the user is typing, the keyboard to it. */
+  private showOperation(index: number) {
+    const operation = this.reviewOperations[index]
+    if (!operation) return
+    const {view} = this
+    view.dispatch({effects: EditorView.scrollIntoView(operation.from, {y: "center"})})
+    if (view.hasFocus && Date.now() - this.lastKeyAt < TYPING_PAUSE) return
+    // The card is drawn when its place has been scrolled to.
+    view.requestMeasure({read: () => {}, write: () => focusReviewCard(view, operation.id)})
+  }
+}
