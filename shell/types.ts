@@ -176,6 +176,8 @@ export interface ShellWindow {
   loadHtml(html: string): Promise<void>
   /** Loads again what the window shows. */
   reload(): Promise<void>
+  /** The system's number of the process that runs the page; nothing when that cannot be told. */
+  processId(): Promise<number | undefined>
 
   setBounds(bounds: Partial<Rectangle>): void
   setMinimumSize(size: Size): void

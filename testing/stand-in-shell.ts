@@ -76,6 +76,9 @@ export class StandInWindow {
     this.leavePage("html")
     this.html = html
   }
+  async processId() {
+    return 4711
+  }
   private leavePage(next: "page" | "html") {
     if (this.content === "page") this.raise("onPageLeft")
     this.content = next

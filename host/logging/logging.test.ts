@@ -106,10 +106,11 @@ describe("pages", () => {
   })
 
   it("leave a trail when they crash", async () => {
+    await window.loadPage("index.html")
     record("info", "page.first")
     window.killPage()
     expect(await records()).toMatchObject([
-      {event: "page.first", origin: "renderer", windowId: window.id},
+      {event: "page.first", origin: "renderer", windowId: window.id, processId: 4711},
       {event: "crash.breadcrumb", stage: "page.first"},
       {event: "renderer.process.gone", reason: "killed", exitCode: 9},
     ])

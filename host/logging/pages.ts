@@ -7,6 +7,7 @@ const longestTrail = 30
 const levels: ReadonlySet<unknown> = new Set<LogLevel>(["debug", "info", "warn", "error"])
 
 interface PageLog {
+  processId?: number
   /** The last events, which tell what a page did before it died. */
   trail: {event: string; time: number}[]
   windowStart: number
@@ -26,18 +27,23 @@ export class PageLogs {
   record(window: ShellWindow, record: unknown) {
     if (typeof record !== "object" || record === null) return
     const log = this.logOf(window)
+    const {processId} = log
     if (!this.isWithinLimit(window, log)) return
     const {level, event, details} = record as LogRecord
     if (!levels.has(level) || !isEventName(event)) return
     if (level === "debug" && !this.keepsDebug) return
     log.trail.push({event, time: Date.now()})
     if (log.trail.length > longestTrail) log.trail.shift()
-    this.store.record(level, event, details, "renderer", window.id)
+    const known = {...details, ...(processId !== undefined && {processId})}
+    this.store.record(level, event, known, "renderer", window.id)
   }
 
-  /** Logs when the window's page hangs or dies. */
+  /** Learns which process runs the window's page, and logs when the page hangs or dies. */
   watch(window: ShellWindow) {
     const windowId = window.id
+    window.onPageLoaded(async () => {
+      this.logOf(window).processId = await window.processId()
+    })
     window.onUnresponsive(() => this.store.record("error", "window.unresponsive", {windowId}))
     window.onResponsive(() => this.store.record("info", "window.responsive", {windowId}))
     window.onPageGone(({reason, exitCode}) => {

@@ -16,6 +16,25 @@ async function readMemory(ids: number[]): Promise<Map<number, number>> {
   )
 }
 
+/**
+ * The process that runs a page. The protocol doesn't name it, but browser and page both tell how long it has
+ * worked. Answers nothing when two processes have worked equally long.
+ */
+export async function findPageProcess(browser: Session, page: Session): Promise<number | undefined> {
+  const readTimes = async () => {
+    const {processInfo} = await browser.send("SystemInfo.getProcessInfo")
+    return new Map(processInfo.map(({id, cpuTime}) => [id, cpuTime]))
+  }
+  const before = await readTimes()
+  await page.send("Performance.enable", {})
+  const {metrics} = await page.send("Performance.getMetrics")
+  await page.send("Performance.disable")
+  const after = await readTimes()
+  const time = metrics.find(({name}) => name === "ProcessTime")?.value ?? Number.NaN
+  const found = [...before].filter(([id, start]) => start <= time && time <= (after.get(id) ?? 0))
+  return found.length === 1 ? found[0]![0] : undefined
+}
+
 /** Tells what the browser's processes use; the load counts since the last time it was asked. */
 export class ProcessMeter {
   #last = new Map<number, {cpuTime: number; at: number}>()

@@ -1,4 +1,5 @@
 import type {Session} from "../browser/connection"
+import {findPageProcess} from "../browser/processes"
 import {defer} from "../deferred"
 import {mayGoOn} from "../events"
 import type {
@@ -275,6 +276,11 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
 
   evaluate<Value>(expression: string) {
     return this.#do(({page}) => ({answer: page.evaluate<Value>(expression)})).then(({answer}) => answer)
+  }
+
+  async processId() {
+    const page = this.answeringTarget
+    return page && findPageProcess(this.#surroundings.browser(), page.session).catch(() => undefined)
   }
 
   async filePaths(batch: number) {
