@@ -67,9 +67,13 @@ export class Workbench {
   /** Clicks a file in the tree and waits for its text. */
   async open(name: string) {
     await this.page.click(`.file-tree-row[data-file-path$="/${name}"]`)
-    await this.page.waitForSelector(`.tab.active[data-tab-path$="/${name}"]`)
-    await this.page.waitForSelector(`.qz-editor-host[data-qz-document-path$="/${name}"] >> visible=true`)
-    await this.page.waitForSelector(".editor-area:not([inert])")
+    // Without a handle on the element, which would keep it in the page's memory.
+    for (const sign of [
+      `.tab.active[data-tab-path$="/${name}"]`,
+      `.qz-editor-host[data-qz-document-path$="/${name}"] >> visible=true`,
+      ".editor-area:not([inert])",
+    ])
+      await this.page.locator(sign).first().waitFor()
   }
 
   /** The document's lines as the visible editor shows them. */

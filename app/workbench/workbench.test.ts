@@ -173,6 +173,27 @@ it("keeps the text when a failed save interrupts the typing", async () => {
   await workbench.text.getByText("a typed on").waitFor()
 })
 
+it("keeps nothing in the page of notes that were closed", async () => {
+  const workbench = await start({
+    files: {"a.md": "# Title\n\n- one\n- two\n\n```js\nlet a\n```", "b.md": "b"},
+  })
+  const {page} = workbench
+  const client = await page.context().newCDPSession(page)
+  const openAndClose = async (times: number) => {
+    for (let time = 0; time < times; time++) {
+      await workbench.open("a.md")
+      const tab = page.locator('.tab[data-tab-path$="/a.md"]')
+      await tab.click({button: "middle"})
+      await tab.waitFor({state: "detached"})
+      await workbench.open("b.md")
+    }
+    await client.send("HeapProfiler.collectGarbage")
+    return (await client.send("Memory.getDOMCounters")).nodes
+  }
+  const before = await openAndClose(5)
+  expect(await openAndClose(10)).toBeLessThan(before + 50)
+})
+
 it("shows the note that was clicked last, with its own text", async () => {
   const names = Array.from({length: 8}, (_, index) => `${index}.md`)
   const workbench = await start({files: Object.fromEntries(names.map(name => [name, `This is ${name}`]))})
