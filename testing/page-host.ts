@@ -88,7 +88,7 @@ export function startPageHost() {
     beforeQuit: async () => {},
   })
   registerDocumentIpc({...documents, shell, ipc, onReady: () => {}})
-  registerFsIpc({...documents, ipc})
+  registerFsIpc({...documents, ipc, dialogs: shell.dialogs})
 
   const openPage = (parameters: Record<string, string> = {}) => {
     const window = desktop.createWindow()

@@ -1,4 +1,4 @@
-import {mkdir, readdir, writeFile} from "node:fs/promises"
+import {mkdir, readdir, rename, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {expect, it, onTestFinished} from "vitest"
@@ -70,4 +70,36 @@ it("brings back the windows that were open at the end, each on its folder", asyn
   await workbench.application.until(() => workbench.application.process.exitCode !== null)
   await workbench.start()
   expect(await files()).toEqual(["a.md"])
+})
+
+it("deletes into the desktop's trash, and asks where there is none", async () => {
+  const workbench = await start({files: {"a.md": "a", "Plans/[x].md": "plan", "Plans/old/y.md": "y"}})
+  const {page, home, application} = workbench
+  const trash = join(home, ".local/share/Trash")
+  const remove = async (name: string) => {
+    await page.click(`.file-tree-row[data-file-path$="/${name}"]`, {button: "right"})
+    await page.getByRole("menuitem", {name: "Delete"}).click()
+  }
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type(" and more")
+  await remove("a.md")
+  await page.getByText("a.md is in the trash", {exact: true}).waitFor()
+  const [note] = await readdir(join(trash, "files"))
+  await rename(join(trash, "files", note!), workbench.path("a.md"))
+  await workbench.open("a.md")
+  await workbench.text.getByText("a and more", {exact: true}).waitFor()
+
+  await rm(trash, {recursive: true})
+  await writeFile(trash, "")
+  for (const answer of ["Cancel", "Delete for good"]) {
+    await remove("Plans")
+    const question = await application.page("dialog.html")
+    await question.getByText(/Plans.* with 2 files/).waitFor()
+    await question.getByRole("button", {name: answer}).click()
+    await application.until(() => !application.pages().includes(question))
+    if (answer === "Cancel") expect(await readdir(workbench.notes)).toContain("Plans")
+  }
+  await page.locator('.file-tree-row[data-file-path$="/Plans"]').waitFor({state: "detached"})
+  expect(await readdir(workbench.notes)).not.toContain("Plans")
 })

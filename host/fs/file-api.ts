@@ -22,11 +22,10 @@ interface FileApiOptions {
   writeCoordinator: WriteCoordinator
 }
 
-/** Turns the outcome of a change into an answer that never rejects. */
-async function fsResult(operation: () => Promise<unknown>): Promise<FileResult> {
+/** Turns an outcome into an answer that never rejects. */
+export async function toResult<Data>(operation: () => Promise<Data>): Promise<FileResult<Data>> {
   try {
-    await operation()
-    return {success: true, data: true}
+    return {success: true, data: await operation()}
   } catch (error) {
     const code = errorCode(error)
     return {
@@ -36,6 +35,12 @@ async function fsResult(operation: () => Promise<unknown>): Promise<FileResult> 
     }
   }
 }
+
+const fsResult = (change: () => Promise<unknown>): Promise<FileResult> =>
+  toResult(async () => {
+    await change()
+    return true as const
+  })
 
 const exists = (path: string) =>
   access(path).then(

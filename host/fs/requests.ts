@@ -1,21 +1,25 @@
 import {toError} from "../../packages/core"
 import * as files from "../../packages/core/channels/files"
+import type {Dialogs} from "../../shell"
 import type {DocumentService, WriteCoordinator} from "../documents"
 import type {Ipc} from "../ipc"
-import {createFileApi} from "./file-api"
+import {createFileApi, toResult} from "./file-api"
 import {FolderWatches} from "./folder-watches"
+import {createTrash} from "./trash"
 
 const done = {success: true, data: true} as const
 
 interface FsIpcOptions {
   ipc: Ipc
+  dialogs: Dialogs
   documentService: DocumentService
   writeCoordinator: WriteCoordinator
 }
 
 /** Answers the windows' requests for files and folders. */
-export function registerFsIpc({ipc, documentService, writeCoordinator}: FsIpcOptions) {
+export function registerFsIpc({ipc, dialogs, documentService, writeCoordinator}: FsIpcOptions) {
   const fileApi = createFileApi({documentService, writeCoordinator})
+  const discard = createTrash({documentService, dialogs})
   const watches = new FolderWatches({
     refresh: path => documentService.refresh(path),
     send: (window, event) => ipc.send(window, files.watchEvents[event.event], event),
@@ -41,6 +45,7 @@ export function registerFsIpc({ipc, documentService, writeCoordinator}: FsIpcOpt
     create: (_, path, text) => fileApi.create(path, text),
     copy: (_, source, destination, options) => fileApi.cp(source, destination, options),
     move: (_, source, destination) => fileApi.rename(source, destination),
+    moveToTrash: (window, path) => toResult(() => discard(path, window)),
     remove: (_, path) => fileApi.remove(path),
     removeDir: (_, path) => fileApi.removeDir(path),
     mkdir: (_, path, options) => fileApi.mkdir(path, options),

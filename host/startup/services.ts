@@ -25,7 +25,7 @@ export function registerMainIpc(host: Host) {
   registerDocumentIpc({...host, onReady: window => windows.expandOnboardingWindow(window)})
   registerSearchIpc({...host, app})
   registerWindowIpc({ipc, windows})
-  registerFsIpc(host)
+  registerFsIpc({...host, dialogs})
   registerExportIpc({ipc, dialogs, printing})
   registerDialogIpc({ipc, dialogs})
   registerApplicationIpc({ipc, app, spelling})

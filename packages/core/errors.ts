@@ -16,6 +16,8 @@ export type ErrorCode =
   /** The system forbids it. */
   | "EACCES"
   | "EPERM"
+  /** The desktop has no trash that takes it. */
+  | "ENOTRASH"
   /** Deleted here, while the operation waited. */
   | "EDELETED"
   /** The file holds another text than the one to be replaced. */

@@ -42,6 +42,7 @@ export const fileTree = {
   file_tree_refresh_complete: "Refresh complete",
   file_tree_rename_unavailable: "Rename unavailable",
   file_tree_delete_failed: "Delete failed",
+  file_tree_trashed: "{name} is in the trash",
   file_tree_watch_failed: "Changes made outside Folivant are not followed",
   file_tree_watch_failed_detail: "{folder} cannot be watched. Refresh the file tree to see such changes.",
   local_files: "Local files",

@@ -44,6 +44,7 @@ export const fileTree: Texts<typeof en> = {
   file_tree_refresh_complete: "刷新完成",
   file_tree_rename_unavailable: "无法重命名",
   file_tree_delete_failed: "删除失败",
+  file_tree_trashed: "“{name}”已移到回收站",
   file_tree_watch_failed: "无法跟踪 Folivant 之外的更改",
   file_tree_watch_failed_detail: "无法监视 {folder}。请刷新文件树以查看此类更改。",
   local_files: "本地文件",

@@ -45,6 +45,7 @@ export const fsApi = {
   join: requester(files.join),
   relative: requester(files.relative),
   copy: requester(files.copy),
+  moveToTrash: requester(files.moveToTrash),
   remove: requester(files.remove),
   removeDir: requester(files.removeDir),
   create: requester(files.create),

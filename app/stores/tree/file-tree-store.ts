@@ -1,7 +1,7 @@
 import {defineStore} from "pinia"
 import {watch} from "vue"
 import {isPathWithin, tabPathKey, toForwardSlashes} from "../../../packages/core"
-import type {FileResult} from "../../../packages/core/channels/files"
+import type {FileResult, Removal} from "../../../packages/core/channels/files"
 import {validTabPresentation} from "../../../packages/plugin-core"
 import {documentLifecycle, documentsApi, fsApi} from "../../services"
 import {type JsonStateFile, text, textList} from "../../services/state-files"
@@ -107,36 +107,42 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     )
   }
 
-  async function deleteTreeNode(node: FileNode) {
+  async function deleteTreeNode(node: FileNode): Promise<Removal> {
     assertFileNode(node)
-    const {path, isDirectory} = node
+    const {path} = node
     deletedHere = path
     const before = {files: [...opendFiles.value], active: activeFile.value, pinned: [...pinnedPaths.value]}
-    discardDeletedPath(path)
-    try {
-      const result = await (isDirectory ? fsApi.removeDir(path) : fsApi.remove(path))
-      if (!result.success) throw new Error(result.message || "Delete failed")
-      for (const tab of before.files) if (isPathWithin(tab.path, path)) closeOpenedFile(tab)
-      treeManager.value?.deleteNode(path)
-      await giveUpDocuments(path).catch(error => console.error("Deleted documents stay open", error))
-    } catch (error) {
+    const undo = () => {
       for (const tab of before.files) if (isPathWithin(tab.path, path)) restorePath(tab.path)
       restorePath(path)
       opendFiles.value = before.files
       activeFile.value = before.active
       pinnedPaths.value = before.pinned
+    }
+    discardDeletedPath(path)
+    try {
+      const result = await fsApi.moveToTrash(path)
+      if (!result.success) throw new Error(result.message || "Delete failed")
+      if (result.data === "kept") undo()
+      else {
+        for (const tab of before.files) if (isPathWithin(tab.path, path)) closeOpenedFile(tab)
+        treeManager.value?.deleteNode(path)
+        await giveUpDocuments(path).catch(error => console.error("Deleted documents stay open", error))
+      }
+      return result.data
+    } catch (error) {
+      undo()
       throw error
     } finally {
       deletedHere = undefined
     }
   }
 
-  /** Deletes a file or folder on disk and closes its tabs. */
-  async function deleteNode(node: FileNode): Promise<void> {
-    if (documentLifecycle.active)
-      await documentLifecycle.run("delete", () => deleteTreeNode(node), [node.path])
-    else await deleteTreeNode(node)
-  }
+  /** Moves a file or folder to the trash and closes its tabs. Without a trash the user decides. */
+  const deleteNode = (node: FileNode): Promise<Removal> =>
+    documentLifecycle.active
+      ? documentLifecycle.run("delete", () => deleteTreeNode(node), [node.path])
+      : deleteTreeNode(node)
 
   // ------------------------------------------------------------------------------ the window's record
 

@@ -63,8 +63,9 @@ export function useFileTreeActions() {
   /** Answers whether the file or folder is gone. */
   async function remove(node: FileNode): Promise<boolean> {
     try {
-      await tree.deleteNode(node)
-      return true
+      const removal = await tree.deleteNode(node)
+      if (removal === "trashed") showMessage("success", t("ui.file_tree_trashed", {name: node.name}))
+      return removal !== "kept"
     } catch (error) {
       showMessage("error", errorMessage(error) || t("ui.file_tree_delete_failed"))
       return false

@@ -5,7 +5,11 @@ import {event, request} from "../channel"
  * Answer of every operation that changes something: these never reject. Codes: the system's own (such as
  * "ENOENT"), "EEXIST", "ECONFLICT", "EUNCERTAIN", "EDELETED", "DOCUMENT_MANAGED" and "FS_UNKNOWN_ERROR".
  */
-export type FileResult = {success: true; data: true} | {success: false; message: string; code: string}
+export type FileResult<Data = true> =
+  {success: true; data: Data} | {success: false; message: string; code: string}
+
+/** What has become of something that a user wanted to delete. */
+export type Removal = "trashed" | "deleted" | "kept"
 
 /** Status of a path; of the target where the path is a symbolic link, but for `isSymbolicLink`. */
 export interface FileStatus {
@@ -69,6 +73,9 @@ export const copy = request<[source: string, destination: string, options?: Copy
   "files/copy",
 )
 export const move = request<[source: string, destination: string], FileResult>("files/move")
+/** Moves a file or folder to the desktop's trash. Where there is none, asks whether to delete it for good. */
+export const moveToTrash = request<[path: string], FileResult<Removal>>("files/moveToTrash")
+/** Deletes for good, like `removeDir`. */
 export const remove = request<[path: string], FileResult>("files/remove")
 export const removeDir = request<[path: string], FileResult>("files/removeDir")
 export const mkdir = request<[path: string, options?: MakeFolderOptions], FileResult>("files/mkdir")
