@@ -129,7 +129,6 @@ export async function pageBuild(pages, outDir, {minify = true} = {}) {
       // The first that knows light-dark(): what stands in for it below needs colour schemes fixed at build time.
       target: "chrome123",
       minify,
-      sourcemap: !minify,
       modulePreload: {polyfill: false},
       chunkSizeWarningLimit: 100_000,
       reportCompressedSize: false,

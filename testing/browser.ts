@@ -12,7 +12,8 @@ export async function openPage(path: string, options: BrowserContextOptions = {}
   const context = await (await connection).newContext({viewport: {width: 1000, height: 800}, ...options})
   const page = await context.newPage()
   page.on("pageerror", error => console.error(`[${path}]`, error))
-  const response = await page.goto(inject("pageServer") + path)
+  // The first request builds the page, for as long as the test may take.
+  const response = await page.goto(inject("pageServer") + path, {timeout: 0})
   if (!response?.ok()) throw new Error(await response?.text())
   return page
 }

@@ -13,6 +13,10 @@ export const en: typeof zh = {
     copied: "Copied",
     remove: "Delete block",
   },
+  pictures: {
+    nothingToCopy: "There is no picture to copy",
+    unreadable: "The picture could not be read",
+  },
   diagrams: {
     plantumlLoading: "Loading the PlantUML picture…",
     plantumlUnreachable: "The PlantUML picture could not be loaded. Check the connection to {server}",

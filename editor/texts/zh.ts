@@ -11,6 +11,10 @@ export const zh = {
     copied: "已复制",
     remove: "删除代码块",
   },
+  pictures: {
+    nothingToCopy: "没有可复制的图片",
+    unreadable: "无法读取渲染图片",
+  },
   diagrams: {
     plantumlLoading: "正在加载 PlantUML…",
     plantumlUnreachable: "PlantUML 图片加载失败，请检查服务连接后重新打开预览：{server}",

@@ -78,7 +78,7 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
               action: "diagram-copy-image",
               icon: icons.copyImage,
               title: texts.copyImage,
-              copy: async () => (await import("../pictures/rendered-image")).copyRenderedImage(this.body),
+              copy: () => this.copyImage(),
               ...copied,
             },
           ]),
@@ -100,6 +100,11 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
         ? []
         : [{action: "diagram-delete", icon: icons.remove, title: texts.remove, run: () => this.remove()}]),
     ]
+  }
+
+  private async copyImage() {
+    const {copyRenderedImage} = await import("../pictures/rendered-image")
+    await copyRenderedImage(this.body, this.widget.editor.preferences.locale)
   }
 
   private markSelected() {

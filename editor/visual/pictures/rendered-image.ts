@@ -1,3 +1,4 @@
+import {editorTexts} from "../../texts"
 import {effectiveBackground, serializeStyledSvg} from "./styled-svg"
 
 const svgAddress = (svg: SVGSVGElement) =>
@@ -26,11 +27,14 @@ async function draw(source: string, background: string): Promise<Blob> {
   return canvas.convertToBlob({type: "image/png"})
 }
 
-/** Puts the picture that an element shows on the clipboard. */
-export async function copyRenderedImage(element: Element) {
+/** Puts the picture that an element shows on the clipboard. Throws what the user is to read. */
+export async function copyRenderedImage(element: Element, locale?: string) {
+  const texts = editorTexts(locale).pictures
   const source = renderedImageSource(element)
-  if (!source) throw new Error("Nothing to copy")
+  if (!source) throw new Error(texts.nothingToCopy)
   // The clipboard waits for the picture: later the click would no longer allow to write.
-  const picture = draw(source, effectiveBackground(element))
+  const picture = draw(source, effectiveBackground(element)).catch(() => {
+    throw new Error(texts.unreadable)
+  })
   await navigator.clipboard.write([new ClipboardItem({"image/png": picture})])
 }
