@@ -22,10 +22,12 @@ export class DocumentFiles {
   /** Documents whose file is being deleted or moved. */
   private readonly mutating = new Set<DocumentSession>()
 
+  /** @param onChanged the documents' files have been deleted or moved, or stay as they are */
   constructor(
     private readonly sessions: DocumentSessions,
     private readonly coordinator: WriteCoordinator,
     private readonly isSealed: (windowId: number) => boolean,
+    private readonly onChanged: (sessions: DocumentSession[]) => void,
   ) {}
 
   /** Whether the document's file is being deleted or moved: it takes no edits then. */
@@ -150,6 +152,7 @@ export class DocumentFiles {
       return await operation()
     } finally {
       for (const session of sessions) this.mutating.delete(session)
+      this.onChanged(sessions)
     }
   }
 }

@@ -376,6 +376,19 @@ describe("moving and deleting", () => {
     expect(await onDisk("archive/b.md")).toBe("21beta")
   })
 
+  it("lets a window write on whose own operation ended during the move", async () => {
+    await mkdir(at("notes"))
+    await writeFile(at("notes/b.md"), "beta")
+    const {documentId} = await service.open(at("notes/b.md"), one)
+    service.freeze(one, true)
+    await service.relocate(at("notes"), at("archive"), async () => {
+      service.freeze(one, false)
+      await rename(at("notes"), at("archive"))
+    })
+    expect(notices.at(-1)!).toMatchObject({frozen: false})
+    type(documentId, "1")
+  })
+
   it("doesn't bring a deleted file back, but accepts one that was restored", async () => {
     const {documentId} = await service.open(at("a.md"), one)
     await service.deleteResource(at("a.md"), () => rm(at("a.md")))

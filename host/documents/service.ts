@@ -59,7 +59,12 @@ export class DocumentService {
   ) {
     this.sessions = new DocumentSessions(notify)
     this.saver = new DocumentSaver(this.sessions, coordinator, write)
-    this.files = new DocumentFiles(this.sessions, coordinator, id => this.sealedOwners.has(id))
+    this.files = new DocumentFiles(
+      this.sessions,
+      coordinator,
+      id => this.sealedOwners.has(id),
+      sessions => this.followOwners(sessions),
+    )
   }
 
   // ------------------------------------------------------------------------------------ opening, reading
@@ -195,9 +200,16 @@ export class DocumentService {
     if (!isFrozen && this.sealedOwners.has(windowId)) return
     if (isFrozen) this.frozenOwners.add(windowId)
     else this.frozenOwners.delete(windowId)
-    for (const session of this.sessions.writtenBy(windowId)) {
-      if (session.state.frozen === isFrozen || (!isFrozen && this.files.isChanging(session))) continue
-      session.state.frozen = isFrozen
+    this.followOwners(this.sessions.writtenBy(windowId))
+  }
+
+  /** Documents take edits when their window does, but not before their files are where they should be. */
+  private followOwners(sessions: DocumentSession[]) {
+    for (const session of sessions) {
+      const {state} = session
+      const isFrozen = state.writerId !== null && this.frozenOwners.has(state.writerId)
+      if (state.frozen === isFrozen || (!isFrozen && this.files.isChanging(session))) continue
+      state.frozen = isFrozen
       this.sessions.publishFacts(session)
     }
   }

@@ -26,6 +26,31 @@ it("keeps a document that hung the window from loading by itself", async () => {
   expect(await guard().run(() => "again")).toBe("again")
 })
 
+it("lets several windows load a document at once", async () => {
+  const held = new Set<string>()
+  vi.stubGlobal("navigator", {
+    locks: {
+      query: async () => ({held: [...held].map(name => ({name}))}),
+      async request(name: string, _options: LockOptions, work: () => Promise<void>) {
+        held.add(name)
+        await work()
+        held.delete(name)
+      },
+    },
+  })
+  let finish = (_text: string) => {}
+  const first = guard().run(() => new Promise<string>(resolve => (finish = resolve)))
+  await vi.waitFor(() => expect(entries.size).toBe(1))
+  expect(await guard().run(() => "second")).toBe("second")
+  finish("first")
+  expect(await first).toBe("first")
+  // A mark without its window is that of a crash.
+  entries.set(guard().key, `${Date.now()}-0`)
+  await vi.waitFor(() => expect(held.size).toBe(0))
+  await expect(guard().run(() => "text")).rejects.toMatchObject({kind: "blocked"})
+  vi.unstubAllGlobals()
+})
+
 it("doesn't block after other failures and after leaving", async () => {
   await expect(
     guard().run(() => {

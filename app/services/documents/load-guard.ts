@@ -33,6 +33,18 @@ export class DocumentLoadError extends Error {
   }
 }
 
+/** Undefined outside a browser: each load then looks as if it were the only one. */
+const windowLocks = () => globalThis.navigator?.locks as LockManager | undefined
+
+/** Shows the other windows that something is under way here, also after a crash: then the browser ends it. */
+function hold(name: string): Promise<() => void> {
+  return new Promise(resolve => {
+    const request = windowLocks()?.request(name, {mode: "shared"}, () => new Promise<void>(resolve))
+    if (request) request.catch(() => resolve(() => {}))
+    else resolve(() => {})
+  })
+}
+
 const storageKey = (path: string) => `folivant.document-load:${encodeURIComponent(driveKey(path))}`
 
 /**
@@ -73,7 +85,8 @@ export class DocumentLoadGuard {
   /** @param force loads although an earlier load never ended */
   async run<Result>(load: () => Result | Promise<Result>, force = false): Promise<Result> {
     this.signal.throwIfAborted()
-    if (!force && this.read() !== null) throw new DocumentLoadError("blocked", this.seconds)
+    if (!force && (await this.hasHung())) throw new DocumentLoadError("blocked", this.seconds)
+    const release = await hold(this.key)
     this.mark()
     this.deadline = performance.now() + this.seconds * 1000
     this.timer = setTimeout(() => this.expire(), this.seconds * 1000)
@@ -99,9 +112,19 @@ export class DocumentLoadGuard {
     } finally {
       this.finished = true
       clearTimeout(this.timer)
+      release()
       stopWaiting()
       globalThis.removeEventListener?.("pagehide", onHide)
     }
+  }
+
+  /** Whether a load has left its mark. That of another window that is loading now means nothing yet. */
+  private async hasHung() {
+    const mark = this.read()
+    if (mark === null) return false
+    const isOver = Date.now() - Number.parseInt(mark, 10) > this.seconds * 1000
+    const {held = []} = (await windowLocks()?.query()) ?? {}
+    return isOver || !held.some(({name}) => name === this.key)
   }
 
   private expire() {
