@@ -7,7 +7,7 @@ import {startWorkbench} from "../../testing/workbench"
 
 const note = "# A note\n\nwith some text.\n"
 const files = Object.fromEntries(
-  Array.from({length: 1000}, (_, index) => [`folder ${index % 40}/note ${index}.md`, note]),
+  Array.from({length: 1000}, (_, index) => [`folder ${index % 20}/note ${index}.md`, note]),
 )
 
 const bare = await BareBrowser.prepare()
