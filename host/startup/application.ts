@@ -1,7 +1,7 @@
 import type {Shell} from "../../shell"
 import {logErrorEvent, logEvent} from "../logging"
 import {createHost} from "./host"
-import {filesFromArgs, type OpenFiles} from "./open-files"
+import type {OpenFiles} from "./open-files"
 import {registerMainIpc, startServicesOnce} from "./services"
 
 interface ApplicationOptions {
@@ -23,7 +23,7 @@ export async function startApplication(options: ApplicationOptions) {
 
   let isOpening = false
   /** Opens the window used last, and answers how to bring back the others of its time. */
-  const openWindow = async (startupStartedAt: number, openFile?: string) => {
+  const openWindow = async (startupStartedAt: number) => {
     isOpening = true
     try {
       const [hasConsent, remembered] = await Promise.all([
@@ -35,7 +35,7 @@ export async function startApplication(options: ApplicationOptions) {
         onboarding: !hasConsent,
         windowRetrive: true,
         startupStartedAt,
-        openFile: openFiles.takeFirst() ?? openFile,
+        openFile: openFiles.takeFirst(),
       })
       openFiles.sendRest(window)
       return async () => {
@@ -60,7 +60,7 @@ export async function startApplication(options: ApplicationOptions) {
   openFiles.deliverTo({...host, openWindow: openMissingWindow})
 
   // The page of the first window asks only after this turn, when every service is there.
-  const openOthers = await openWindow(startedAt, filesFromArgs(app.args)[0])
+  const openOthers = await openWindow(startedAt)
   registerMainIpc(host)
   if (await consent.hasPrivacyConsent()) startServicesOnce(host)
 

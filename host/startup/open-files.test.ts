@@ -12,7 +12,7 @@ it("takes the files out of a command line", () => {
 
 it("keeps files until there is a window, and then brings them to it", () => {
   const {shell, events, createWindow} = createStandInShell()
-  const files = new OpenFiles(shell.app)
+  const files = new OpenFiles({...shell.app, args: ["main.js", "/first.md"]})
   events.openFile.emit("/a.md")
   events.secondInstance.emit({args: ["main.js", "a.md", "b.md", "c.md"], workingFolder: "/"})
 
@@ -23,13 +23,13 @@ it("keeps files until there is a window, and then brings them to it", () => {
     windows: {mainWindows: () => shell.windows.all(), bringUp: hidden => hidden.show()},
     openWindow: () => {},
   })
-  expect(files.takeFirst()).toBe("/a.md")
+  expect(files.takeFirst()).toBe("/first.md")
   files.sendRest(window as never)
   window.minimise()
   events.secondInstance.emit({args: ["main.js"], workingFolder: "/"})
   expect(window.isMinimised).toBe(false)
   expect(window.messages).toEqual([
-    {channel: openFiles.name, args: [["/b.md", "/c.md"]]},
+    {channel: openFiles.name, args: [["/a.md", "/b.md", "/c.md"]]},
     {channel: openFiles.name, args: [[]]},
   ])
 })

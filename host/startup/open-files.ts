@@ -19,12 +19,16 @@ interface Receivers {
   openWindow(): void
 }
 
-/** Files that the desktop asks to open. They wait while there is no window, from the first moment on. */
+/**
+ * Files that the desktop asks to open, those of the first command line too. They wait while there is no window,
+ * from the first moment on.
+ */
 export class OpenFiles {
   private readonly pending: string[] = []
   private receivers?: Receivers
 
   constructor(app: Application) {
+    this.keep(filesFromArgs(app.args))
     app.onOpenFile(path => {
       const window = this.firstWindow()
       if (!window) return this.keep([path])

@@ -1,5 +1,6 @@
 import {existsSync} from "node:fs"
 import {join} from "node:path"
+import {setTimeout as sleep} from "node:timers/promises"
 import {Emitter, mayGoOn} from "../events"
 import type {Application, ApplicationFolders, Preventable} from "../types"
 import {applicationFolders} from "./folders"
@@ -14,6 +15,9 @@ export interface ApplicationOptions {
   /** Path of the image that windows show as their icon, unless their page names another. */
   icon?: string
 }
+
+/** After this time, in milliseconds, an application that was asked to end goes on, as its user decides something. */
+const quitting = 1000
 
 /** The facts about this run, its lock and its end. What needs the browser is given by the shell. */
 export class ShellApplication implements Application {
@@ -38,6 +42,8 @@ export class ShellApplication implements Application {
   readonly onActivate = new Emitter().event
 
   #unlock?: () => void
+  #quitRequestedAt = Number.NEGATIVE_INFINITY
+  #isEnding = false
 
   constructor(
     {name, version, resources}: ApplicationOptions,
@@ -63,7 +69,10 @@ export class ShellApplication implements Application {
     const start = {args: this.args, workingFolder: process.cwd()}
     const {userData} = this.folders
     try {
-      this.#unlock = await lockInstance(userData, start, second => this.#secondInstance.emit(second))
+      this.#unlock = await lockInstance(userData, start, async second => {
+        await this.#untilItGoesOn()
+        this.#secondInstance.emit(second)
+      })
     } catch (error) {
       const {code = ""} = error as NodeJS.ErrnoException
       if (!["EACCES", "EPERM", "EROFS", "ENOTDIR", "EEXIST"].includes(code)) throw error
@@ -72,6 +81,11 @@ export class ShellApplication implements Application {
     if (!this.#unlock) return false
     this.browser.startEarly()
     return true
+  }
+
+  /** A start that comes while the application ends is not for this one: it waits, and then begins by itself. */
+  async #untilItGoesOn() {
+    while (this.#isEnding || performance.now() - this.#quitRequestedAt < quitting) await sleep(50)
   }
 
   start() {
@@ -83,6 +97,7 @@ export class ShellApplication implements Application {
   }
 
   quit() {
+    this.#quitRequestedAt = performance.now()
     if (mayGoOn(this.#quitRequested)) this.exit()
   }
 
@@ -93,6 +108,7 @@ export class ShellApplication implements Application {
 
   /** Ends everything but this process. */
   async stop() {
+    this.#isEnding = true
     await this.browser.stop()
     this.#unlock?.()
   }

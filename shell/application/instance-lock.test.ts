@@ -1,5 +1,7 @@
 import {execFileSync} from "node:child_process"
+import {once} from "node:events"
 import {mkdtemp, rm} from "node:fs/promises"
+import {connect} from "node:net"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it} from "vitest"
@@ -18,7 +20,7 @@ it.each([
   ["a path longer than a socket's may be", `${"long folder name ".repeat(6)}/data`],
 ])("hands every later start to the first, with %s", async (_name, path) => {
   const heard: Start[] = []
-  const release = await lockInstance(join(folder, path), start("first"), second => heard.push(second))
+  const release = await lockInstance(join(folder, path), start("first"), second => void heard.push(second))
   expect(release).toBeDefined()
   expect(await lockInstance(join(folder, path), start("ü"), () => {})).toBeUndefined()
   expect(heard).toEqual([start("ü")])
@@ -26,6 +28,31 @@ it.each([
   const next = await lockInstance(join(folder, path), start("third"), () => {})
   expect(next).toBeDefined()
   next!()
+})
+
+it("lets a start that comes while the first instance ends begin by itself", async () => {
+  let come = () => {}
+  const hasCome = new Promise<void>(resolve => (come = resolve))
+  const release = await lockInstance(folder, start("ending"), () => {
+    come()
+    return new Promise(() => {})
+  })
+  const next = lockInstance(folder, start("next"), () => {})
+  await hasCome
+  release!()
+  const lock = await next
+  expect(lock).toBeDefined()
+  lock!()
+})
+
+it.runIf(process.platform !== "win32")("does not mind a start that breaks off", async () => {
+  const heard: Start[] = []
+  const release = await lockInstance(folder, start("first"), second => void heard.push(second))
+  const broken = connect(join(folder, "instance.sock")).end('{"args": [')
+  await once(broken.resume(), "end")
+  await lockInstance(folder, start("second"), () => {})
+  expect(heard).toEqual([start("second")])
+  release!()
 })
 
 it.runIf(process.platform !== "win32")(
@@ -38,7 +65,9 @@ it.runIf(process.platform !== "win32")(
     } catch {}
     const heard: Start[] = []
     const locks = await Promise.all(
-      ["a", "b", "c", "d", "e"].map(name => lockInstance(folder, start(name), second => heard.push(second))),
+      ["a", "b", "c", "d", "e"].map(name =>
+        lockInstance(folder, start(name), second => void heard.push(second)),
+      ),
     )
     expect(locks.filter(Boolean)).toHaveLength(1)
     expect(heard).toHaveLength(4)

@@ -32,8 +32,11 @@ function socketPath(folder: string): {path: string; release(): void} {
 const until = (socket: Socket | Server, event: string) =>
   new Promise<void>((resolve, reject) => socket.once(event, resolve).once("error", reject))
 
-/** Answers false when no instance took the start. */
-async function handOver(path: string, start: Start): Promise<boolean> {
+/** Takes a start; it counts as handed over when this is done. */
+type StartHandler = (start: Start) => void | Promise<void>
+
+/** Answers what became of the start: an instance may end before it takes it. */
+async function handOver(path: string, start: Start): Promise<"taken" | "ended" | "nobody there"> {
   const socket = connect(path)
   let receipt = ""
   socket.setEncoding("utf8").on("data", text => (receipt += text))
@@ -41,52 +44,72 @@ async function handOver(path: string, start: Start): Promise<boolean> {
   try {
     await until(socket, "connect")
   } catch {
-    return false
+    return "nobody there"
   }
   socket.end(JSON.stringify(start))
-  await until(socket, "end")
-  return receipt === received
+  try {
+    await until(socket, "end")
+  } catch (error) {
+    if (!["ECONNRESET", "EPIPE"].includes((error as NodeJS.ErrnoException).code ?? "")) throw error
+  }
+  return receipt === received ? "taken" : "ended"
 }
 
-/** Hears the starts that later instances hand over. */
-async function listen(path: string, onStart: (start: Start) => void): Promise<Server> {
+/** Nothing when the other process broke off while it told of itself. */
+function readStart(text: string): Start | undefined {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Hears the starts that later instances hand over. What it answers ends that, and sends on whoever still waits. */
+async function listen(path: string, onStart: StartHandler): Promise<() => void> {
+  const sockets = new Set<Socket>()
   const server = createServer({allowHalfOpen: true}, socket => {
     let text = ""
+    sockets.add(socket)
     socket.setEncoding("utf8")
     socket.on("data", data => (text += data))
     socket.on("error", () => {})
-    socket.on("end", () => {
+    socket.on("close", () => sockets.delete(socket))
+    socket.on("end", async () => {
+      const start = readStart(text)
+      if (start) await onStart(start)
       socket.end(received)
-      onStart(JSON.parse(text))
     })
   })
   server.listen(path)
   await until(server, "listening")
   server.unref()
-  return server
+  return () => {
+    server.close()
+    for (const socket of sockets) socket.destroy()
+  }
 }
 
 /**
  * Puts our socket in the place of one that a crash has left. Several starts may do so at once: the last one
  * wins, which each finds out a little later.
  */
-async function takeOver(path: string, onStart: (start: Start) => void): Promise<(() => void) | undefined> {
+async function takeOver(path: string, onStart: StartHandler): Promise<(() => void) | undefined> {
   const waiting: Start[] = []
-  let hear = (start: Start): void => void waiting.push(start)
+  let hear: StartHandler = start => void waiting.push(start)
   const own = `${path}.${randomBytes(3).toString("hex")}`
-  const server = await listen(own, start => hear(start))
+  const close = await listen(own, start => hear(start))
   const {ino} = statSync(own)
   renameSync(own, path)
   await sleep(settling)
   if (statSync(path, {throwIfNoEntry: false})?.ino !== ino) {
-    server.close()
+    close()
     for (const start of waiting) await handOver(path, start)
     return undefined
   }
   hear = onStart
-  for (const start of waiting) onStart(start)
+  for (const start of waiting) void onStart(start)
   return () => {
-    server.close()
+    close()
     rmSync(path, {force: true}) // the server knows it by its first name only
   }
 }
@@ -98,20 +121,21 @@ async function takeOver(path: string, onStart: (start: Start) => void): Promise<
 export async function lockInstance(
   folder: string,
   start: Start,
-  onSecondStart: (start: Start) => void,
+  onSecondStart: StartHandler,
 ): Promise<(() => void) | undefined> {
   mkdirSync(folder, {recursive: true})
   const {path, release} = socketPath(folder)
   for (;;) {
     let unlock: (() => void) | undefined
     try {
-      const server = await listen(path, onSecondStart)
-      unlock = () => server.close()
+      unlock = await listen(path, onSecondStart)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error
-      if (await handOver(path, start)) break
+      const outcome = await handOver(path, start)
+      if (outcome === "taken") break
       // On Windows the system itself removes what a crash leaves.
-      if (process.platform !== "win32") unlock = await takeOver(path, onSecondStart)
+      if (outcome === "nobody there" && process.platform !== "win32")
+        unlock = await takeOver(path, onSecondStart)
     }
     if (!unlock) continue
     return () => {
