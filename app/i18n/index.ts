@@ -1,4 +1,5 @@
 import {createI18n} from "vue-i18n"
+import {errorMessage, inPlainWords} from "../../packages/core"
 import {en} from "./en"
 import {detectLocale, type Locale} from "./locale"
 import {zhCN} from "./zh-CN"
@@ -24,6 +25,9 @@ export const i18n = createI18n({
 
 /** The text of a key in the current language, with its placeholders filled. */
 export const t = (key: MessageKey, values: Record<string, unknown> = {}): string => i18n.global.t(key, values)
+
+/** What to show of anything that was thrown, or of a failure's message. */
+export const failureText = (failure: unknown) => inPlainWords(errorMessage(failure), i18n.global.locale.value)
 
 /** Changes the language of the window and of its page. */
 export function setCurrentLocale(locale: Locale) {

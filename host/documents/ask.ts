@@ -1,3 +1,4 @@
+import {inPlainWords} from "../../packages/core"
 import type {Dialogs, MessageBoxOptions, ShellWindow} from "../../shell"
 import {type DocumentTexts, texts} from "./texts"
 
@@ -17,12 +18,14 @@ export type Ask = <Answer extends string>(
 
 export function createAsk(dialogs: Dialogs): Ask {
   return async (word, window) => {
-    const {buttons, defaultButton, ...box} = word(texts[dialogs.looks.of(window).language])
+    const {language} = dialogs.looks.of(window)
+    const {buttons, defaultButton, message, ...box} = word(texts[language])
     const answers = Object.keys(buttons) as (keyof typeof buttons)[]
     const last = answers.length - 1
     const index = await dialogs.showMessage(
       {
         ...box,
+        message: inPlainWords(message, language),
         buttons: answers.map(answer => buttons[answer]),
         defaultButton: defaultButton ? answers.indexOf(defaultButton) : last,
         cancelButton: last,

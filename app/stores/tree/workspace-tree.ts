@@ -1,7 +1,7 @@
 import {onScopeDispose, reactive, ref, shallowRef} from "vue"
-import {errorMessage, isPathWithin, parentFolder} from "../../../packages/core"
+import {isPathWithin, parentFolder} from "../../../packages/core"
 import {notifyPlugin} from "../../../packages/plugin-core"
-import {t} from "../../i18n"
+import {failureText, t} from "../../i18n"
 import {fsApi} from "../../services"
 import {usePluginMarketStore} from "../plugin-market/plugin-market"
 import {WorkspaceResult} from "../workspace-result"
@@ -137,7 +137,7 @@ export function createWorkspaceTree({
       manager = await readWatched(path, next)
     } catch (error) {
       console.error("load workspace tree failed", path, error)
-      loadError.value = errorMessage(error)
+      loadError.value = failureText(error)
       await watchAgain(previous)
       return WorkspaceResult.FILE_SYSTEM_ERROR
     }
@@ -189,7 +189,7 @@ export function createWorkspaceTree({
       console.error("refresh workspace tree failed", error)
       treeManager.value = null
       watcher = undefined
-      loadError.value = errorMessage(error)
+      loadError.value = failureText(error)
       awaitReturn(folder)
       return WorkspaceResult.FILE_SYSTEM_ERROR
     }

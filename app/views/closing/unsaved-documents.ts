@@ -1,10 +1,5 @@
-import {
-  type DocumentState,
-  errorMessage,
-  isAtOrBelow,
-  isDocumentDirty,
-  tabPathKey,
-} from "../../../packages/core"
+import {type DocumentState, isAtOrBelow, isDocumentDirty, tabPathKey} from "../../../packages/core"
+import {failureText} from "../../i18n"
 import type {DocumentsApi} from "../../services"
 
 /** A document as the close dialog shows it. */
@@ -85,9 +80,9 @@ async function settle(
       if (!decision.save.includes(documentId)) return false
       const result = await documents.save(documentId, inConflict, expectedDisk, true)
       if (result.status === "saved" || result.status === "unchanged") return true
-      error = result.message
+      error = failureText(result.message)
     } catch (cause) {
-      error = errorMessage(cause)
+      error = failureText(cause)
     }
   }
 }

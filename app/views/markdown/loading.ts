@@ -1,7 +1,6 @@
 import {nextTick} from "vue"
-import {errorMessage} from "../../../packages/core"
 import {showMessage} from "../../elements/feedback"
-import {t} from "../../i18n"
+import {failureText, t} from "../../i18n"
 import {
   currentDocumentText,
   DocumentLoadError,
@@ -84,7 +83,7 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
       state.loadError = t(key, {seconds: error.seconds})
       return
     }
-    state.loadError = errorMessage(error)
+    state.loadError = failureText(error)
     view.report(new DocumentError(file.path, error), () => loadActiveDocument(file, {force: true}))
   }
 

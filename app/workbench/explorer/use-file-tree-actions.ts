@@ -1,7 +1,6 @@
 import {reactive, toRef} from "vue"
 import {
   baseName,
-  errorMessage,
   folderOf,
   hasCode,
   isAtOrBelow,
@@ -10,7 +9,7 @@ import {
 } from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {showMessage} from "../../elements/feedback"
-import {t} from "../../i18n"
+import {failureText, t} from "../../i18n"
 import {dialogApi, fsApi, textFingerprint} from "../../services"
 import {
   type FileNode,
@@ -35,7 +34,7 @@ export function useFileTreeActions() {
   const root = () => tree.workDir ?? ""
   const folderFor = (node: Target) => targetFolderFor(node, root())
   const fail = (result: FileResult, fallback: string) =>
-    showMessage("error", (!result.success && result.message) || fallback)
+    showMessage("error", (!result.success && failureText(result.message)) || fallback)
 
   /** Moves inside the document lifecycle, so that open documents under the path are settled first. */
   async function move(source: string, destination: string): Promise<FileResult | undefined> {
@@ -67,7 +66,7 @@ export function useFileTreeActions() {
       if (removal === "trashed") showMessage("success", t("ui.file_tree_trashed", {name: node.name}))
       return removal !== "kept"
     } catch (error) {
-      showMessage("error", errorMessage(error) || t("ui.file_tree_delete_failed"))
+      showMessage("error", failureText(error) || t("ui.file_tree_delete_failed"))
       return false
     }
   }

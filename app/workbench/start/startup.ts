@@ -1,6 +1,6 @@
-import {baseName, errorMessage, toForwardSlashes} from "../../../packages/core"
+import {baseName, toForwardSlashes} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
-import {t} from "../../i18n"
+import {failureText, t} from "../../i18n"
 import {fsApi, initialNotesApi, runTimedPhase, windowApi} from "../../services"
 import {
   useAppStore,
@@ -35,7 +35,7 @@ async function openStartFile(path: string | null): Promise<boolean> {
   try {
     return await openFileByPath(path)
   } catch (error) {
-    showNotice("error", {title: baseName(path), content: errorMessage(error), duration: 10_000})
+    showNotice("error", {title: baseName(path), content: failureText(error), duration: 10_000})
     return false
   }
 }

@@ -1,5 +1,5 @@
 import {reactive, toRef} from "vue"
-import {errorMessage} from "../../../packages/core"
+import {failureText} from "../../i18n"
 import {documentsApi} from "../../services"
 import {discardDirtyDocuments} from "../../views"
 
@@ -28,7 +28,7 @@ export function useDocumentFailures() {
     paths: string[] = [],
     discardable = true,
   ) {
-    const detail = errorMessage(error)
+    const detail = failureText(error)
     let prompt = state.queue.find(waiting => keyOf(waiting) === keyOf({detail, paths}))
     if (!prompt) {
       const fresh = {
@@ -57,7 +57,7 @@ export function useDocumentFailures() {
       try {
         await discardDirtyDocuments(documentsApi, prompt.paths.length ? prompt.paths : undefined)
       } catch (error) {
-        prompt.actionError = errorMessage(error)
+        prompt.actionError = failureText(error)
         return
       } finally {
         prompt.busy = false

@@ -1,0 +1,44 @@
+const english = {
+  EACCES: "You don't have permission to read or change this file or folder.",
+  EBUSY: "Another program is using this file or folder.",
+  EDQUOT: "Your share of the disk is full.",
+  EEXIST: "A file or folder with this name exists already.",
+  EIO: "The disk reports an error. It may be damaged or unplugged.",
+  ELOOP: "This link leads back to itself.",
+  EMFILE: "Too many files are open. Close some programs and try again.",
+  ENAMETOOLONG: "This name is too long.",
+  ENOENT: "This file or folder doesn't exist any more.",
+  ENOSPC: "The disk is full. Make room and try again.",
+  ENOTDIR: "A part of this path is not a folder.",
+  ENOTEMPTY: "This folder is not empty.",
+  EPERM: "The system doesn't allow this.",
+  EROFS: "This drive can only be read.",
+  ESTALE: "The network drive can't be reached.",
+  ETIMEDOUT: "The network drive doesn't answer.",
+}
+
+const chinese: typeof english = {
+  EACCES: "你没有读取或更改此文件或文件夹的权限。",
+  EBUSY: "其他程序正在使用此文件或文件夹。",
+  EDQUOT: "你的磁盘配额已用完。",
+  EEXIST: "已存在同名的文件或文件夹。",
+  EIO: "磁盘报告错误，可能已损坏或被拔出。",
+  ELOOP: "此链接指向它自己。",
+  EMFILE: "打开的文件过多。请关闭一些程序后重试。",
+  ENAMETOOLONG: "名称过长。",
+  ENOENT: "此文件或文件夹已不存在。",
+  ENOSPC: "磁盘已满。请腾出空间后重试。",
+  ENOTDIR: "此路径中有一部分不是文件夹。",
+  ENOTEMPTY: "此文件夹不是空的。",
+  EPERM: "系统不允许此操作。",
+  EROFS: "此驱动器是只读的。",
+  ESTALE: "无法访问网络驱动器。",
+  ETIMEDOUT: "网络驱动器没有响应。",
+}
+
+/** A message to show: the system's own ("ENOSPC: no space left on device, write") in words that people use. */
+export function inPlainWords(message: string, language: string): string {
+  const code = /^E[A-Z]+(?=: )/.exec(message)?.[0]
+  const words: Record<string, string> = language.startsWith("zh") ? chinese : english
+  return (code && words[code]) || message
+}
