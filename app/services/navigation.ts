@@ -1,5 +1,6 @@
 import {codedError, type DocumentState} from "../../packages/core"
 import {pageSlot} from "./bridge"
+import {appEvents} from "./events"
 
 /** A stretch of a file's text. */
 export interface TextLocation {
@@ -26,6 +27,16 @@ export function registerTextNavigator(navigator: TextNavigator): () => void {
   return () => {
     navigators.delete(navigator)
   }
+}
+
+/**
+ * Opens a document to write in it: its text gets the keyboard as soon as it shows, unless the user has gone
+ * elsewhere by then.
+ */
+export async function enterText(path: string, open?: () => Promise<unknown>) {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  await open?.()
+  appEvents.emitSync("document/enter", {path})
 }
 
 interface OpenDocument {

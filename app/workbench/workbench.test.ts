@@ -280,6 +280,42 @@ it("names files with the keyboard alone, and gives it to a new note", async () =
   await workbench.text.getByText("first words").waitFor()
 })
 
+it("leaves the keyboard in the tree until the user goes into the text", async () => {
+  const workbench = await start({files: {"a.md": "alpha", "b.md": "beta", "sub/c.md": "c"}})
+  const {page} = workbench
+  const row = (name: string) => page.locator(`.file-tree-row[data-file-path$="/${name}"]`)
+  const isInText = () => page.waitForFunction(() => document.activeElement?.closest(".cm-editor"))
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type(" one")
+  await workbench.open("b.md")
+  await row("a.md").click()
+  await page.keyboard.press("F2")
+  await workbench.text.getByText("alpha one").waitFor()
+  // The ending stays, and what follows a dot is not always one.
+  await page.keyboard.type("Plan 1.2")
+  await page.keyboard.press("Enter")
+  await row("Plan 1.2.md").waitFor()
+  await page.keyboard.type("X")
+  await workbench.text.getByText("alpha oneX", {exact: true}).waitFor()
+  await row("b.md").dblclick()
+  await isInText()
+  await page.keyboard.type("Y")
+  await workbench.text.getByText("Ybeta", {exact: true}).waitFor()
+
+  await row("sub").click()
+  await row("c.md").click()
+  for (const name of ["first", "second"]) {
+    await page.getByRole("button", {name: "New File"}).click()
+    await page.keyboard.press("Control+a")
+    await page.keyboard.type(name)
+    await page.keyboard.press("Enter")
+    await row(`sub/${name}.md`).waitFor()
+    await isInText()
+  }
+  expect((await readdir(workbench.path("sub"))).sort()).toEqual(["c.md", "first.md", "second.md"])
+})
+
 it("moves tabs by dragging, and Escape calls it off", async () => {
   const workbench = await start({files: {"a.md": "a", "b.md": "b", "c.md": "c"}})
   const {page} = workbench

@@ -45,7 +45,16 @@ export function createNavigation({state}: ViewContext) {
     editorRepo.rememberCurrentSelection()
   }
 
-  const stops = [registerTextNavigator(revealText), appEvents.on("markdown-outline-jump", jumpToHeading)]
+  function enterText({path}: AppEvents["document/enter"]) {
+    editorRepo.expectUser(path)
+    if (documentAt(path)) editorRepo.focusCurrentEditor()
+  }
+
+  const stops = [
+    registerTextNavigator(revealText),
+    appEvents.on("markdown-outline-jump", jumpToHeading),
+    appEvents.on("document/enter", enterText),
+  ]
 
   return {
     dispose() {

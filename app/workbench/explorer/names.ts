@@ -5,6 +5,13 @@ function splitExtension(name: string, isDirectory: boolean) {
   return dot > 0 ? {stem: name.slice(0, dot), extension: name.slice(dot)} : {stem: name, extension: ""}
 }
 
+/** A typed name with the ending that it needs to be a file of a known type: its own, or else the given one. */
+export const withEnding = (name: string, ending: string, isKnown: (name: string) => boolean) =>
+  isKnown(name) ? name : name + ending
+
+/** The ending of a file's name with its dot, if it has one. */
+export const endingOf = (name: string) => splitExtension(name, false).extension
+
 /** The name of copy number `n`: "notes.md" becomes "notes - Copy.md", "notes - Copy 2.md", … */
 export function copyName(name: string, isDirectory: boolean, n: number): string {
   const {stem, extension} = splitExtension(name, isDirectory)

@@ -10,15 +10,16 @@ import {
 import type {FileResult} from "../../../packages/core/channels/files"
 import {showMessage} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
-import {dialogApi, fsApi, textFingerprint} from "../../services"
+import {dialogApi, enterText, fsApi, textFingerprint} from "../../services"
 import {
-  type FileNode,
+  FileNode,
   useDocumentViewStateStore,
   useFileTreeStore,
   usePluginMarketStore,
   WorkspaceResult,
 } from "../../stores"
 import {copyWithUniqueName, createWithNumberedName, type FileItem, targetFolderFor} from "./file-operations"
+import {endingOf, withEnding} from "./names"
 import {openFileByPath} from "./open-file-by-path"
 import {copyPath, revealPath} from "./path-actions"
 
@@ -195,13 +196,13 @@ export function useFileTreeActions() {
       updatedAt: Date.now(),
     })
     try {
-      await openFileByPath(path)
+      await enterText(path, () => openFileByPath(path))
     } catch (error) {
       console.error("Could not open newly created file", error)
     }
   }
 
-  async function submitNew(node: FileNode, name: string) {
+  async function submitNew(node: FileNode, name: string): Promise<FileNode | undefined> {
     const isDirectory = node.draftKind === "dir"
     const folder = folderOf(node.path).replace(/\/__draft__$/, "")
     tree.treeManager?.clearDraftNode()
@@ -211,16 +212,24 @@ export function useFileTreeActions() {
     })
     if (!created.result.success) {
       console.error("draft submit failed", created.result.message, created.result.code)
-      return fail(created.result, t("ui.file_tree_create_failed"))
+      fail(created.result, t("ui.file_tree_create_failed"))
+      return
     }
-    if (!isDirectory && isMarkdownNote(created.name)) await openNewNote(`${folder}/${created.name}`)
+    const path = `${folder}/${created.name}`
+    if (isDirectory) return FileNode.folder(path)
+    if (isMarkdownNote(path)) await openNewNote(path)
+    return FileNode.file(path)
   }
 
-  async function submitDraft(node: FileNode, typed: string) {
+  /** Answers what was made, if anything. */
+  async function submitDraft(node: FileNode, typed: string): Promise<FileNode | undefined> {
     const name = typed.trim()
-    if (!name) return cancelDraft(node)
-    if (node.draftMode === "rename" && node.originalPath) await submitRename(node, node.originalPath, name)
-    else await submitNew(node, name)
+    if (!name) return void cancelDraft(node)
+    const source = node.draftMode === "rename" ? node.originalPath : null
+    const ending = source ? endingOf(baseName(source)) : (node.draftFileExtension ?? "")
+    const fullName = node.draftKind === "dir" ? name : withEnding(name, ending, market.isSupportedFile)
+    if (source) await submitRename(node, source, fullName)
+    else return submitNew(node, fullName)
   }
 
   return {

@@ -145,9 +145,16 @@ export class QzEditorRepo {
     if (this.current) touch(this.current.document)
   }
 
-  /** Gives the keyboard back to a document that the user was writing in. */
+  /** The user goes to write in a document, which may not show yet. */
+  expectUser(path: string) {
+    touch({path})
+  }
+
+  /** Gives the keyboard to a document that the user writes in, but never takes it from anything else. */
   focusCurrentEditor() {
-    if (this.current && isTouched(this.current.document)) this.current.editor.focus()
+    const {activeElement, body} = document
+    const isFree = !activeElement || activeElement === body
+    if (isFree && this.current && isTouched(this.current.document)) this.current.editor.focus()
   }
 
   // ------------------------------------------------------------------------------ settings

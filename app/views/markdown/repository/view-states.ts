@@ -15,7 +15,7 @@ export interface ViewState extends Pick<DocumentViewState, "scroll"> {
 /** Documents in which the user has worked in this window: their carets are worth coming back to. */
 const touched = new Set<string>()
 
-export const touch = ({path}: MarkdownDocument) => touched.add(pathKey(path))
+export const touch = ({path}: Pick<MarkdownDocument, "path">) => touched.add(pathKey(path))
 export const isTouched = ({path}: MarkdownDocument) => touched.has(pathKey(path))
 
 export const captureView = (document: MarkdownDocument, editor: QzEditor): ViewState => ({
