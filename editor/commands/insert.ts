@@ -1,5 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {ChangeSet, ChangeSpec, StateEffect} from "@codemirror/state"
+import {visualModeFacet} from "../syntax"
+import {missingGaps} from "./empty-line"
 import {followUpsOf} from "./follow-up"
 import type {CommandTarget} from "./target"
 
@@ -29,21 +31,35 @@ function leaveFarChanges(target: CommandTarget, changes: readonly ChangeSpec[]):
   return changes.slice(0, nearby)
 }
 
-/** Puts text into the document as the work of a key such as Enter. What is typed next is undone by itself. */
+/**
+ * Puts text into the document as the work of a key such as Enter. What is typed next is undone by itself.
+ * An empty line that the caret goes to shows in the visual mode.
+ */
 export function insertStructure(
   target: CommandTarget,
   {from, to = from, insert, caret = from + insert.length, further = [], effects}: Insertion,
 ): true {
   const {state} = target
-  target.dispatch(
+  const near = leaveFarChanges(target, further)
+  const withText = (text: string, anchor: number) =>
     state.update({
-      changes: [{from, to, insert}, ...leaveFarChanges(target, further)],
-      selection: {anchor: caret},
+      changes: [{from, to, insert: text}, ...near],
+      selection: {anchor},
       effects,
       annotations: isolateHistory.of("after"),
       scrollIntoView: true,
       userEvent: "input",
-    }),
-  )
+    })
+  const transaction = withText(insert, caret)
+  const gaps = state.facet(visualModeFacet) ? missingGaps(transaction.state, caret) : undefined
+  if (!gaps) {
+    target.dispatch(transaction)
+    return true
+  }
+  const {above, below} = gaps
+  const at = caret - from
+  const lineStart = insert.lastIndexOf("\n", at - 1) + 1
+  const text = insert.slice(0, lineStart) + above + insert.slice(lineStart, at) + below + insert.slice(at)
+  target.dispatch(withText(text, caret + above.length))
   return true
 }

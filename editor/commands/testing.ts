@@ -21,7 +21,6 @@ const editing: Extension = [
   hardBreaksField,
   hardBreakHistory,
   history(),
-  visualModeFacet.of(true),
   syntaxOptionsFacet.of(syntaxOptions),
   language,
 ]
@@ -33,13 +32,17 @@ export function parsed(state: EditorState): EditorState {
 }
 
 /** A state from a text in which "|" is the caret, or two of them the ends of the selection. */
-export function stateOf(marked: string, extensions: Extension = []): EditorState {
+export function stateOf(marked: string, extensions: Extension = [], visual = true): EditorState {
   const [before, ...rest] = marked.split("|") as [string, ...string[]]
   const anchor = before.length
   const head = rest.length > 1 ? anchor + rest[0]!.length : anchor
   const selection = EditorSelection.single(anchor, head)
   return parsed(
-    EditorState.create({doc: before + rest.join(""), selection, extensions: [extensions, editing]}),
+    EditorState.create({
+      doc: before + rest.join(""),
+      selection,
+      extensions: [extensions, editing, visualModeFacet.of(visual)],
+    }),
   )
 }
 
@@ -64,7 +67,7 @@ export function run(command: StateCommand, state: EditorState): EditorState | un
 }
 
 /** Expects that a command makes one marked text of another; null: that it leaves the request to others. */
-export function check(command: StateCommand, before: string, after: string | null) {
-  const result = run(command, stateOf(before))
+export function check(command: StateCommand, before: string, after: string | null, visual = true) {
+  const result = run(command, stateOf(before, [], visual))
   expect(result ? markedText(result) : null).toBe(after)
 }

@@ -1,5 +1,5 @@
 import {syntaxTree} from "@codemirror/language"
-import {type EditorState, Text} from "@codemirror/state"
+import {type EditorState, type Line, Text} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {closingFence, isMathBlock, isOneLineFence, unclosedFenceAtEnd} from "./nodes"
 
@@ -23,6 +23,7 @@ export interface CodeContext {
 
 const listMarker = /(?:[-+*]|\d+[.)])[ \t]+(?:\[[ xX]\][ \t]+)?/g
 
+/** What the lines of a block begin with, since it stands in a quote or list. */
 function bodyPrefix(state: EditorState, node: SyntaxNode) {
   const {from, text} = state.doc.lineAt(node.from)
   return text.slice(0, node.from - from).replace(listMarker, marker => " ".repeat(marker.length))
@@ -95,18 +96,22 @@ export function codeContextAt(
     }
 }
 
+const commonLength = (a: string, b: string) => {
+  let length = 0
+  while (length < a.length && length < b.length && a[length] === b[length]) length++
+  return length
+}
+
+/** Where the own text of a line in a raw block begins, behind what the quotes and lists around the block put there. */
+export const rawLineStart = (state: EditorState, node: SyntaxNode, line: Line) =>
+  line.from <= node.from ? node.from : line.from + commonLength(line.text, bodyPrefix(state, node))
+
 export interface CodeBodyDocument {
   doc: Text
   /** Turns a position of the outer document into one of the body. */
   local(position: number): number
   /** Turns a position of the body into one of the outer document. */
   parent(position: number): number
-}
-
-const commonLength = (a: string, b: string) => {
-  let length = 0
-  while (length < a.length && length < b.length && a[length] === b[length]) length++
-  return length
 }
 
 /** The body of a code block as a document of its own, without what its quote or list puts before each line. */

@@ -33,7 +33,7 @@ describe("reading a line's markers", () => {
     [">- a", ">   "],
   ])("continues %j with %j", (text, indent) => {
     const state = EditorState.create({doc: text, extensions: markdownLanguage(normalizeSyntaxOptions())})
-    ensureSyntaxTree(state, text.length, 1000)
+    ensureSyntaxTree(state, text.length, 1e9)
     expect(listContinuationIndent(state, enclosing(state, text.length, -1, "ListItem")!)).toBe(indent)
   })
 })

@@ -1,5 +1,5 @@
 // Reading the marker of a list item from text alone.
-import {quotePrefix} from "./lines"
+import {containerPrefixLength, quotePrefix} from "./lines"
 
 export interface MarkerGroup {
   marker: string
@@ -24,11 +24,16 @@ export interface ItemLine extends MarkerGroup {
   contentStart: number
 }
 
-/** Reads a line that begins a list item. */
+/** Reads a line that begins a list item; the innermost where it begins several. */
 export function readItemLine(text: string): ItemLine | undefined {
   const quote = quotePrefix(text).length
-  const lead = text.slice(0, quote + /^[ \t]*/.exec(text.slice(quote))![0].length)
-  const group = readMarkerGroup(text.slice(lead.length))
+  let lead = text.slice(0, quote + /^[ \t]*/.exec(text.slice(quote))![0].length)
+  let group = readMarkerGroup(text.slice(lead.length))
+  for (let inner = group; inner && !inner.box; ) {
+    const outer = lead + " ".repeat(inner.length)
+    inner = readMarkerGroup(text.slice(outer.length))
+    if (inner) [lead, group] = [outer, inner]
+  }
   return group && {...group, lead, contentStart: lead.length + group.length}
 }
 
@@ -42,3 +47,9 @@ export function nextListMarker({lead, marker, blanks, box}: ItemLine): string {
 /** A line's markers as the lines below it repeat them: quote markers stay, list markers become blanks. */
 export const continuedPrefix = (prefix: string) =>
   prefix.replace(/(?:[-+*]|\d+[.)])[ \t]+(?:\[[ xX]\][ \t]+)?/g, marker => " ".repeat(marker.length))
+
+/** What further lines of a quote begin with; the quote may stand in a list item that begins on the same line. */
+export function quoteAround(text: string) {
+  const markers = continuedPrefix(text.slice(0, containerPrefixLength(text)))
+  return /^.*>[ \t]?/.exec(markers)?.[0] ?? ""
+}

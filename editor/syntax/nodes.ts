@@ -1,7 +1,8 @@
 // Questions about syntax nodes: what they are, what stands around them, where they end.
 import {syntaxTree} from "@codemirror/language"
-import type {EditorState} from "@codemirror/state"
+import {countColumn, type EditorState} from "@codemirror/state"
 import type {SyntaxNode, Tree} from "@lezer/common"
+import {continuedPrefix} from "./list-marker"
 
 /** The innermost Markdown node at a position; -1 also enters nodes that end there, 1 those that begin there. */
 export const nodeAt = (state: EditorState, position: number, side: -1 | 0 | 1 = 0): SyntaxNode =>
@@ -115,11 +116,13 @@ export function markContentRange(node: SyntaxNode): {from: number; to: number} {
  * then spaces as wide as the marker. Nothing when no list marker stands where the item starts.
  */
 export function listContinuationIndent(state: EditorState, item: SyntaxNode): string | undefined {
-  const line = state.doc.lineAt(item.from)
-  const marker = /^(?:[-+*]|\d+[.)])[ \t]+/.exec(line.text.slice(item.from - line.from))
+  const {from, text} = state.doc.lineAt(item.from)
+  const marker = /^(?:[-+*]|\d+[.)])[ \t]+/.exec(text.slice(item.from - from))
   if (!marker) return
-  const before = line.text.slice(0, item.from - line.from)
-  return before + " ".repeat(marker[0].length + (before.endsWith(">") ? 1 : 0))
+  const start = item.from - from
+  const width = countColumn(text, 4, start + marker[0].length) - countColumn(text, 4, start)
+  const before = continuedPrefix(text.slice(0, start))
+  return before + " ".repeat(width + (before.endsWith(">") ? 1 : 0))
 }
 
 /** Whether a block of display math, which the tree shows as fenced code. */

@@ -1,5 +1,6 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {ChangeSpec, TransactionSpec} from "@codemirror/state"
+import {clampCaretToContent, sourceRangeOf} from "../../syntax"
 import type {CommandTarget} from "../target"
 
 /** Backspace or Delete. */
@@ -18,7 +19,7 @@ interface Deletion {
   alone?: boolean
 }
 
-/** Deletes a range as the work of Backspace or Delete. */
+/** Deletes a range as the work of Backspace or Delete. The caret ends where the visual mode shows it. */
 export function deleteText(
   {state, dispatch}: CommandTarget,
   direction: Direction,
@@ -30,6 +31,10 @@ export function deleteText(
     scrollIntoView: true,
     userEvent: direction < 0 ? "delete.backward" : "delete.forward",
   }
-  dispatch(state.update(alone ? {...spec, annotations: isolateHistory.of("full")} : spec))
+  if (alone) spec.annotations = isolateHistory.of("full")
+  const transaction = state.update(spec)
+  const came = caret - direction
+  const anchor = sourceRangeOf(state) ? caret : clampCaretToContent(transaction.state, caret, came)
+  dispatch(anchor === caret ? transaction : state.update({...spec, selection: {anchor}}))
   return true
 }

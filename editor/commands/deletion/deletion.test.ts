@@ -5,8 +5,8 @@ import {check, markedText, run, stateOf} from "../testing"
 import {deleteListIndentSpace} from "./blank"
 import {codeBodyBackspace, codeBodyDelete} from "./code-body"
 import {exitEmptyQuoteLine, exitQuoteOnEnter} from "./exit-quote"
-import {joinHardBreakLine} from "./hard-break"
 import {isAfterQuoteMarker, joinBlocksCommand} from "./join-blocks"
+import {joinLines} from "./line-break"
 import {deleteListMarkerBackward, outdentItemBackward} from "./list-marker"
 import {deleteAtQuoteBoundary} from "./quote-boundary"
 
@@ -106,13 +106,15 @@ describe("line breaks within a paragraph", () => {
     ["the last two of three blanks", "one   \n|two", "one |two"],
     ["a backslash", "one\\\n|two", "one|two"],
     ["in an item", "- one  \n  |two", "- one|two"],
-    ["not an escaped backslash", "one\\\\\n|two", null],
+    ["not an escaped backslash", "one\\\\\n|two", "one\\\\|two"],
+    ["none", "one\n|two", "one|two"],
+    ["in a quote", "> one\n> |two", "> one|two"],
     ["not between paragraphs", "one  \n\n|two", null],
-  ])("Backspace: %s", (_name, before, after) => check(joinHardBreakLine(-1), before, after))
+  ])("Backspace: %s", (_name, before, after) => check(joinLines(-1), before, after))
 
   it("Delete", () => {
-    check(joinHardBreakLine(1), "one|  \ntwo", "one|two")
-    check(joinHardBreakLine(1), "one  |\ntwo", "one|two")
+    check(joinLines(1), "one|  \ntwo", "one|two")
+    check(joinLines(1), "one  |\ntwo", "one|two")
   })
 })
 

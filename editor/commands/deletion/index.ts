@@ -3,8 +3,9 @@ import type {CommandTarget} from "../target"
 import {deleteListIndentSpace} from "./blank"
 import {codeBodyBackspace, codeBodyDelete} from "./code-body"
 import {exitEmptyQuoteLine} from "./exit-quote"
-import {joinHardBreakLine} from "./hard-break"
+import {deleteHeadingMark} from "./heading-mark"
 import {isAfterQuoteMarker, joinBlocksCommand} from "./join-blocks"
+import {joinAnyLines, joinLines} from "./line-break"
 import {deleteListMarkerBackward, outdentItemBackward} from "./list-marker"
 import {deleteAtQuoteBoundary} from "./quote-boundary"
 
@@ -13,10 +14,11 @@ type DeletionRule = [rule: StateCommand, inSource?: "inSource"]
 
 /** What Backspace tries in the visual mode; the first rule that handles the key wins. */
 const backspaceRules: DeletionRule[] = [
+  [deleteHeadingMark, "inSource"],
   // Before all that take blanks for part of a marker or a line break.
   [deleteListIndentSpace],
   // Before the joining of blocks, which would keep the blanks of the break.
-  [joinHardBreakLine(-1)],
+  [joinLines(-1)],
   // Before a quote is left: between blocks of a quote an empty line goes, not its marker.
   [deleteAtQuoteBoundary(-1)],
   [exitEmptyQuoteLine],
@@ -27,14 +29,16 @@ const backspaceRules: DeletionRule[] = [
   // What is left when nothing above could take the text.
   [outdentItemBackward, "inSource"],
   [isAfterQuoteMarker, "inSource"],
+  [joinAnyLines(-1)],
 ]
 
 const deleteRules: DeletionRule[] = [
   [codeBodyDelete, "inSource"],
-  [joinHardBreakLine(1)],
+  [joinLines(1)],
   [deleteAtQuoteBoundary(1)],
-  // Last, since it takes everything between two blocks.
+  // After all that take less: it takes everything between two blocks.
   [joinBlocksCommand(1), "inSource"],
+  [joinAnyLines(1)],
 ]
 
 /** Backspace (direction -1) or Delete in the visual mode, `showsSource` while a block shows as source. */

@@ -62,6 +62,8 @@ export function deleteListMarkerBackward(target: CommandTarget): boolean {
 
 function joinItemAbove(target: CommandTarget, item: SyntaxNode, line: Line, itemLine: ItemLine): boolean {
   const {state} = target
+  // An item that begins on the line of the one around it has nothing above.
+  if (!line.text.startsWith(itemLine.lead)) return false
   const caret = line.from + itemLine.contentStart
   const isEmpty = !line.text.slice(itemLine.contentStart).trim()
   if (shrinkListGapAtCaret(target, item, -1)) return true

@@ -10,8 +10,10 @@ import {
   isBlankQuoteLine,
   isListItem,
   isRawBlock,
+  lineContentStart,
   nodeAt,
   outward,
+  quoteAround,
   quotePrefix,
   sameQuotePrefix,
   topLevelBlock,
@@ -85,48 +87,56 @@ function deleteEmptyQuote({target, state, line}: LineEnd): boolean {
   return deleteText(target, 1, {from, to: end, caret: line.to - (end - from), alone: true})
 }
 
-/** Backspace on the second of two empty lines below a quote's text. */
+/** Backspace on the second of two empty lines below a quote's text: what Enter makes there. */
 function deleteLinesBelowQuote({target, state, line}: LineEnd): boolean {
   if (line.number < 3 || !/^[ \t>]*$/.test(line.text.slice(0, 256))) return false
   const between = state.doc.line(line.number - 1)
   const above = state.doc.line(line.number - 2)
-  const prefix = quotePrefix(above.text)
-  const isSeparated = prefix && between.text === prefix && quotePrefix(line.text) === line.text
+  const prefix = quoteAround(above.text)
+  const isSeparated =
+    prefix && sameQuotePrefix(between.text, prefix) && !line.text.slice(quotePrefix(line.text).length).trim()
   if (!isSeparated || !prefix.startsWith(line.text)) return false
-  let inQuote = false
-  for (const node of outward(nodeAt(state, above.to, -1))) {
-    if (isRawBlock(node) || isListItem(node)) return false
-    inQuote ||= node.name === "Blockquote"
-  }
+  const container = enclosing(state, above.to, -1, "Blockquote", "ListItem", "FencedCode", "HTMLBlock")
   const code = codeContextAt(state, Math.max(above.from, above.to - 1))
-  if (!inQuote || (code && !code.inline)) return false
+  if (container?.name !== "Blockquote" || (code && !code.inline)) return false
   return deleteText(target, -1, {from: above.to, to: line.to, alone: true})
 }
 
-/** Takes away one visible empty line between two blocks: a pair of line breaks. */
-const deleteEmptyLine =
-  (direction: Direction) =>
-  ({target, state, line, run}: LineEnd): boolean => {
-    if (line.length || !run || run.inList) return false
-    const from = direction < 0 ? line.from - 2 : line.from
-    let to = from + 2
-    if (from < 0 || state.sliceDoc(from, to) !== "\n\n") return false
-    const {before, after} = run
-    if (before?.name === "Blockquote" && after?.name === "Paragraph" && after.from - before.to < 4) to--
+/** Backspace on an empty line between two blocks: takes a pair of line breaks. */
+function deleteEmptyLine({target, state, line, run}: LineEnd): boolean {
+  if (line.length || !run || run.inList) return false
+  const from = line.from - 2
+  let to = line.from
+  if (from < 0 || state.sliceDoc(from, to) !== "\n\n") return false
+  const {before, after} = run
+  if (before?.name === "Blockquote" && after?.name === "Paragraph" && after.from - before.to < 4) to--
 
-    let caret = from
-    if (direction < 0 && before) {
-      const isText = /^(?:Paragraph|Blockquote|ListItem)$/.test(before.name)
-      if (isText && before.to === from - 1 && !run.keepAt(state.doc.lineAt(from).number)) caret = before.to
-      const fence = enclosing(state, from, -1, "FencedCode")
-      if (fence?.to === from) caret = codeContextAt(state, fence.from)?.to ?? from
-    }
-    return deleteText(target, direction, {from, to, caret, alone: true})
+  let caret = from
+  if (before) {
+    const isText = /^(?:Paragraph|Blockquote|ListItem)$/.test(before.name)
+    if (isText && before.to === from - 1 && !run.keepAt(state.doc.lineAt(from).number)) caret = before.to
+    const fence = enclosing(state, from, -1, "FencedCode")
+    if (fence?.to === from) caret = codeContextAt(state, fence.from)?.to ?? from
   }
+  return deleteText(target, -1, {from, to, caret, alone: true})
+}
+
+/** Delete on an empty line takes it away, with the blank line that sets it apart, and goes to the text below. */
+function deleteLineForward({target, state, line}: LineEnd): boolean {
+  const {doc} = state
+  if (!isBlankQuoteLine(line.text)) return false
+  const isSetApart = line.number + 1 < doc.lines && isBlankQuoteLine(doc.line(line.number + 1).text)
+  const next = line.number + (isSetApart ? 2 : 1)
+  // Behind the last text there is nothing that shows.
+  if (next > doc.lines || (next === doc.lines && isBlankQuoteLine(doc.line(next).text))) return true
+  const {from} = doc.line(next)
+  const textStart = lineContentStart(state, from)?.to ?? from
+  return deleteText(target, 1, {from: line.from, to: from, caret: line.from + textStart - from, alone: true})
+}
 
 const rules = {
-  backspace: firstOf(deleteQuotedLine, deleteLinesBelowQuote, deleteEmptyLine(-1)),
-  delete: firstOf(deleteEmptyQuote, deleteEmptyLine(1)),
+  backspace: firstOf(deleteQuotedLine, deleteLinesBelowQuote, deleteEmptyLine),
+  delete: firstOf(deleteEmptyQuote, deleteLineForward),
 }
 
 /** Backspace and Delete at the end of a blank line, between blocks and at the edges of quotes. */

@@ -1,13 +1,10 @@
-import type {EditorState, Line, StateEffect} from "@codemirror/state"
+import type {StateEffect} from "@codemirror/state"
 import {isInlineHtmlTagAllowed} from "../../markdown"
 import {
   addHardBreak,
   blankRunAt,
   codeContextAt,
-  containerPrefixLength,
-  continuedPrefix,
   isBlankQuoteLine,
-  isHardBreakTailLine,
   isHeading,
   isListItem,
   isLocked,
@@ -15,15 +12,16 @@ import {
   lineContentStart,
   nodeAt,
   outward,
+  quoteAround,
   sourceRangeOf,
   syntaxOptionsFacet,
   topNode,
   visualModeFacet,
 } from "../../syntax"
+import {breakParagraph, isEmptyAfterBreak} from "../break-paragraph"
 import {exitQuoteOnEnter} from "../deletion/exit-quote"
 import {autoCloseFence} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
-import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
 import type {CommandTarget} from "../target"
@@ -41,12 +39,6 @@ export function replaceSelection(
   return insertStructure(target, {from, to, insert, effects})
 }
 
-/** What further lines of a quote begin with; the quote may stand in a list item that begins on the same line. */
-function quoteAround(text: string) {
-  const markers = continuedPrefix(text.slice(0, containerPrefixLength(text)))
-  return /^.*>[ \t]?/.exec(markers)?.[0] ?? ""
-}
-
 /** The prefix of a new paragraph at the caret; nothing where Enter belongs to lists, source or other blocks. */
 function paragraphPrefix({state}: CommandTarget): string | undefined {
   const caret = state.selection.main.from
@@ -61,35 +53,6 @@ function paragraphPrefix({state}: CommandTarget): string | undefined {
     if (!run || run.inList) return
   }
   return ""
-}
-
-/** Start of the heading whose text begins at the caret. */
-function headingStart({state}: CommandTarget): number | undefined {
-  const {main} = state.selection
-  const heading = [...outward(nodeAt(state, main.head, -1))].find(({name}) => name.startsWith("ATXHeading"))
-  const mark = heading?.getChild("HeaderMark")
-  if (!main.empty || !mark || main.head < mark.to || !state.sliceDoc(main.head, heading!.to).trim()) return
-  return state.sliceDoc(mark.to, main.head).trim() ? undefined : heading!.from
-}
-
-/** Whether a line break has left the line empty. */
-const isEmptyAfterBreak = (state: EditorState, line: Line) =>
-  isBlankQuoteLine(line.text) && isHardBreakTailLine(state, line.number)
-
-/** A new paragraph at the caret. Text on both sides keeps its formatting. */
-function breakParagraph(target: CommandTarget, prefix: string): true {
-  const {state} = target
-  const {from, to, empty} = state.selection.main
-  const line = state.doc.lineAt(from)
-  // The empty line then separates the paragraphs.
-  const lineBreak = isEmptyAfterBreak(state, line) ? `\n${prefix}` : `\n${prefix}\n${prefix}`
-  if (!empty) return insertStructure(target, {from, to, insert: lineBreak})
-  // In front of a heading's text, the heading moves down as it is.
-  const heading = headingStart(target)
-  if (heading !== undefined)
-    return insertStructure(target, {from: heading, insert: lineBreak, caret: from + lineBreak.length})
-  const split = splitPointAt(state, from)
-  return insertStructure(target, {...split, insert: split.close + lineBreak + split.open})
 }
 
 /** Enter in the visual mode: a new paragraph, a new line of code, or the way out of a quote. */

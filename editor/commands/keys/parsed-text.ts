@@ -6,7 +6,7 @@ import type {EditorView} from "@codemirror/view"
  * What stands around the caret decides what the key does; further away only a long list is renumbered.
  */
 const reaches = [
-  {characters: 1_000, patience: 250},
+  {characters: 1_000, patience: 1_000},
   {characters: 100_000, patience: 25},
 ]
 

@@ -9,6 +9,7 @@ import {
   isListItem,
   isLocked,
   isRawBlock,
+  isTextBlock,
   lastContentChild,
   nextListMarker,
   nodeAt,
@@ -16,7 +17,7 @@ import {
   quotePrefix,
   readItemLine,
 } from "../../syntax"
-import {splitPointAt} from "../inline-markup/split"
+import {breakParagraph} from "../break-paragraph"
 import {insertStructure} from "../insert"
 import type {CommandTarget} from "../target"
 import {addItem} from "./add-item"
@@ -41,11 +42,11 @@ const isInCode = (state: EditorState, caret: number) => {
 
 const firstItemLine = (state: EditorState, item: SyntaxNode) => readItemLine(state.doc.lineAt(item.from).text)
 
-/** The paragraph of an item around a caret on a line that doesn't begin the item. */
+/** The text of an item around a caret on a line that doesn't begin the item. */
 function continuedText(state: EditorState, caret: number): {item: SyntaxNode; isFirst: boolean} | undefined {
   for (const node of outward(nodeAt(state, caret, -1))) {
     if (node.name === "Blockquote" || isRawBlock(node)) return
-    if (!isListItem(node.parent) || !/^(?:Paragraph|Task)$/.test(node.name)) continue
+    if (!isListItem(node.parent) || !isTextBlock(node)) continue
     return {item: node.parent, isFirst: node.from <= state.doc.lineAt(node.parent.from).to}
   }
 }
@@ -76,8 +77,7 @@ function continueFromFurtherLine(target: CommandTarget, line: Line): boolean {
   if (!text || text.isFirst || listContinuationTarget(state, main.head)) return false
   // In the middle of an item's later paragraphs there is just another one.
   const prefix = continuationPrefix(state, main.head)
-  const {from, to, close, open} = splitPointAt(state, main.head)
-  return insertStructure(target, {from, to, insert: `${close}\n${prefix.trimEnd()}\n${prefix}${open}`})
+  return breakParagraph(target, prefix, prefix.trimEnd())
 }
 
 /** The item after which Enter adds one, and what the caret's line is of it. */

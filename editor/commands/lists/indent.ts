@@ -21,7 +21,16 @@ import {
 } from "../../syntax"
 import type {CommandTarget} from "../target"
 import {exitListItem} from "./exit"
-import {adjacentListItem, isSplitByGap, listContentEnd, listItemAt, markerGroupOf, parentItem} from "./items"
+import {contentColumn, markerColumn} from "./indentation"
+import {
+  adjacentListItem,
+  isSplitByGap,
+  lastNestedItem,
+  listContentEnd,
+  listItemAt,
+  markerGroupOf,
+  parentItem,
+} from "./items"
 import {itemNumber, ListChanges, nextNumberIn} from "./numbering"
 
 interface SelectedItems {
@@ -112,22 +121,27 @@ function removeMarkers(
   visual: boolean,
 ): true {
   const {state} = target
+  const {doc} = state
   const separator = `\n${container}`
-  const markerLength = (item: SyntaxNode) => markerGroupOf(state, item)?.length ?? 0
-  const changes: ChangeSpec[] = items.map((item, index) => ({
-    from: item.from,
-    to: item.from + markerLength(item),
-    insert: index || previous ? separator : "",
-  }))
+  const markers: ChangeSpec[] = []
+  const quoteDepth = container.split(">").length - 1
+  const rest = new ListChanges(state, visual, quoteDepth)
+  for (const [index, item] of items.entries()) {
+    const to = item.from + (markerGroupOf(state, item)?.length ?? 0)
+    markers.push({from: item.from, to, insert: index || previous ? separator : ""})
+    // What made the item's further lines part of it goes too, or code would begin with it.
+    const last = doc.lineAt(listContentEnd(item)).number
+    for (let line = doc.lineAt(item.from).number + 1; line <= last; line++)
+      rest.shiftLine(line, -contentColumn(state, item, quoteDepth))
+  }
   const last = items.at(-1)!
   const next = adjacentSibling(last, 1)
   if (isListItem(next) && !isSplitByGap(state, visual, last, next))
-    changes.push({from: Math.max(listContentEnd(last), state.doc.lineAt(last.from).to), insert: separator})
+    markers.push({from: Math.max(listContentEnd(last), doc.lineAt(last.from).to), insert: separator})
 
-  const changeSet = state.changes(changes)
+  const changeSet = state.changes([...markers, ...rest.changes])
   const {anchor, head} = state.selection.main
-  const shift = (previous ? separator.length : 0) - (contentStart - items[0].from)
-  const withText = (position: number) => Math.max(position, contentStart) + shift
+  const withText = (position: number) => changeSet.mapPos(Math.max(position, contentStart), -1)
   target.dispatch(
     state.update({
       changes: changeSet,
@@ -143,9 +157,28 @@ function removeMarkers(
   return true
 }
 
+const listsIn = (item: SyntaxNode) => item.getChildren("BulletList").concat(item.getChildren("OrderedList"))
+
+/**
+ * The column of items that move into another one: that of the items already there, or of their own ones, which become
+ * their neighbours. Without either they stand as far from the text around them as before.
+ */
+function columnInside(state: EditorState, item: SyntaxNode, parent: SyntaxNode, quoteDepth: number) {
+  const start = contentColumn(state, parent, quoteDepth)
+  const neighbour = lastNestedItem(parent) ?? listsIn(item)[0]
+  const around = parentItem(item)
+  const offset = neighbour
+    ? markerColumn(state, neighbour, quoteDepth) - start
+    : around
+      ? markerColumn(state, item, quoteDepth) - contentColumn(state, around, quoteDepth)
+      : 0
+  // Further in, the marker would be text.
+  return start + (offset >= 0 && offset < 4 ? offset : 0)
+}
+
 /**
  * Moves items one level, into the item above them or out of the item around them.
- * When they move in, their nested lists stay where they are, and so become their neighbours.
+ * When they move in, their nested lists don't follow, and so become their neighbours.
  */
 function moveItems(
   target: CommandTarget,
@@ -155,26 +188,33 @@ function moveItems(
   visual: boolean,
 ): boolean {
   const {state} = target
-  const parentMarker = markerGroupOf(state, parent)
-  if (!parentMarker) return false
-  const width = parentMarker.marker.length + parentMarker.blanks.length
-  const nested =
+  const {doc} = state
+  const quoteDepth = container.split(">").length - 1
+  const column =
     direction > 0
-      ? items.flatMap(item => item.getChildren("BulletList").concat(item.getChildren("OrderedList")))
-      : []
-  const isNested = (lineStart: number) => {
-    const line = state.doc.lineAt(lineStart)
-    return nested.some(list => list.from <= line.to && list.to >= line.from)
-  }
-  const changes = new ListChanges(state, visual, container.split(">").length - 1, isNested)
+      ? columnInside(state, items[0], parent, quoteDepth)
+      : markerColumn(state, parent, quoteDepth)
 
-  const last = items.at(-1)!
-  const lastLine = state.doc.lineAt(listContentEnd(last)).number
-  for (let line = state.doc.lineAt(items[0].from).number; line <= lastLine; line++)
-    changes.shiftLine(line, direction * width)
+  const nested = new Set<number>()
+  const changes = new ListChanges(state, visual, quoteDepth, line => nested.has(line))
+  for (const item of items) {
+    // What stands further inside comes later, and decides.
+    const moved = new Map<number, number>()
+    for (const part of direction > 0 ? [item, ...listsIn(item)] : [item]) {
+      const last = doc.lineAt(listContentEnd(part)).number
+      for (let line = doc.lineAt(part.from).number; line <= last; line++) {
+        moved.set(line, column - markerColumn(state, part, quoteDepth))
+        if (part !== item) nested.add(line)
+      }
+    }
+    for (const [line, columns] of moved) changes.shiftLine(line, columns)
+  }
   renumberMoved(state, changes, items, parent, direction)
 
-  const changeSet = state.changes(changes.changes)
+  // An item that begins on the line of the one around it takes that one's place.
+  const isOnParentLine = direction < 0 && items[0].from <= doc.lineAt(parent.from).to
+  const outer = isOnParentLine ? [{from: parent.from, to: items[0].from}] : []
+  const changeSet = state.changes([...outer, ...changes.changes])
   target.dispatch(
     state.update({
       changes: changeSet,

@@ -53,6 +53,13 @@ export function listContentEnd(node: SyntaxNode): number {
   return last.to
 }
 
+/** The last item of the list that ends an item. */
+export function lastNestedItem(item: SyntaxNode): SyntaxNode | undefined {
+  const list = lastContentChild(item)
+  const last = isList(list) ? lastContentChild(list) : null
+  return isListItem(last) ? last : undefined
+}
+
 /**
  * The item before (direction below 0) or after an item.
  * @param crossLists also look into a list that borders on the item's own

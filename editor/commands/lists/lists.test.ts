@@ -38,7 +38,7 @@ describe("Enter", () => {
   ])("%s", (_name, before, after) => check(target => continueListOnEnter(target), before, after))
 
   it("leaves a list in the source mode", () =>
-    check(target => continueListOnEnter(target, false), "- a\n- |\n- b", "- a\n\n|\n- b"))
+    check(target => continueListOnEnter(target, false), "- a\n- |\n- b", "- a\n\n|\n- b", false))
 })
 
 describe("Tab", () => {

@@ -1,7 +1,8 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {adjacentSibling, isBlankQuoteLine, isListItem, lastContentChild, quotePrefix} from "../../syntax"
-import {isSplitByGap, listContentEnd, markerGroupOf} from "./items"
+import {adjacentSibling, isBlankQuoteLine, isListItem} from "../../syntax"
+import {contentColumn, indentation, indentationOf} from "./indentation"
+import {isSplitByGap, lastNestedItem, listContentEnd} from "./items"
 
 export interface ItemNumber {
   value: number
@@ -18,9 +19,8 @@ export function itemNumber(state: EditorState, item: SyntaxNode): ItemNumber | u
 
 /** The number that an item would get at the end of the list that ends a parent item; 1 starts a new list. */
 export function nextNumberIn(state: EditorState, parent: SyntaxNode, delimiter: string): number {
-  const list = lastContentChild(parent)
-  const last = list?.name === "OrderedList" ? lastContentChild(list) : null
-  const number = isListItem(last) ? itemNumber(state, last) : undefined
+  const last = lastNestedItem(parent)
+  const number = last && itemNumber(state, last)
   return number?.delimiter === delimiter ? number.value + 1 : 1
 }
 
@@ -40,19 +40,18 @@ export class ListChanges {
 
   /**
    * @param quoteDepth number of quotes around the list: indentation counts from after their markers
-   * @param isFixed tells the lines that must stay where they are
+   * @param isFixed tells the lines that stay where they are when a number changes its width
    */
   constructor(
     private readonly state: EditorState,
     private readonly visual: boolean,
     private readonly quoteDepth: number,
-    private readonly isFixed: (lineStart: number) => boolean = () => false,
+    private readonly isFixed: (line: number) => boolean = () => false,
   ) {}
 
   /** Moves the text of a line to the right, or below 0 to the left as far as its indentation goes. */
   shiftLine(line: number, columns: number) {
-    if (!this.isFixed(this.state.doc.line(line).from))
-      this.shifts.set(line, (this.shifts.get(line) ?? 0) + columns)
+    this.shifts.set(line, (this.shifts.get(line) ?? 0) + columns)
   }
 
   /** Moves the indented lines of an item below a line. */
@@ -71,13 +70,10 @@ export class ListChanges {
     this.numbers.push({from: item.from, to: item.from + number.digits.length, insert: digits})
     const shift = digits.length - number.digits.length
     if (!shift) return
-    const first = state.doc.lineAt(item.from)
-    const indent = item.from - first.from - this.quoteLength(first.text)
-    const marker = markerGroupOf(state, item)
-    const column = indent + number.digits.length + 1 + (marker?.blanks.length ?? 1)
+    const column = contentColumn(state, item, this.quoteDepth)
     const last = state.doc.lineAt(listContentEnd(item)).number
-    for (let line = first.number + 1; line <= last; line++)
-      if (this.indentation(line) >= column) this.shiftLine(line, shift)
+    for (let line = state.doc.lineAt(item.from).number + 1; line <= last; line++)
+      if (!this.isFixed(line) && this.indentation(line) >= column) this.shiftLine(line, shift)
   }
 
   /** Renumbers the items after one as long as they count on from its number without a break. */
@@ -93,27 +89,24 @@ export class ListChanges {
     }
   }
 
-  private quoteLength(text: string) {
-    return quotePrefix(text, this.quoteDepth).length
-  }
-
   private indentation(line: number) {
-    const {text} = this.state.doc.line(line)
-    return /^[ \t]*/.exec(text.slice(this.quoteLength(text)))![0].length
+    return indentationOf(this.state.doc.line(line).text, this.quoteDepth).columns
   }
 
   /** In the order of their places. */
   get changes(): TextChange[] {
+    const {doc} = this.state
+    const lines = [...this.shifts.keys()].map(number => doc.line(number))
+    const withTabs = lines.some(({text}) => text.startsWith("\t"))
     const changes = [...this.numbers]
-    for (const [number, columns] of this.shifts) {
-      const {from, text} = this.state.doc.line(number)
-      const start = from + this.quoteLength(text)
-      if (columns > 0) {
-        // A quote marker takes the blank after it, so that one doesn't count as indentation.
-        const markerBlank = text[start - from - 1] === ">" ? 1 : 0
-        changes.push({from: start, insert: " ".repeat(columns + markerBlank)})
-      } else if (columns < 0)
-        changes.push({from: start, to: start + Math.min(-columns, this.indentation(number))})
+    for (const line of lines) {
+      const {from, to, columns} = indentationOf(line.text, this.quoteDepth)
+      const shift = this.shifts.get(line.number)!
+      // A quote marker takes the blank after it, so that one doesn't count as indentation.
+      const markerBlank = shift > 0 && line.text[from - 1] === ">" ? 1 : 0
+      if (!shift || from === line.length) continue
+      const insert = indentation(Math.max(0, columns + shift) + markerBlank, withTabs)
+      changes.push({from: line.from + from, to: line.from + to, insert})
     }
     return changes.sort((a, b) => a.from - b.from)
   }

@@ -143,12 +143,17 @@ class BlockwiseParse implements PartialParse {
   private findMeeting(tree: Tree, from: number): number | undefined {
     const fragment = this.fragmentAfter(from)
     if (!fragment) return
-    const start = Math.max(fragment.from, from + 1)
-    for (let block = blockAfter(tree, 0, start - from); block; block = blockAfter(tree, 0, block.from + 1)) {
+    const start = Math.max(fragment.from, from)
+    for (
+      let block = blockAfter(tree, 0, start + 1 - from);
+      block;
+      block = blockAfter(tree, 0, block.from + 1)
+    ) {
       const position = from + block.from
       if (position >= fragment.to) return
       const old = blockAfter(fragment.tree, 0, position + fragment.offset)
-      if (old?.from === position + fragment.offset && lineStart(this.input, position) >= start)
+      // The line break before it is old as well: the line may have begun with other blanks.
+      if (old?.from === position + fragment.offset && lineStart(this.input, position) > start)
         return block.from
     }
   }

@@ -15,9 +15,9 @@ import {frontMatterSyntax} from "../../markdown/front-matter/syntax"
 import {MathFence} from "../../markdown/math/fence"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../../markdown/syntax-options"
 import {withBlockwiseParsing} from "./blockwise-parsing"
+import {withChangedRules} from "./built-in-rules"
 import {StandaloneHtmlImage} from "./html-image"
 import {QzEmptyQuoteBoundary} from "./quote-boundary"
-import {withoutHashOnlyHeadings} from "./refused-lines"
 import {withDraftFenceParsing, withFrontMatterParsing} from "./typing-time"
 import {WikiTable} from "./wiki-table"
 
@@ -55,5 +55,5 @@ export function markdownLanguage(
     pasteURLAsLink: false,
     completeHTMLTags: options.html.enabled,
   })
-  return withDraftFenceParsing(withFrontMatterParsing(withBlockwiseParsing(withoutHashOnlyHeadings(support))))
+  return withDraftFenceParsing(withFrontMatterParsing(withBlockwiseParsing(withChangedRules(support))))
 }

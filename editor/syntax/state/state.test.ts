@@ -32,7 +32,7 @@ class Session {
     this.parse()
   }
 
-  private parse = () => void ensureSyntaxTree(this.state, this.state.doc.length, 1000)
+  private parse = () => void ensureSyntaxTree(this.state, this.state.doc.length, 1e9)
 
   dispatch = (...specs: TransactionSpec[]) => {
     this.state = this.state.update(...specs).state

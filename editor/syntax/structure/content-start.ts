@@ -1,4 +1,5 @@
 import type {EditorState, Line} from "@codemirror/state"
+import {rawLineStart} from "../code-context"
 import {leadingIndentWidth, quotePrefix} from "../lines"
 import {readMarkerGroup} from "../list-marker"
 import {isListItem, isRawBlock, listContinuationIndent, nodeAt, outward} from "../nodes"
@@ -26,7 +27,10 @@ export function lineContentStart(state: EditorState, position: number): LineCont
   let width = quote.length + markerWidth
   let inContainer = false
   for (const node of outward(nodeAt(state, Math.min(line.to, line.from + width), -1))) {
-    if (isRawBlock(node)) return
+    if (isRawBlock(node)) {
+      const to = rawLineStart(state, node, line)
+      return to > line.from ? {line, to} : undefined
+    }
     if (node.name === "Blockquote") inContainer = true
     if (!isListItem(node)) continue
     inContainer = true

@@ -61,7 +61,7 @@ const htmlBlock = whole((pass, {from, to}) => {
   if (!lineBreakLines.test(state.sliceDoc(from, Math.min(to, from + 1024))) || !isTagAllowed(pass, "br"))
     return
   for (const line of lines)
-    if (line.from >= from && line.from <= to)
+    if (line.to > from && line.from <= to)
       for (const {0: tag, index} of line.text.matchAll(/<br\s*\/?>/gi))
         lineBreak(pass, line.from + index, tag)
 })

@@ -1,0 +1,70 @@
+import type {EditorState} from "@codemirror/state"
+import {
+  codeContextAt,
+  enclosing,
+  hardBreakPattern,
+  isBlankQuoteLine,
+  isHardBreakTailLine,
+  isListItem,
+  lineContentStart,
+  listContinuationIndent,
+} from "../../syntax"
+import {type CommandTarget, editableCaret} from "../target"
+import {type Direction, deleteText} from "./delete"
+
+/** Length of the mark that breaks a line: only the last two of several blanks count. Mere line ends have none. */
+const breakWidth = (text: string) => (hardBreakPattern.test(text) ? (text.endsWith("\\") ? 1 : 2) : 0)
+
+/** Backspace after, or Delete before, a line break within a paragraph joins the two lines. */
+export const joinLines =
+  (direction: Direction) =>
+  (target: CommandTarget): boolean => {
+    const caret = editableCaret(target)
+    if (caret === undefined || codeContextAt(target.state, caret)) return false
+    const {state} = target
+    const {doc} = state
+    const number = doc.lineAt(caret).number - (direction < 0 ? 1 : 0)
+    if (number < 1 || number >= doc.lines) return false
+    const broken = doc.line(number)
+    const next = doc.line(number + 1)
+    const width = breakWidth(broken.text)
+
+    const container = enclosing(state, broken.to, -1, "ListItem", "Blockquote")
+    const indent = isListItem(container) ? listContinuationIndent(state, container) : undefined
+    const textStart =
+      indent !== undefined && next.text.startsWith(indent)
+        ? next.from + indent.length
+        : (lineContentStart(state, next.from)?.to ?? next.from)
+    const from = broken.to - width
+    if (direction < 0 ? caret !== textStart : caret !== from && caret !== broken.to) return false
+
+    const paragraph = enclosing(state, broken.to, -1, "Paragraph", "Task")
+    const continues = paragraph !== undefined && paragraph.to >= textStart
+    const isTail = width > 0 && isBlankQuoteLine(next.text) && isHardBreakTailLine(state, next.number)
+    if (!continues && !isTail) return false
+    return deleteText(target, direction, {from, to: textStart, alone: true})
+  }
+
+const isOwnBlock = (state: EditorState, position: number, side: -1 | 1) =>
+  enclosing(state, position, side, "FencedCode", "HTMLBlock", "Table") !== undefined
+
+/**
+ * Where no other rule applies, a line's text goes to the end of the line above without its markers. Into code and
+ * tables no text goes, nor out of them.
+ */
+export const joinAnyLines =
+  (direction: Direction) =>
+  (target: CommandTarget): boolean => {
+    const caret = editableCaret(target)
+    if (caret === undefined) return false
+    const {state} = target
+    const {doc} = state
+    const number = doc.lineAt(caret).number + (direction < 0 ? 0 : 1)
+    if (number < 2 || number > doc.lines) return false
+    const [above, line] = [doc.line(number - 1), doc.line(number)]
+    const textStart = lineContentStart(state, line.from)?.to ?? line.from
+    if (caret !== (direction < 0 ? textStart : above.to)) return false
+    const isBlank = !state.sliceDoc(textStart, line.to).trim()
+    if (!isBlank && (isOwnBlock(state, above.to, -1) || isOwnBlock(state, textStart, 1))) return true
+    return deleteText(target, direction, {from: above.to, to: textStart})
+  }

@@ -1,0 +1,22 @@
+// Text right above or below a paragraph belongs to it. What becomes a paragraph needs blank lines there.
+import type {EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {isList, isListItem, quotePrefix} from "../syntax"
+import {blockBelow, neighbourOf} from "./deletion/neighbours"
+
+/** The blank line to put before a block's first line; "" where one stands there or none is needed. */
+export function gapAbove({doc}: EditorState, block: SyntaxNode): string {
+  const line = doc.lineAt(block.from)
+  const above = neighbourOf(block, -1)
+  return above && doc.lineAt(above.to).number === line.number - 1
+    ? `${quotePrefix(line.text).trimEnd()}\n`
+    : ""
+}
+
+/** The blank line to put behind a block's last line. */
+export function gapBelow({doc}: EditorState, block: SyntaxNode): string {
+  const below = blockBelow(block)
+  if (!below || isListItem(below) || (isList(below) && isListItem(below.parent))) return ""
+  const line = doc.lineAt(below.from)
+  return line.number === doc.lineAt(block.to).number + 1 ? `\n${quotePrefix(line.text).trimEnd()}` : ""
+}

@@ -1,0 +1,48 @@
+import {Language, LanguageSupport} from "@codemirror/language"
+import type {BlockContext, LeafBlock, Line, MarkdownParser} from "@lezer/markdown"
+import {isHashOnlyLine} from "../../markdown/rules/heading"
+
+const hash = 35
+
+const isHashOnly = (line: Line) => line.next === hash && isHashOnlyLine(line.text.slice(line.pos))
+
+/** Where indented code would start, were it not switched off. */
+const isDeep = (line: Line) => line.next >= 0 && line.indent >= line.baseIndent + 4
+
+type BlockRule = (cx: BlockContext, line: Line) => boolean | null
+
+/** The rules that a parser holds. Its configuration can add and remove them, but not change the built-in ones. */
+interface ParserRules {
+  blockNames: string[]
+  blockParsers: (BlockRule | undefined)[]
+  endLeafBlock: ((cx: BlockContext, line: Line, leaf: LeafBlock) => boolean)[]
+}
+
+/** Reads a list so that it and its items begin at their markers, not with the indentation before those. */
+const listFromMarker =
+  (parse: BlockRule): BlockRule =>
+  (cx, line) => {
+    const {basePos} = line
+    line.basePos = line.pos
+    const answer = parse(cx, line)
+    if (answer === false) line.basePos = basePos
+    return answer
+  }
+
+/**
+ * Changes what the built-in rules make of some lines. As the renderer does, it reads as text a line of nothing but "#"
+ * marks, which neither is a heading nor ends a paragraph, and a line that is indented by four columns or more.
+ */
+export function withChangedRules({language, support}: LanguageSupport): LanguageSupport {
+  const parser = (language.parser as MarkdownParser).configure({})
+  const rules = parser as unknown as ParserRules
+  rules.blockParsers = rules.blockParsers.map((parse, index) => {
+    if (!parse) return parse
+    const rule = /^(?:Bullet|Ordered)List$/.test(rules.blockNames[index]!) ? listFromMarker(parse) : parse
+    return (cx, line) => (isDeep(line) || isHashOnly(line) ? false : rule(cx, line))
+  })
+  rules.endLeafBlock = rules.endLeafBlock.map(
+    ends => (cx, line, leaf) => !isHashOnly(line) && ends(cx, line, leaf),
+  )
+  return new LanguageSupport(new Language(language.data, parser, [], language.name), support)
+}
