@@ -1,6 +1,7 @@
 import {mkdir} from "node:fs/promises"
 import {dirname, resolve} from "node:path"
 import {
+  codedError,
   type DocumentState,
   errorMessage,
   hasCode,
@@ -43,6 +44,15 @@ const refused = (
   status: Exclude<SaveResult["status"], "saved" | "unchanged">,
   message: string,
 ): Result => ({status, message, snapshot: {...state}})
+
+/** Where a drive was ejected, its empty mount point remains: a file made there would vanish under the drive's return. */
+async function assertSameDrive(path: string, identity: string | undefined) {
+  const folder = dirname(path)
+  const status = await examineFile(folder)
+  if (!status && folder !== path) return assertSameDrive(folder, identity)
+  if (status && identity && !identity.startsWith(`${status.dev}:`))
+    throw codedError("ENODEV", `ENODEV: the drive of the file is gone, open '${path}'`)
+}
 
 /** Writes documents to their files. Whatever goes wrong, the text stays in the session and the result tells. */
 export class DocumentSaver {
@@ -145,7 +155,10 @@ export class DocumentSaver {
 
       if (mustCreate) {
         const place = await realPath(state.path)
-        if (recreate) await mkdir(dirname(place), {recursive: true})
+        if (recreate) {
+          await assertSameDrive(place, session.identity)
+          await mkdir(dirname(place), {recursive: true})
+        }
         await createDocumentExclusive(place, text)
         this.coordinator.recreated(place)
       } else {

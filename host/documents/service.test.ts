@@ -1,4 +1,5 @@
-import {link, mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile} from "node:fs/promises"
+import {existsSync, statSync} from "node:fs"
+import {link, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
@@ -289,6 +290,28 @@ describe("other programs", () => {
     expect(await service.managed(folder)).toBe(true)
     expect(await service.managed(at("c.md"))).toBe(false)
   })
+})
+
+const memoryDisk = "/dev/shm"
+const hasSecondDrive = existsSync(memoryDisk) && statSync(memoryDisk).dev !== statSync(tmpdir()).dev
+
+it.runIf(hasSecondDrive)("makes no file where its drive has been", async () => {
+  const drive = await mkdtemp(join(memoryDisk, "folivant-drive-"))
+  await writeFile(join(drive, "a.md"), "alpha")
+  await symlink(drive, at("mounted"))
+  const {documentId} = await service.open(at("mounted/a.md"), one)
+  type(documentId, "1")
+  await rm(at("mounted"))
+  await mkdir(at("mounted")) // what is left of a drive
+  await service.refresh(at("mounted"))
+  expect(await service.save(documentId, one, {recreate: true})).toMatchObject({status: "missing"})
+  expect(await readdir(at("mounted"))).toEqual([])
+  await rm(at("mounted"), {recursive: true})
+  await symlink(drive, at("mounted"))
+  await service.refresh(at("mounted"))
+  expect(await service.save(documentId, one)).toMatchObject({status: "saved"})
+  expect(await readFile(join(drive, "a.md"), "utf8")).toBe("1alpha")
+  await rm(drive, {recursive: true})
 })
 
 describe("links", () => {

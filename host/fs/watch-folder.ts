@@ -1,6 +1,7 @@
 import {readdir} from "node:fs/promises"
 import {join} from "node:path"
 import type {BackendType} from "@parcel/watcher"
+import {watchDrives} from "./drives"
 import {type ChangeListener, type FolderChange, type FolderSubscription, TreeWatcher} from "./tree-watcher"
 
 /** The means by which a system tells of changes in a folder. */
@@ -34,12 +35,8 @@ async function withContents(changes: FolderChange[]): Promise<FolderChange[]> {
   return all
 }
 
-/**
- * Watches a folder and all below it. Rejects with the system's error when that is impossible.
- *
- * Linux has a watcher of its own: the library's overlooks what is in folders that appear with contents.
- */
-export async function watchFolder(folder: string, listener: ChangeListener): Promise<FolderSubscription> {
+/** Linux has a watcher of its own: the library's overlooks what is in folders that appear with contents. */
+async function subscribeTo(folder: string, listener: ChangeListener): Promise<FolderSubscription> {
   const backend = watcherBackend()
   if (backend === "inotify") return TreeWatcher.start(folder, listener)
   const {subscribe} = await import("@parcel/watcher")
@@ -52,4 +49,32 @@ export async function watchFolder(folder: string, listener: ChangeListener): Pro
     },
     {backend},
   )
+}
+
+/**
+ * Watches a folder and all below it. Rejects with the system's error when that is impossible. The watch goes on when
+ * a drive is ejected and plugged in again, which the listener learns as an error: it may have missed anything.
+ */
+export async function watchFolder(folder: string, listener: ChangeListener): Promise<FolderSubscription> {
+  let subscription: FolderSubscription | undefined = await subscribeTo(folder, listener)
+  let isOver = false
+  const end = async () => {
+    const last = subscription
+    subscription = undefined
+    await last?.unsubscribe()
+  }
+  const stopWatchingDrives = await watchDrives(folder, async () => {
+    await end()
+    // Without its drive the folder may be gone; whoever still wants it asks again when it is back.
+    subscription = await subscribeTo(folder, listener).catch(() => undefined)
+    if (isOver) await end()
+    else listener(new Error("A drive was mounted or ejected"), [])
+  })
+  return {
+    async unsubscribe() {
+      isOver = true
+      stopWatchingDrives()
+      await end()
+    },
+  }
 }

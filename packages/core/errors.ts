@@ -5,6 +5,8 @@
 export type ErrorCode =
   /** Nothing is at the path. */
   | "ENOENT"
+  /** The drive is not there. */
+  | "ENODEV"
   /** A part of the path is no folder. */
   | "ENOTDIR"
   /** A folder, pipe, socket or device is at the path, where only a file will do. */
