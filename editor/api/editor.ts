@@ -8,7 +8,7 @@ import type {ChangeCallback, ChangeSetCallback, EditorOptions} from "../options"
 import {hardBreaksField} from "../syntax"
 import {RawText, rawTextField, replaceRawText, textDifference} from "../syntax/raw-text"
 import {ChangeNotices} from "./change-notices"
-import {guardComposedKeys} from "./composition"
+import {endLostComposition, guardComposition} from "./composition"
 import {textDigest} from "./digest"
 import {DocumentAgent} from "./document-agent"
 import {buildEditorOutline, type EditorOutlineNode} from "./outline"
@@ -20,6 +20,7 @@ import type {NestedRole} from "./surface"
 
 const inputTimeout = 10_000
 const outlinePause = 200
+const nextTask = () => new Promise<void>(resolve => setTimeout(resolve))
 
 /** Ties an editor to a document of the application. */
 export interface DocumentBinding {
@@ -55,7 +56,7 @@ export class QzEditor extends DocumentAgent {
     if (options.standalone) dom.dataset.qzStandalone = ""
     else editorRegistry.byRoot.set(dom, this)
     dom.addEventListener("focusin", this.becomeLastFocused)
-    this.cleanups.push(guardComposedKeys(this.view, this), () =>
+    this.cleanups.push(guardComposition(this.view, this), () =>
       dom.removeEventListener("focusin", this.becomeLastFocused),
     )
     this.notifyOutline()
@@ -289,21 +290,16 @@ export class QzEditor extends DocumentAgent {
     this.reconfigure()
   }
 
-  private endComposition(): Promise<void> {
-    const {dom} = this.view
-    return new Promise((resolve, reject) => {
-      const timeout = setTimeout(() => {
-        dom.removeEventListener("compositionend", onEnd)
-        reject(new Error("Finish input composition before continuing"))
-      }, inputTimeout)
-      const onEnd = () => {
-        clearTimeout(timeout)
-        queueMicrotask(resolve)
-      }
-      dom.addEventListener("compositionend", onEnd, {once: true})
-      const {activeElement} = dom.ownerDocument
-      if (activeElement instanceof HTMLElement && dom.contains(activeElement)) activeElement.blur()
-    })
+  private async endComposition() {
+    const {dom, contentDOM} = this.view
+    const {activeElement} = dom.ownerDocument
+    const input =
+      activeElement instanceof HTMLElement && dom.contains(activeElement) ? activeElement : contentDOM
+    input.blur()
+    await nextTask()
+    if (this.isComposing) endLostComposition(input)
+    await nextTask()
+    if (this.isComposing) throw new Error("Finish input composition before continuing")
   }
 
   /** Resolves when all input is in the text, every notice was delivered and answered, and no composition runs. */

@@ -133,6 +133,39 @@ describe("in the real browser", () => {
     expect(await compose("**粗|**体")).toBe("**粗你好|**体")
     expect(await compose("```js\n|```")).toBe("```js\n你好|\n```")
     expect(await compose("```js\n|```", "")).toBe("```js\n|```")
+    for (const [before, after] of [
+      ["- |old| word", "- 你好| word"],
+      ["# |old| word", "# 你好| word"],
+      ["> - [ ] |old| word", "> - [ ] 你好| word"],
+      ["a **|old| word**", "a **你好| word**"],
+      ["a **|old|**, b", "a **你好|**, b"],
+      ["[|old| word](b)", "[你好| word](b)"],
+      ["- a\n- |old\n- b|c", "- a\n- 你好|c"],
+    ] as const)
+      expect(await compose(before), before).toBe(after)
+    expect(await press("'x", "Control+b", "'y")).toEqual([
+      "- a\n- 你好x|c",
+      "- a\n- 你好x**|**c",
+      "- a\n- 你好x**y|**c",
+    ])
+  })
+
+  it("goes on when the browser forgets to end a composition", async () => {
+    const begin = () =>
+      page.evaluate(() => {
+        const {contentDOM} = window.editor.view
+        contentDOM.dispatchEvent(new CompositionEvent("compositionstart", {bubbles: true}))
+        return window.editor.isComposing
+      })
+    await show("a|")
+    expect(await begin()).toBe(true)
+    expect(await press("Enter", "'b")).toEqual(["a\n\n|", "a\n\nb|"])
+    await begin()
+    await page.evaluate(() => window.editor.view.contentDOM.blur())
+    await page.waitForFunction(() => !window.editor.isComposing)
+    await begin()
+    expect(await page.evaluate(() => window.editor.prepare())).toBe("a\n\nb")
+    await page.evaluate(() => window.editor.resume())
   })
 })
 
