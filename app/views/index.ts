@@ -1,4 +1,5 @@
 export * from "./closing"
+export {useUnsavedPaths} from "./document-marks"
 export {default as EditorPane} from "./EditorPane.vue"
 export {editingModes} from "./markdown/editing-modes"
 export {editorRepo} from "./markdown/repository"

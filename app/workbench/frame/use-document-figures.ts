@@ -1,6 +1,7 @@
 import {onBeforeUnmount, ref, watch} from "vue"
 import {countWords, currentDocumentText, fsApi, isTextLikeFile} from "../../services"
 import {useExtensionTabsStore, useFileTreeStore} from "../../stores"
+import {useUnsavedPaths} from "../../views"
 
 /** Typing must not make the figures flicker or cost a key's time. */
 const QUIET_PERIOD = 150
@@ -11,6 +12,7 @@ export function useDocumentFigures() {
   const extensions = useExtensionTabsStore()
   const counts = ref<{characters: number; words: number}>()
   const savedSize = ref<number>()
+  const unsaved = useUnsavedPaths()
   let generation = 0
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -36,7 +38,11 @@ export function useDocumentFigures() {
   }
 
   watch(
-    [() => (extensions.activeId ? "" : (tree.activeFile?.path ?? "")), currentDocumentText],
+    [
+      () => (extensions.activeId ? "" : (tree.activeFile?.path ?? "")),
+      currentDocumentText,
+      () => unsaved.value.has(tree.activeFile?.path ?? ""),
+    ],
     ([path], previous) => {
       clearTimeout(timer)
       if (path !== previous?.[0]) {

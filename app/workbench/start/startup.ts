@@ -20,8 +20,8 @@ async function startFolder(notesFolder: string | undefined): Promise<string> {
   return folder
 }
 
-async function openWelcomeNote(folder: string) {
-  const path = await fsApi.join(folder, t("screens.start.welcome_note"))
+async function openWelcomeNote(folder: string, name: string) {
+  const path = await fsApi.join(folder, name)
   const tree = useFileTreeStore()
   const node = tree.treeManager?.findNode(toForwardSlashes(path))
   if (!node?.isFile) return console.error("default welcome note not found", path)
@@ -44,6 +44,8 @@ async function openStartFile(path: string | null): Promise<boolean> {
 export async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
   const app = useAppStore()
   const recent = useRecentOpenStore()
+  // In the language of the welcome screen, before that of the settings takes its place.
+  const welcomeNote = t("screens.start.welcome_note")
   await runTimedPhase("startup.layout", () => useLayoutStore().initialize())
   await runTimedPhase("startup.app_config", () => app.init())
   await runTimedPhase("startup.settings", () => app.load())
@@ -54,7 +56,7 @@ export async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
   await runTimedPhase("workspace.open", () => useWorkspaceStore().openWorkSpace(folder, restores))
 
   if (await openStartFile(windowApi.getOpenFile())) await app.saveState()
-  else if (isFirstRun || notesFolder !== undefined) await openWelcomeNote(folder)
+  else if (isFirstRun || notesFolder !== undefined) await openWelcomeNote(folder, welcomeNote)
 }
 
 export async function runStartupPhases(notesFolder?: string): Promise<void> {

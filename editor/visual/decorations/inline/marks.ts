@@ -31,7 +31,10 @@ function decorateQuoteMark({list, tests, state}: InlinePass, {from, to}: SyntaxN
 /** The marks that begin a heading go with the blanks after them. */
 function decorateHeaderMark(pass: InlinePass, {from, to}: SyntaxNode, heading: SyntaxNode) {
   const shown = pass.isActive(heading.from, heading.to) || pass.tests.inSource(from, to)
-  pass.list.hideOrMark(shown, from, from === heading.from ? to + blanksAfter(pass, to) : to)
+  const isOpening = from === heading.from
+  const end = isOpening ? to + blanksAfter(pass, to) : to
+  if (shown && isOpening) pass.list.mark(from, end, {class: "qz-source-marker qz-heading-mark"})
+  else pass.list.hideOrMark(shown, from, end)
 }
 
 export function decorateMark(pass: InlinePass, node: SyntaxNode) {
