@@ -117,6 +117,8 @@ export class Browser {
       `--class=${this.options.name}`,
       `--lang=${this.options.locale}`,
       ...asRoot,
+      // One process less to start. Only here it would have no fewer rights in a process of its own.
+      ...(process.platform === "linux" ? ["--enable-features=NetworkServiceInProcess2"] : []),
       // Only there can windows be placed, kept on top or go without a frame.
       ...(process.platform === "linux" && process.env.DISPLAY ? ["--ozone-platform=x11"] : []),
       ...this.options.extraArguments,

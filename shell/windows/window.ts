@@ -140,15 +140,16 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
       if (!this.#isLeaving && !page.isNavigating) this.close()
     })
     const browser = this.#surroundings.browser()
-    const [{windowId, bounds}] = await Promise.all([
-      browser.send("Browser.getWindowForTarget", {targetId: page.id}),
-      session.send("Runtime.runIfWaitingForDebugger"),
-    ])
+    // What its first document needs is on the way to the page while the page's process still starts.
+    const isRunning = session.send("Runtime.runIfWaitingForDebugger")
+    isRunning.catch(() => {})
+    const {windowId, bounds} = await browser.send("Browser.getWindowForTarget", {targetId: page.id})
     const {x, y, width, height} = this.bounds
     if (bounds.left !== x || bounds.top !== y || bounds.width !== width || bounds.height !== height)
       await this.place.apply(browser, windowId)
     if (this.isDestroyed) return this.#surroundings.closeTarget(page.id)
     this.#attached.resolve({page, windowId})
+    await isRunning
     this.#tellManager(window => window.setStates())
     if (this.options.transparent)
       this.#tellManager(window => this.#surroundings.cutOut(session, areas => window.cut(areas)))
