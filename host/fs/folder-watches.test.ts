@@ -173,19 +173,13 @@ it("rejects a folder that is not there, and watches it once it is", async () => 
   await eventually(() => expect(window.events).toEqual(["addFile none/file"]))
 })
 
-it.runIf(process.platform === "linux")("says so when the system has dropped changes", async () => {
-  const {TreeWatcher} = await import("./tree-watcher")
-  const errors = new Set<string>()
-  const created = new Set<string>()
-  const tree = await TreeWatcher.start(
-    folder,
-    (error, changes) => {
-      if (error) errors.add(error.message)
-      for (const {path} of changes) created.add(path)
-    },
-    20,
-  )
-  shell("for i in $(seq 40); do echo > $i.md; done")
-  await eventually(() => expect([...errors, created.size]).toEqual(["Too many files changed at once", 40]))
-  await tree.unsubscribe()
+it.runIf(process.platform === "linux")("finds what the system kept to itself in a storm", async () => {
+  const count = 20_000 // more than the system keeps for us
+  await mkdir(at("many"))
+  for (let n = 0; n < count; n += 500)
+    await Promise.all(Array.from({length: 500}, (_, index) => writeFile(at("many", `${n + index}`), "")))
+  const window = one()
+  await watches.watchDirectory(folder, window.shell)
+  shell("rm -r many") // nothing is read meanwhile
+  await eventually(() => expect(window.events).toContain("delFile many"))
 })

@@ -1,8 +1,9 @@
-import {lstat, stat} from "node:fs/promises"
-import {basename} from "node:path"
+import {stat} from "node:fs/promises"
+import {basename, dirname, join} from "node:path"
 import type {WatchEvent, WatchEventName} from "../../packages/core/channels/files"
 import type {ShellWindow} from "../../shell"
 import {logErrorEvent, logEvent} from "../logging"
+import {type Entry, entriesOf} from "./entries"
 import type {FolderChange, FolderSubscription, PathKind} from "./tree-watcher"
 import {watcherBackend, watchFolder} from "./watch-folder"
 
@@ -15,25 +16,34 @@ const COUNT_LOG_INTERVAL_MS = 30_000
 const FEW_CHANGES = 20
 
 /** A link counts as what it leads to, and as a file when it leads nowhere. */
-async function kindOf(path: string): Promise<PathKind | undefined> {
-  try {
-    return (await stat(path)).isDirectory() ? "dir" : "file"
-  } catch {
-    return lstat(path).then(
-      () => "file",
-      () => undefined,
-    )
-  }
+async function kindOf(path: string, entry: Entry): Promise<PathKind> {
+  const target = entry.isSymbolicLink() ? await stat(path).catch(() => entry) : entry
+  return target.isDirectory() ? "dir" : "file"
 }
 
 /** Answers what is at each path now; nothing for those that are gone. */
 async function examine(changes: FolderChange[]): Promise<Map<string, PathKind>> {
-  const found = new Map<string, PathKind | undefined>()
-  for (const {type, path, kind} of changes) found.set(path, type === "delete" ? undefined : kind)
-  const unknown = [...found].filter(([, kind]) => !kind).map(([path]) => path)
-  const kinds = await Promise.all(unknown.map(kindOf))
-  for (const [index, path] of unknown.entries()) found.set(path, kinds[index])
-  return new Map([...found].filter((entry): entry is [string, PathKind] => entry[1] !== undefined))
+  const found = new Map<string, PathKind>()
+  /** Names whose kind nobody knows yet, by folder. */
+  const unknown = new Map<string, Set<string>>()
+  for (const {type, path, kind} of changes) {
+    const names = unknown.get(dirname(path)) ?? new Set()
+    if (type !== "delete" && kind) {
+      found.set(path, kind)
+      names.delete(basename(path))
+    } else {
+      found.delete(path)
+      unknown.set(dirname(path), names.add(basename(path)))
+    }
+  }
+  const look = async ([folder, names]: [string, Set<string>]) => {
+    for (const [name, entry] of await entriesOf(folder, [...names])) {
+      const path = join(folder, name)
+      found.set(path, await kindOf(path, entry))
+    }
+  }
+  await Promise.all([...unknown].map(look))
+  return found
 }
 
 const temporaryFile = /^\..+\.[0-9a-f-]{36}\.tmp$/i

@@ -1,7 +1,8 @@
-import {type Dirent, existsSync, type FSWatcher, readFileSync, watch} from "node:fs"
-import {lstat, readdir} from "node:fs/promises"
+import {existsSync, type FSWatcher, watch} from "node:fs"
+import {readdir} from "node:fs/promises"
 import {basename, join, sep} from "node:path"
-import {hasCode} from "../../packages/core"
+import {hasCode, isMissing} from "../../packages/core"
+import {type Entry, entriesOf} from "./entries"
 
 export type PathKind = "dir" | "file"
 
@@ -30,19 +31,16 @@ interface WatchedFolder {
   hasGone: boolean
 }
 
-/** The system drops further events when this many wait. */
-function longestQueue() {
-  try {
-    return Number(readFileSync("/proc/sys/fs/inotify/max_queued_events", "utf8")) || 16384
-  } catch {
-    return 16384
-  }
-}
+/**
+ * The system drops events when many thousands wait, and its library keeps that to itself. After this many it is
+ * worth a look whether the folders still hold what we know.
+ */
+const STORM = 2000
+/** Milliseconds from then to the look. */
+const STORM_TIME = 500
 
-const kindOf = (entry: Pick<Dirent, "isFile" | "isDirectory">): PathKind | undefined =>
+const kindOf = (entry: Entry): PathKind | undefined =>
   entry.isDirectory() ? "dir" : entry.isFile() ? "file" : undefined
-
-const isGone = (error: unknown) => hasCode(error, "ENOENT", "ENOTDIR")
 
 /**
  * Watches a folder and all below it on Linux, where the system watches single folders only. Folders that
@@ -54,17 +52,18 @@ export class TreeWatcher implements FolderSubscription {
   private reported = new Map<string, Map<string, boolean>>()
   private isExamining = false
   private isClosed = false
-  private burst = 0
+  private events = 0
+  private look?: NodeJS.Timeout
 
   private constructor(
     private readonly root: string,
     private readonly listener: ChangeListener,
-    private readonly queueLimit: number,
+    private readonly storm: number,
   ) {}
 
   /** Rejects with the system's error when the folder cannot be watched. */
-  static async start(root: string, listener: ChangeListener, queueLimit = longestQueue()) {
-    const tree = new TreeWatcher(root, listener, queueLimit)
+  static async start(root: string, listener: ChangeListener, storm = STORM) {
+    const tree = new TreeWatcher(root, listener, storm)
     try {
       await tree.enter(root)
     } catch (error) {
@@ -76,6 +75,7 @@ export class TreeWatcher implements FolderSubscription {
 
   async unsubscribe() {
     this.isClosed = true
+    clearTimeout(this.look)
     this.leave(this.root)
   }
 
@@ -99,7 +99,7 @@ export class TreeWatcher implements FolderSubscription {
       await Promise.all(subfolders.map(path => this.enter(path, found)))
     } catch (error) {
       // A folder that we may not read, or that is gone again, has nothing to show.
-      if (isRoot || !(isGone(error) || hasCode(error, "EACCES", "EPERM"))) throw error
+      if (isRoot || !(isMissing(error) || hasCode(error, "EACCES", "EPERM"))) throw error
     }
   }
 
@@ -115,8 +115,7 @@ export class TreeWatcher implements FolderSubscription {
     // The end of the folder itself arrives under its own name.
     const watched = this.folders.get(folder)
     if (watched && event === "rename" && name === basename(folder)) watched.hasGone = true
-    if (this.burst++ === 0) setImmediate(() => (this.burst = 0))
-    if (this.burst === this.queueLimit) void this.recover()
+    if (++this.events === this.storm) this.look = setTimeout(() => this.lookEverywhere(), STORM_TIME)
     this.note(folder, name, event === "rename")
   }
 
@@ -129,14 +128,16 @@ export class TreeWatcher implements FolderSubscription {
     }
   }
 
-  /** So many events at once mean that later ones were dropped: look everywhere for what came and went. */
-  private async recover() {
+  /** Finds what came and went without an event. */
+  private async lookEverywhere() {
+    this.events = 0
     for (const [folder, {entries}] of [...this.folders]) {
       const names = new Set(await readdir(folder).catch((): string[] => []))
       for (const name of new Set([...names, ...entries.keys()]))
         if (names.has(name) !== entries.has(name)) this.note(folder, name, true)
     }
-    if (!this.isClosed) this.listener(new Error("Too many files changed at once"), [])
+    // Changes within files can't be told from here.
+    if (!this.isClosed) this.listener(null, [{type: "update", path: this.root, kind: "dir"}])
   }
 
   private async examineReported() {
@@ -145,9 +146,13 @@ export class TreeWatcher implements FolderSubscription {
       this.reported = new Map()
       try {
         const changes = await Promise.all(
-          reported.flatMap(([folder, names]) =>
-            [...names].map(([name, cameOrWent]) => this.examine(folder, name, cameOrWent)),
-          ),
+          reported.map(async ([folder, names]) => {
+            const entries = await entriesOf(folder, [...names.keys()])
+            const found = [...names].map(([name, cameOrWent]) =>
+              this.examine(folder, name, cameOrWent, entries.get(name)),
+            )
+            return (await Promise.all(found)).flat()
+          }),
         )
         if (!this.isClosed && changes.some(found => found.length)) this.listener(null, changes.flat())
       } catch (error) {
@@ -157,11 +162,15 @@ export class TreeWatcher implements FolderSubscription {
     this.isExamining = false
   }
 
-  private async examine(folder: string, name: string, cameOrWent: boolean): Promise<FolderChange[]> {
+  private async examine(
+    folder: string,
+    name: string,
+    cameOrWent: boolean,
+    entry: Entry | undefined,
+  ): Promise<FolderChange[]> {
     const path = join(folder, name)
-    const status = await lstat(path).catch(() => undefined)
-    const isFolder = status?.isDirectory()
-    const kind = status && kindOf(status)
+    const isFolder = entry?.isDirectory()
+    const kind = entry && kindOf(entry)
     const watched = this.folders.get(folder)
     if (!watched) return []
     const {entries} = watched

@@ -1,3 +1,4 @@
+import {toRaw} from "vue"
 import {baseName, folderOf, toForwardSlashes} from "../../../packages/core"
 import type {TabPresentation} from "../../../packages/plugin-core"
 
@@ -63,13 +64,23 @@ export function* walkNodes(node: FileNode | null | undefined): Generator<FileNod
   for (const child of node.children) yield* walkNodes(child)
 }
 
+/**
+ * The entries of a folder as plain objects. Whoever computes with them hears of entries that come and go, not of
+ * changes to each of perhaps thousands.
+ */
+export function entriesOf({children}: FileNode): readonly FileNode[] {
+  void children.length
+  return toRaw(children)
+}
+
 export function collectOpenFolders(
   node: FileNode | null | undefined,
   folders = new Set<string>(),
 ): Set<string> {
   if (!node?.isDirectory) return folders
   if (node.isOpen) folders.add(node.path)
-  for (const child of node.children) if (child.isDirectory) collectOpenFolders(child, folders)
+  for (const [index, {isDirectory}] of entriesOf(node).entries())
+    if (isDirectory) collectOpenFolders(node.children[index], folders)
   return folders
 }
 

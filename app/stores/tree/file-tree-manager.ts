@@ -1,4 +1,4 @@
-import {toRaw} from "vue"
+import {isReactive, reactive, toRaw} from "vue"
 import {baseName, childPath, parentFolder, toForwardSlashes} from "../../../packages/core"
 import {type DraftKind, FileNode} from "./file-node"
 
@@ -64,6 +64,15 @@ function clearDraft(node: FileNode) {
 const isAtOrBelow = (path: string, folder: string) =>
   path === folder || path.startsWith(folder.endsWith("/") ? folder : `${folder}/`)
 
+/** The entry of a folder that is a path or holds it. */
+function entryTowards({path: folder, children}: FileNode, path: string): FileNode | undefined {
+  if (!isAtOrBelow(path, folder)) return undefined
+  const end = path.indexOf("/", folder.endsWith("/") ? folder.length : folder.length + 1)
+  const next = end < 0 ? path : path.slice(0, end)
+  // The path of a draft has one part more.
+  return children.find(child => child.path === next || child.path === path)
+}
+
 function groupBy<Item>(items: Iterable<Item>, keyOf: (item: Item) => string): Map<string, Item[]> {
   const groups = new Map<string, Item[]>()
   for (const item of items) {
@@ -73,6 +82,12 @@ function groupBy<Item>(items: Iterable<Item>, keyOf: (item: Item) => string): Ma
     else groups.set(key, [item])
   }
   return groups
+}
+
+/** Whether a path or a folder around it is among the paths. */
+function isWithinAny(path: string, paths: ReadonlySet<string>): boolean {
+  const folder = parentFolder(path)
+  return paths.has(path) || (folder.length < path.length && isWithinAny(folder, paths))
 }
 
 function setDepth(node: FileNode, depth: number) {
@@ -109,13 +124,14 @@ export class FileTreeManager {
   findNodeAndParent(path: string): {node: FileNode | null; parent: FileNode | null} {
     const target = toForwardSlashes(path)
     let parent: FileNode | null = null
-    let node: FileNode | undefined = this.root
+    // Looking at thousands of entries through their observers would take long.
+    let node: FileNode | undefined = toRaw(toRaw(this).root)
     while (node && node.path !== target) {
       parent = node
-      // Every node's path begins with its parent's, so there is one way down.
-      node = node.children.find(child => isAtOrBelow(target, child.path))
+      node = entryTowards(node, target)
     }
-    return node ? {node, parent} : {node: null, parent: null}
+    const found = (raw: FileNode | null) => (raw && isReactive(this) ? (reactive(raw) as FileNode) : raw)
+    return node ? {node: found(node), parent: found(parent)} : {node: null, parent: null}
   }
 
   findNode(path: string): FileNode | null {
@@ -207,16 +223,17 @@ export class FileTreeManager {
       }
       const names = new Set(fresh.map(node => node.name))
       const kept = children.filter(child => !(isPlaceholder(child) && names.has(child.name)))
-      folder.children = [...kept, ...fresh].sort(compareNodes)
+      // Two sorted rows are merged in one go.
+      folder.children = [...kept, ...fresh.sort(compareNodes)].sort(compareNodes)
       added.push(...fresh)
     }
     return {added, homeless}
   }
 
   /** Removes nodes by their paths. */
-  removePaths(paths: Iterable<string>) {
+  removePaths(paths: ReadonlySet<string>) {
     for (const [path, removed] of groupBy(paths, parentFolder)) {
-      const folder = this.findFolder(path)
+      const folder = isWithinAny(path, paths) ? null : this.findFolder(path)
       const gone = new Set(removed)
       const children = folder && toRaw(toRaw(folder).children)
       if (children?.some(child => gone.has(child.path)))

@@ -2,12 +2,14 @@ import {isHiddenPath, isPathWithin, toForwardSlashes} from "../../../packages/co
 import type {WatchEvent} from "../../../packages/core/channels/files"
 import {fsApi} from "../../services"
 import type {FolderWatch} from "../../services/clients/files"
-import {FileNode, pruneUnsupportedFiles, walkNodes} from "./file-node"
+import {FileNode} from "./file-node"
 import type {FileTreeManager} from "./file-tree-manager"
-import {readFileTree} from "./read-file-tree"
 
 /** Milliseconds in which events are gathered, so that thousands of files are a few changes of the tree. */
 const GATHER_DELAY = 16
+/** The same while more than so many come at a time: each change costs as much as the tree is large. */
+const STORM_DELAY = 250
+const STORM = 200
 /** Milliseconds in which requests to read everything anew are joined. */
 const RESYNC_DELAY = 80
 /** Milliseconds that a caller waits for a watch to begin. */
@@ -28,11 +30,6 @@ type FileEvent = Exclude<WatchEvent, {event: "error"}>
 
 const watchedEvents = ["addFile", "addDir", "delFile", "delDir", "change", "error"]
 
-/** A folder that appeared and is being read, with what was deleted meanwhile. */
-interface FolderReading {
-  deleted: Set<string>
-}
-
 /**
  * Keeps a tree in step with the disk. It may watch before the tree is there: `attach` then applies what has
  * happened since.
@@ -46,7 +43,8 @@ export class FileTreeWatcher {
   private events: FileEvent[] = []
   private gathering?: ReturnType<typeof setTimeout>
   private resync?: ReturnType<typeof setTimeout>
-  private readonly readings = new Set<FolderReading>()
+  /** Of the last change to the tree. */
+  private eventCount = 0
 
   constructor(
     readonly root: string,
@@ -140,10 +138,14 @@ export class FileTreeWatcher {
 
   private gather() {
     if (!this.manager || !this.events.length) return
-    this.gathering ??= setTimeout(() => {
-      this.gathering = undefined
-      this.apply(this.events.splice(0))
-    }, GATHER_DELAY)
+    this.gathering ??= setTimeout(
+      () => {
+        this.gathering = undefined
+        this.eventCount = this.events.length
+        this.apply(this.events.splice(0))
+      },
+      this.eventCount > STORM ? STORM_DELAY : GATHER_DELAY,
+    )
   }
 
   /** Applies events as one change: first what went away, then what is there in the end. */
@@ -153,68 +155,31 @@ export class FileTreeWatcher {
     const deleted = new Set<string>()
     const added = new Map<string, FileNode>()
     for (const {event, path} of events) {
-      if (event === "change") continue
-      const isFolder = event === "addDir" || event === "delDir"
-      const isKnownFolder = event === "delFile" && manager.findNode(path)?.isDirectory
-      if (!isFolder && !isKnownFolder && !isSupported(path)) continue
       if (event === "delFile" || event === "delDir") {
         onDelete?.(path)
         deleted.add(path)
         added.delete(path)
-        for (const reading of this.readings) reading.deleted.add(path)
-      } else {
+      } else if (event === "addDir" || (event === "addFile" && isSupported(path))) {
         onRestore?.(path)
-        added.set(path, isFolder ? FileNode.folder(path) : FileNode.file(path))
-        for (const reading of this.readings) reading.deleted.delete(path)
+        added.set(path, event === "addDir" ? FileNode.folder(path) : FileNode.file(path))
       }
     }
     if (deleted.has(manager.getRoot().path)) this.requestResync("root deleted")
     manager.removePaths(deleted)
     const nodes = [...added.values()]
-    const newFolders = this.addFolders(nodes.filter(node => node.isDirectory))
+    this.addFolders(nodes.filter(node => node.isDirectory))
     this.askForHomes(manager.addNodes(nodes.filter(node => !node.isDirectory)).homeless)
-    for (const {path} of newFolders)
-      if (!newFolders.some(outer => outer.path !== path && isPathWithin(path, outer.path)))
-        void this.fill(path)
   }
 
   /** Folders may come together with the folders that hold them. */
-  private addFolders(folders: FileNode[]): FileNode[] {
+  private addFolders(folders: FileNode[]) {
     const {added, homeless} = this.manager!.addNodes(folders)
-    if (homeless.length && added.length) return [...added, ...this.addFolders(homeless)]
-    this.askForHomes(homeless)
-    return added
+    if (homeless.length && added.length) this.addFolders(homeless)
+    else this.askForHomes(homeless)
   }
 
   /** The tree misses the folders of these nodes: it is not what the disk holds. */
   private askForHomes([first]: FileNode[]) {
     if (first) this.requestResync(`add ${first.path}`)
-  }
-
-  /** Watchers report just the top of a folder that was moved here, and may miss the first files of a new one. */
-  private async fill(path: string) {
-    const {manager} = this
-    const reading: FolderReading = {deleted: new Set()}
-    this.readings.add(reading)
-    try {
-      const folder = await readFileTree(path)
-      if (this.manager !== manager || !manager!.findNode(path)) return
-      this.merge(folder)
-      manager!.removePaths(reading.deleted)
-    } catch {
-      // It is gone again, which has its own event.
-    } finally {
-      this.readings.delete(reading)
-    }
-  }
-
-  private merge(folder: FileNode) {
-    const {isSupported = () => true, onRestore} = this.options
-    const children = folder.children.filter(child => pruneUnsupportedFiles(child, isSupported))
-    const added = new Set(this.manager!.addNodes(children).added)
-    for (const child of children) {
-      if (added.has(child)) for (const {path} of walkNodes(child)) onRestore?.(path)
-      else if (child.isDirectory) this.merge(child)
-    }
   }
 }

@@ -1,4 +1,4 @@
-import {type Ref, ref} from "vue"
+import {computed, type Ref, ref} from "vue"
 import {baseName, parentFolder, tabPathKey} from "../../../packages/core"
 import {documentLifecycle, fsApi} from "../../services"
 import {useRecentOpenStore} from "../state/recent-open"
@@ -9,6 +9,13 @@ import {assertFileNode, FileNode} from "./file-node"
 export type ActivationSource = "tab" | "drop"
 
 const isAtOrBelow = (key: string, folderKey: string) => key === folderKey || key.startsWith(`${folderKey}/`)
+
+/** The keys of a path and of every folder around it. */
+function keysUpwards(path: string): string[] {
+  const key = tabPathKey(path)
+  const folder = tabPathKey(parentFolder(key))
+  return folder.length < key.length ? [key, ...keysUpwards(folder)] : [key]
+}
 
 /** The files that a window has open, their order, and which of them are pinned, temporary or gone. */
 export function createOpenTabs(revealPathInTree: (path: string) => void) {
@@ -175,21 +182,16 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
     if (isShown) activeFile.value = findTab(to)!
   }
 
-  function isPathDeleted(path: string): boolean {
-    const key = tabPathKey(path)
-    const folder = tabPathKey(parentFolder(key))
-    return deletedKeys.value.has(key) || (folder.length < key.length && isPathDeleted(folder))
-  }
+  const tabKeys = computed(() => opendFiles.value.map(tab => tabPathKey(tab.path)))
+  const isPathDeleted = (path: string) => keysUpwards(path).some(key => deletedKeys.value.has(key))
   function discardDeletedPath(path: string) {
     const key = tabPathKey(path)
-    const tabKeys = opendFiles.value.map(tab => tabPathKey(tab.path))
-    for (const deleted of [key, ...tabKeys.filter(tabKey => isAtOrBelow(tabKey, key))])
-      deletedKeys.value.add(deleted)
+    deletedKeys.value.add(key)
+    for (const tabKey of tabKeys.value) if (isAtOrBelow(tabKey, key)) deletedKeys.value.add(tabKey)
   }
   /** What is there again has the folders above it again, too. */
   function restorePath(path: string) {
-    const key = tabPathKey(path)
-    for (const deleted of deletedKeys.value) if (isAtOrBelow(key, deleted)) deletedKeys.value.delete(deleted)
+    if (deletedKeys.value.size) for (const key of keysUpwards(path)) deletedKeys.value.delete(key)
   }
 
   return {

@@ -1,8 +1,19 @@
+import {reactive} from "vue"
 import type {TreeRow} from "../../elements/tree/tree-row"
-import type {FileNode} from "../../stores"
+import {entriesOf, type FileNode} from "../../stores"
 
-interface FileRow extends TreeRow {
-  node: FileNode
+/** A row looks at its entry only when it is drawn: there may be thousands. */
+class FileRow implements TreeRow {
+  constructor(
+    readonly key: string,
+    readonly level: number,
+    private readonly entry: FileNode,
+    readonly isOpen?: boolean,
+  ) {}
+
+  get node(): FileNode {
+    return reactive(this.entry) as FileNode
+  }
 }
 
 const isVisible = (node: FileNode) => !node.name.startsWith(".") || node.isDraft
@@ -10,16 +21,19 @@ const isVisible = (node: FileNode) => !node.name.startsWith(".") || node.isDraft
 /** The rows that the tree shows: entries of open folders, without those whose name begins with a dot. */
 export function treeRows(root: FileNode): FileRow[] {
   const rows: FileRow[] = []
-  const add = (nodes: FileNode[], level: number) => {
-    for (const node of nodes) {
-      if (!isVisible(node)) continue
-      rows.push({key: node.path, level, isOpen: node.isDirectory ? node.isOpen : undefined, node})
-      if (node.isDirectory && node.isOpen) add(node.children, level + 1)
+  const add = (folder: FileNode, level: number) => {
+    for (const entry of entriesOf(folder)) {
+      if (!isVisible(entry)) continue
+      const row = new FileRow(entry.path, level, entry, entry.isDirectory ? isOpen(entry) : undefined)
+      rows.push(row)
+      if (row.isOpen) add(row.node, level + 1)
     }
   }
-  add(root.children, 0)
+  add(root, 0)
   return rows
 }
+
+const isOpen = (folder: FileNode) => (reactive(folder) as FileNode).isOpen
 
 function* foldersBelow(node: FileNode): Generator<FileNode> {
   for (const child of node.children) {
