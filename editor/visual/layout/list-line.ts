@@ -2,6 +2,7 @@ import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
   adjacentSibling,
+  isList,
   leadingIndentWidth,
   lineNumberAt,
   listContinuationLine,
@@ -106,15 +107,20 @@ function itemSpaceAbove(context: LineContext, item: SyntaxNode, isFirst: boolean
   if (!isFirst && !continuesQuotedItem && !startsText) return "0em"
   const startsList = isFirst && !followsItem(context, item)
   const above = startsList ? listSpaceBefore(context, item, "firstItem") : itemSpaceBefore
-  return css("--qz-list-item-space-before", above)
+  const space = css("--qz-list-item-space-before", above)
+  // Two lists must not look like one.
+  const previous = startsList ? adjacentSibling(item.parent!, -1) : null
+  return previous && isList(previous) ? `calc(${space} + ${itemSpaceBefore})` : space
 }
+
+/** Space below an item; a quote that ends there keeps its own padding above it. */
+const itemSpaceAfter = css("--qz-list-item-space-after", paragraphSpaceAfter)
 
 function itemSpaceBelow(context: LineContext, item: SyntaxNode) {
   const {facts, quote} = context
   if (!endsItem(context, item)) return "0px"
-  const atQuoteEnd = quote.ends ? `calc(${paragraphSpaceAfter} + ${quoteBlock})` : paragraphSpaceAfter
-  const below = css("--qz-list-item-space-after", atQuoteEnd)
-  return facts.alert?.ends ? `calc(${below} + ${alertPadding})` : below
+  if (facts.alert?.ends) return `calc(${itemSpaceAfter} + ${alertPadding})`
+  return quote.ends ? `calc(${itemSpaceAfter} + ${quoteBlock})` : itemSpaceAfter
 }
 
 export function layoutListLine(context: LineContext, item: SyntaxNode) {
@@ -132,7 +138,7 @@ export function layoutListLine(context: LineContext, item: SyntaxNode) {
   const above = itemSpaceAbove(context, item, isFirst)
   const below = itemSpaceBelow(context, item)
   if (quote.starts) style.declare({"--qz-quote-gap": above})
-  if (quote.ends) style.declare({"--qz-quote-gap-after": below})
+  if (quote.ends) style.declare({"--qz-quote-gap-after": facts.alert ? below : itemSpaceAfter})
   style.declare({
     "--qz-list-indent": listIndentValue(listDepth, quote.depth),
     "padding-left": "var(--qz-list-indent)",

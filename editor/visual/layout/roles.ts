@@ -16,8 +16,10 @@ function blockRightAfter(state: EditorState, block: SyntaxNode): SyntaxNode | un
 }
 
 export function documentRoles(state: EditorState, top: SyntaxNode): DocumentRoles {
-  const title = top.firstChild
-  if (!title || headingLevel(title) !== 1 || lineNumberAt(state, title.from) !== 1) return {}
+  const first = top.firstChild
+  if (!first || lineNumberAt(state, first.from) !== 1) return {}
+  const title = first.name === "FrontMatter" ? blockRightAfter(state, first) : first
+  if (!title || headingLevel(title) !== 1) return {}
   const abstractHeading = blockRightAfter(state, title)
   if (!abstractHeading || headingLevel(abstractHeading) !== 2) return {title}
   const abstract = blockRightAfter(state, abstractHeading)

@@ -149,7 +149,8 @@ if (window === window.top) {
   document.addEventListener("DOMContentLoaded", () => {
     keepTitle()
     showIcon()
-    if (document.head)
+    // The application's own pages may say what they show.
+    if (document.head && !isApplicationPage)
       new MutationObserver(keepTitle).observe(document.head, {
         childList: true,
         subtree: true,
