@@ -15,6 +15,8 @@ const functionKeys = new Set(["f1", "f3", "f5", "f6", "f7", "f10", "f11", "f12"]
 function isBrowserCommand({key, ctrlKey, metaKey, altKey, shiftKey}: KeyboardEvent) {
   const name = key.toLowerCase()
   if (functionKeys.has(name)) return true
+  // Its task manager.
+  if (name === "escape") return shiftKey
   const isMac = navigator.platform.startsWith("Mac")
   if (altKey && !ctrlKey && !metaKey)
     return ["arrowleft", "arrowright", "home", "d", "e", "f"].includes(name) && !isMac
