@@ -90,6 +90,21 @@ it.skipIf(process.platform === "win32")("refuses at once what is no file, and ma
   expect(await readdir(at("copy"))).toEqual(["a.md"])
 })
 
+it("follows no links in the application's own folder, which may come from anybody", async () => {
+  await mkdir(at("notes", ".folivant"))
+  await symlink(at("b.md"), at("notes", ".folivant", "state.json"))
+  await symlink(folder, at("notes", ".folivant", "previews"))
+  const refused = failure("EPERM")
+  for (const path of [at("notes/.folivant/state.json"), at("notes/.folivant/previews/b.md")]) {
+    expect(await files.write(path, "{}")).toEqual(refused)
+    expect(await files.writeExisting(path, "{}", "two")).toEqual(refused)
+    expect(await files.cp(at("notes/a.md"), path)).toEqual(refused)
+  }
+  expect(await files.create(at("notes/.folivant/previews/new.md"))).toEqual(refused)
+  expect(await files.mkdir(at("notes/.folivant/previews/new"))).toEqual(refused)
+  expect(await text("b.md")).toBe("two")
+})
+
 it("never moves onto something", async () => {
   expect(await files.rename(at("b.md"), at("notes", "a.md"))).toEqual(
     failure("EEXIST", "Destination already exists"),

@@ -1,6 +1,6 @@
 import {access, cp, lstat, mkdir, readdir, rename, rm, stat, unlink, writeFile} from "node:fs/promises"
 import {basename, dirname, join, relative} from "node:path"
-import {codedError, errorCode, errorMessage} from "../../packages/core"
+import {codedError, errorCode, errorMessage, toForwardSlashes, unlessMissing} from "../../packages/core"
 import type {
   CopyOptions,
   FileResult,
@@ -74,6 +74,20 @@ async function statusOf(path: string): Promise<FileStatus> {
   }
 }
 
+/**
+ * The application's own folder in a workspace travels with the notes, so that anybody may have put links there. What
+ * is written in it without the user asking must not end up in another file.
+ */
+async function refuseLinkedState(path: string) {
+  const parts = toForwardSlashes(path).split("/")
+  const start = parts.indexOf(".folivant")
+  if (start < 0) return
+  for (let end = start + 2; end <= parts.length; end++) {
+    const status = await lstat(parts.slice(0, end).join("/")).catch(unlessMissing)
+    if (status?.isSymbolicLink()) throw codedError("EPERM", `A link stands in the way: ${path}`)
+  }
+}
+
 async function writeInPlace(path: string, content: string | Uint8Array) {
   const file = await examineFile(path)
   if (file && !file.isFile()) throw notAFile(path)
@@ -115,6 +129,7 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
 
   /** Runs a write alone on the file, whatever path or link leads to it. */
   async function guardedWrite(path: string, operation: () => Promise<unknown>) {
+    await refuseLinkedState(path)
     const real = await realPath(path)
     const file = await examineFile(real)
     const keys = file ? [real, `identity:${identityOf(file)}`] : [real]
@@ -153,12 +168,14 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
 
     create: (path: string, text = "") =>
       fsResult(async () => {
+        await refuseLinkedState(path)
         await writeCoordinator.exclusive([path], () => createDocumentExclusive(path, text))
         writeCoordinator.recreated(path)
       }),
 
     cp: (source: string, destination: string, {overwrite = true}: CopyOptions = {}) =>
       fsResult(async () => {
+        await refuseLinkedState(source)
         await guardedWrite(destination, async () => {
           if (!overwrite && (await isTaken(destination))) throw alreadyExists()
           // Links are copied as they stand, so that those inside a folder lead into the copy.
@@ -198,6 +215,7 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
 
     mkdir: (path: string, options?: MakeFolderOptions) =>
       fsResult(async () => {
+        await refuseLinkedState(path)
         await mkdir(path, {recursive: options?.recursive === true})
         writeCoordinator.recreated(path)
       }),
