@@ -150,6 +150,28 @@ describe("in the real browser", () => {
     ])
   })
 
+  it.each([
+    [
+      "below code that it has just begun",
+      "a|",
+      ["Enter", "'```js", "ArrowDown", "'b"],
+      "a\n\n```js\n\n```\n\nb|",
+    ],
+    ["below a formula", "a|", ["Enter", "'$$", "Control+End", "'b"], "a\n\n$$\n$$\n\nb|"],
+    ["below front matter in a short text", "|\n\nb", ["'---", "ArrowDown", "'c"], "---\n\n---\n\nbc|"],
+    ["beside a fence that the file leaves open", "a|\n\n```js\nb\n", ["'c"], "ac|\n\n```js\nb\n"],
+    ["in code that the file leaves open", "```js\nb|", ["'c", "Enter", "'d"], "```js\nbc\nd|"],
+    [
+      "over the edge of code",
+      "```\na|\n```\n\nb",
+      ["Shift+ArrowRight", "Delete", "'c"],
+      "```\nac|\n```\n\nb",
+    ],
+  ])("writes %s", async (_name, before, keys, after) => {
+    await show(before)
+    expect((await press(...keys)).at(-1)).toBe(after)
+  })
+
   it("goes on when the browser forgets to end a composition", async () => {
     const begin = () =>
       page.evaluate(() => {

@@ -1,9 +1,9 @@
 import {isolateHistory} from "@codemirror/commands"
 import {syntaxTree, syntaxTreeAvailable} from "@codemirror/language"
-import type {Text} from "@codemirror/state"
+import type {ChangeDesc, EditorState, Transaction} from "@codemirror/state"
 import {type EditorView, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import {isLocked, outward, visualModeFacet} from "../../syntax"
+import {closingFence, enclosing, isLocked, outward, visualModeFacet} from "../../syntax"
 import {unclosedFenceInsertion} from "./closing"
 
 /** The fenced blocks that touch what the view shows. */
@@ -21,31 +21,40 @@ function visibleFences({state, visibleRanges}: EditorView): SyntaxNode[] {
   return [...fences.values()]
 }
 
-/** Closes the fences that are left open in the visible part of the document. */
+interface Edit {
+  before: EditorState
+  changes: ChangeDesc
+}
+
+const userEvents = ["input", "delete", "move"]
+const isByUser = (transaction: Transaction) =>
+  transaction.docChanged && userEvents.some(event => transaction.isUserEvent(event))
+
+/** Whether a fence was open before the edit already: what a file holds stays as it is. */
+function wasOpen({before, changes}: Edit, fence: SyntaxNode) {
+  const from = changes.invertedDesc.mapPos(fence.from)
+  const node = enclosing(before, from, 1, "FencedCode")
+  return node?.from === from && !closingFence(node)
+}
+
+/** Closes the fences that an edit of the user left open in the visible part of the document. */
 export const autoCloseFencesPlugin = ViewPlugin.fromClass(
   class {
     private scheduled = false
     private destroyed = false
-    /** The text that undo or redo left: what the user took back isn't put there again. */
-    private undone: Text | undefined
-    /** Fences closed already. One that still reads as open is left alone until the user edits. */
-    private closed: {doc: Text; starts: Set<number>} | undefined
+    /** What the user has edited since the fences were last looked at. */
+    private edit: Edit | undefined
 
-    constructor(private readonly view: EditorView) {
-      this.schedule()
-    }
+    constructor(private readonly view: EditorView) {}
 
-    update(update: ViewUpdate) {
-      const isHistory = update.transactions.some(
-        transaction => transaction.isUserEvent("undo") || transaction.isUserEvent("redo"),
-      )
-      if (isHistory) {
-        this.undone = update.state.doc
-        return
-      }
-      const reconfigured = update.transactions.some(transaction => transaction.reconfigured)
-      const parsed = syntaxTree(update.state) !== syntaxTree(update.startState)
-      if (update.docChanged || update.viewportChanged || reconfigured || parsed) this.schedule()
+    update({transactions, docChanged, changes, startState}: ViewUpdate) {
+      // What the user took back isn't put there again.
+      if (transactions.some(each => each.isUserEvent("undo") || each.isUserEvent("redo")))
+        this.edit = undefined
+      else if (docChanged && this.edit)
+        this.edit = {before: this.edit.before, changes: this.edit.changes.composeDesc(changes)}
+      else if (transactions.some(isByUser)) this.edit = {before: startState, changes: changes.desc}
+      if (this.edit) this.schedule()
     }
 
     destroy() {
@@ -62,22 +71,16 @@ export const autoCloseFencesPlugin = ViewPlugin.fromClass(
     }
 
     private closeFences() {
-      const {view} = this
+      const {view, edit} = this
       const {state} = view
-      if (!state.facet(visualModeFacet) || isLocked(view.state)) return
-      if (state.doc === this.undone || !syntaxTreeAvailable(state)) return
-      const known = this.closed?.doc === state.doc ? this.closed.starts : new Set<number>()
-      const fences = visibleFences(view).filter(fence => !known.has(fence.from))
-      const changes = fences.flatMap(fence => unclosedFenceInsertion(state, fence) ?? [])
+      if (!edit || isLocked(state) || !syntaxTreeAvailable(state)) return
+      this.edit = undefined
+      if (!state.facet(visualModeFacet)) return
+      const changes = visibleFences(view)
+        .filter(fence => !wasOpen(edit, fence))
+        .flatMap(fence => unclosedFenceInsertion(state, fence) ?? [])
       if (!changes.length) return
-      const changeSet = state.changes(changes)
-      const starts = [...known, ...fences.map(fence => fence.from)]
-      view.dispatch({
-        changes: changeSet,
-        annotations: isolateHistory.of("full"),
-        userEvent: "input.format",
-      })
-      this.closed = {doc: view.state.doc, starts: new Set(starts.map(start => changeSet.mapPos(start)))}
+      view.dispatch({changes, annotations: isolateHistory.of("full"), userEvent: "input.format"})
     }
   },
 )

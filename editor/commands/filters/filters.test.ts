@@ -71,6 +71,15 @@ describe("replacing a selection", () => {
     ["from code into code", "```\na|b\n```\n\n~~~\nc|d\n~~~", "```\na|\n```\n\n~~~\nd\n~~~"],
     ["in a quote", "> a|b\n> \n> ```\n> c|d\n> ```\n> e", "> a|\n>\n> ```\n> d\n> ```\n> e"],
     ["with a whole block", "a|\n\n```\nb\n```\n\n|c", "a|c"],
+    ["over the last line's end", "```\na|\n|```\n\nb", "```\na|\n```\n\nb"],
+    ["over the first line's start", "```js|\n|a\n```\n\nb", "```js\n|a\n```\n\nb"],
+    ["over the whole body", "```js|\na\n|```\n\nb", "```js\n|\n```\n\nb"],
+    ["from text up to the closing fence", "```\na\n|```\n\nb|c", "```\na\n```\n\n|c"],
+    ["from text to the closing fence's end", "```\na\n```|\n\n|b", "```\na\n```\n\n|b"],
+    ["from text to the opening fence", "a|\n\n|```\nb\n```", "a|\n\n```\nb\n```"],
+    ["of a formula", "$$\na|\n|$$\n\nb", "$$\na|\n$$\n\nb"],
+    ["over a line's end in an item", "- ```\n  a|\n  |```\n- b", "- ```\n  a|\n  ```\n- b"],
+    ["over a line's start in a quote", "> ```\n|> |a\n> ```", "> ```\n> |a\n> ```"],
   ])("%s keeps fences in pairs", (_name, before, after) => {
     expect(replace(before, "")).toBe(after)
     expect(replace(before, "x")).toBe(after.replace("|", "x|"))

@@ -3,7 +3,9 @@ import type {TextRange} from "../nodes"
 
 /** Shows a range of the visual mode as Markdown source while the selection touches it; null shows all rendered. */
 export const setSourceRange = StateEffect.define<TextRange | null>({
-  map: (range, changes) => range && {from: changes.mapPos(range.from, -1), to: changes.mapPos(range.to, 1)},
+  // Beside changes that follow others, the framework maps effects through an empty change of the former length.
+  map: (range, changes) =>
+    !range || changes.empty ? range : {from: changes.mapPos(range.from, -1), to: changes.mapPos(range.to, 1)},
 })
 
 export const sourceRangeField = StateField.define<TextRange | null>({

@@ -194,13 +194,24 @@ export class VirtualTailWidget extends WidgetType {
     this.locale = editor.preferences.locale ?? "zh-CN"
   }
 
+  private hasSameInput({editor, generation, locale}: VirtualTailWidget) {
+    return editor === this.editor && generation === this.generation && locale === this.locale
+  }
+
   override eq(other: VirtualTailWidget) {
-    return (
-      other.editor === this.editor &&
-      other.before === this.before &&
-      other.generation === this.generation &&
-      other.locale === this.locale
-    )
+    return other.before === this.before && this.hasSameInput(other)
+  }
+
+  /** Who writes in the line goes on while the block above it becomes another one. */
+  override updateDOM(element: HTMLElement, _view: EditorView, from: VirtualTailWidget) {
+    if (!this.hasSameInput(from)) return false
+    this.setSpace(element)
+    return true
+  }
+
+  private setSpace(element: HTMLElement) {
+    const space = paragraphSpaceBefore(this.before, spaceEm("tail", this.before))
+    element.style.setProperty("--qz-tail-space-before", space)
   }
 
   toDOM(view: EditorView) {
@@ -208,8 +219,7 @@ export class VirtualTailWidget extends WidgetType {
     element.className = "qz-virtual-tail"
     element.dataset.qzEditorUi = "virtual-tail"
     element.contentEditable = "false"
-    const space = paragraphSpaceBefore(this.before, spaceEm("tail", this.before))
-    element.style.setProperty("--qz-tail-space-before", space)
+    this.setSpace(element)
     inputs.set(element, new TailInput(this.editor, view, this.files, element))
     return element
   }
