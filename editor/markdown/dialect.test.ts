@@ -16,6 +16,9 @@ describe("the dialect", () => {
   it.each(dialect)("$name", ({markdown, html}) => expect(render(markdown)).toBe(html))
 })
 
+it("strikes an address through", () =>
+  expect(render("~~https://a.org~~")).toBe('<p><s><a href="https://a.org">https://a.org</a></s></p>'))
+
 it("formats a long paragraph to its end", () => {
   const sentence = "A [note], a *word*[^1] and **bold:**text with a < b. "
   const html = render(sentence.repeat(500))

@@ -83,3 +83,23 @@ it.each(Object.entries(texts))("nothing runs or loads from %s", async (_name, te
   expect(requests).toEqual([])
   expect(await page.title()).toBe("Rendered Markdown")
 })
+
+it("keeps what a note shows inside its page", async () => {
+  const positions = await page.evaluate(() => {
+    const scope = window as unknown as {show(text: string): void}
+    scope.show(`<div class=a style="position:fixed;inset:0;color:red">a</div>
+<p class=a style="--x:fixed;position:var(--x)!important">b</p><div class=a style="position:relative">c</div>
+<button class=a popovertarget=x>d</button><div class=a popover id=x>e</div>`)
+    return Array.from(document.querySelectorAll<HTMLElement>("#document .a"), element => [
+      getComputedStyle(element).position,
+      element.popover ?? null,
+    ])
+  })
+  expect(positions).toEqual([
+    ["static", null],
+    ["static", null],
+    ["relative", null],
+    ["static", null],
+    ["static", null],
+  ])
+})

@@ -7,7 +7,8 @@ const config: Config = {
   ADD_ATTR: ["color", "face", "size", "colwidth"],
   // One click on a form's button would take the window to a foreign page. What stands in the form stays.
   FORBID_TAGS: ["script", "iframe", "object", "embed", "style", "form"],
-  FORBID_ATTR: ["srcdoc"],
+  // Popovers open above everything else in the window.
+  FORBID_ATTR: ["srcdoc", "popover", "popovertarget", "popovertargetaction"],
   // The usual safe addresses, and paths on a drive: "C:/notes/a.png".
   ALLOWED_URI_REGEXP:
     /^(?:(?:(?:f|ht)tps?|mailto|tel|callto|sms|cid|xmpp|matrix):|[a-z]:[\\/]|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
@@ -22,6 +23,14 @@ const drawingConfig: Config = {
   FORBID_TAGS: ["form"],
 }
 
+const positionsInPage = new Set(["", "static", "relative", "absolute", "sticky"])
+
+/** Keeps an element from leaving its page: fixed to the window, it could pass for a part of the application. */
+function keepInPage(element: Element) {
+  if (!(element instanceof HTMLElement || element instanceof SVGElement)) return
+  if (!positionsInPage.has(element.style.position)) element.style.removeProperty("position")
+}
+
 function createSanitizer(config: Config): DOMPurify {
   const purifier = createDOMPurify(window)
   purifier.setConfig(config)
@@ -30,6 +39,7 @@ function createSanitizer(config: Config): DOMPurify {
     if (attribute.attrName === "id" && /^H[1-6]$/.test(element.nodeName)) attribute.forceKeepAttr = true
   })
   purifier.addHook("afterSanitizeAttributes", preventLoading)
+  purifier.addHook("afterSanitizeAttributes", keepInPage)
   return purifier
 }
 

@@ -21,6 +21,8 @@ describe("marks", () => {
     ["hide of a heading", "|a\n\n# Title", "a\nTitle"],
     ["show a link's address", "a [li|nk](b.md)", "a [link](b.md)"],
     ["hide a link's address", "|a [link](b.md)", "a link"],
+    ["show a link's text that is an address", "|a [https://a.org](https://a.org)", "a https://a.org"],
+    ["show one in a link's bold text", "|a [b **me@a.org**](mailto:me@a.org 'c')", "a b me@a.org"],
     ["show a wiki link's target", "a [[No|te]]", "a [[Note]]"],
     ["hide a wiki link's target", "|a [[Note#Part]]", "a Note"],
     ["show inline HTML's tags", "a <u>b|c</u>", "a <u>bc</u>"],

@@ -4,6 +4,13 @@ const prefix = "www."
 
 /** Also detects addresses that begin with "www."; other names with a dot, such as "todo.md", stay text. */
 export function bareLinks(md: Tokenizer) {
+  // "~~https://a.org~~": the tildes at the end strike the address through.
+  const matchAtStart = md.linkify.matchAtStart.bind(md.linkify)
+  md.linkify.matchAtStart = text => {
+    const match = matchAtStart(text)
+    if (match) match.url = match.url.replace(/~~+$/, "")
+    return match
+  }
   md.linkify.add(prefix, {
     validate(text, tail, {re}) {
       const host = re.get_relative_proto_validator()

@@ -81,10 +81,18 @@ const footnoteDefinition = /^ {0,3}\[\^/
 
 const linkReference: NodeRule = ({state}, {from}) => !footnoteDefinition.test(state.doc.lineAt(from).text)
 
+/** Whether an address stands in the text of a link or image, and not where that leads. */
+function isLinkText(pass: InlinePass, address: SyntaxNode) {
+  for (let node = address; node.parent; node = node.parent)
+    if (node.parent.name === "Link" || node.parent.name === "Image")
+      return node !== address || !node.prevSibling || pass.text(node.prevSibling) !== "("
+  return false
+}
+
 /** Addresses, titles and labels belong to their link; elsewhere an address is a link itself. */
 const linkDetail = whole((pass, node) => {
   const {parent} = node
-  if (!parent) return
+  if (!parent || (node.name === "URL" && isLinkText(pass, node))) return
   if (parent.name === "Link" || parent.name === "Image") {
     const shown = pass.isRevealed(parent) || pass.tests.inSource(parent.from, parent.to)
     pass.list.hideOrMark(shown, node.from, node.to)
