@@ -1,6 +1,6 @@
 import {performance} from "node:perf_hooks"
 
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
+export const median = (values: number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
 /** Prints one figure: how many times the bare work ours takes, beside the most that is allowed. */
 export function report(name: string, ratio: number, limit: number, note = "") {
