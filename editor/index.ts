@@ -12,5 +12,6 @@ export {
   wikiLinks,
   wikiTargetPath,
 } from "./markdown"
+export {renderQzMarkdownPreview} from "./preview"
 export {getMarkdownShortcutBindings, markdownShortcutDefinitions} from "./shortcuts"
 export {showQzEditorSearchMatch} from "./visual"

@@ -7,8 +7,7 @@ import {
   keymap,
   lineNumbers,
 } from "@codemirror/view"
-import {codeShortcutGuard, formatShortcutKeymap} from "../commands/format/keymap"
-import {listEditingKeymap} from "../commands/lists/keymap"
+import {codeShortcutGuard, formatShortcutKeymap, listEditingKeymap} from "../commands"
 import type {EditorContext} from "../context"
 import type {SyntaxOptions} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"

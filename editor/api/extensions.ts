@@ -2,11 +2,13 @@ import {defaultKeymap, history, historyField, historyKeymap, redo} from "@codemi
 import {bracketMatching} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
 import {drawSelection, dropCursor, EditorView, keymap} from "@codemirror/view"
-import {middleButtonPaste} from "../commands/clipboard/middle-button"
-import {pasteExtension} from "../commands/clipboard/paste"
-import {frontMatterAutoClose} from "../commands/front-matter-closing"
-import {ruleEditing} from "../commands/keys/rules"
-import {visualEditingExtension} from "../commands/visual-editing"
+import {
+  frontMatterAutoClose,
+  middleButtonPaste,
+  pasteExtension,
+  ruleEditing,
+  visualEditingExtension,
+} from "../commands"
 import {
   composingField,
   draftFenceField,

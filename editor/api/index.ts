@@ -1,4 +1,3 @@
-export type {EditorContext} from "../context"
 export type * from "../options"
 export {createQzEditor, type DocumentBinding, QzEditor} from "./editor"
 export type {EditorOutlineNode} from "./outline"

@@ -1,8 +1,7 @@
 import {closeCompletion} from "@codemirror/autocomplete"
 import {EditorState, type Extension, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
-import {fixUndoSelection} from "../commands/filters/undo-selection"
-import {createFormatCommand} from "../commands/format"
+import {createFormatCommand, fixUndoSelection} from "../commands"
 import type {EditorContext, NestedEditor} from "../context"
 import {
   isCommandEnabled,

@@ -1,6 +1,7 @@
 import {describe, expect, it} from "vitest"
+import {imageTypeForPath} from "../../packages/core"
 import {fenceLanguageNames, fenceLanguages, languageIcon, normalizeLanguageAlias} from "../syntax/languages"
-import {codeFileIcon, codeFileLanguage, codeFileLanguages, imageTypeForPath, resolveCodeFileLanguage} from "."
+import {codeFileIcon, codeFileLanguage, codeFileLanguages, resolveCodeFileLanguage} from "."
 
 describe("the language of a file", () => {
   it.each([

@@ -35,7 +35,7 @@ const diagramExtensions: Record<string, string[]> = {
 }
 
 /** The languages of `fenceLanguages` that code files may have; Markdown files have an editor of their own. */
-export const codeFileDescriptions = fenceLanguages.filter(({name}) => name !== "Markdown")
+const codeFileDescriptions = fenceLanguages.filter(({name}) => name !== "Markdown")
 
 export const codeFileLanguages: readonly CodeFileLanguage[] = [
   plainText,

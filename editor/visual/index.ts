@@ -2,24 +2,17 @@ export {currentBlockHighlight, currentBlockRange} from "./current-block"
 export {keepFocusInView, scrollFocusIntoView, visualModeExtension} from "./extension"
 export {isMacPlatform, KEY_NAME_ALIASES, PHYSICAL_KEY_CHARACTERS} from "./keys"
 export {headingSpaceScale, listIndentValue, paragraphSpaceBefore} from "./layout"
-export {MountedBlockWidget, type MountedContent} from "./live-blocks/mounted-block"
+export {MountedBlockWidget} from "./live-blocks/mounted-block"
 export {captureScrollAnchor, restoreScrollAnchor} from "./live-blocks/scroll-anchor"
 export {leaveBlockWidget, navigateAcrossBlocks, textEndBeforeBlock} from "./navigation/across-blocks"
-export {goalColumnOf, leaveCaret, selectAndFocus} from "./navigation/caret"
+export {goalColumnOf, selectAndFocus} from "./navigation/caret"
 export {caretTargetIn} from "./navigation/caret-target"
 export {enterBlockWidget} from "./navigation/enter-widget"
 export {keptLineStep} from "./navigation/kept-line"
 export {topBlockAt} from "./navigation/top-block"
 export {bindBlockWidgetKeys} from "./navigation/widget-keys"
-export {type SearchMatch, searchMatchField, showQzEditorSearchMatch} from "./search-match"
-export {
-  clearDropCursor,
-  focusVirtualTail,
-  type TailFiles,
-  type TailHit,
-  tailHitTest,
-  virtualTail,
-} from "./tail"
+export {searchMatchField, showQzEditorSearchMatch} from "./search-match"
+export {clearDropCursor, focusVirtualTail, type TailHit, tailHitTest, virtualTail} from "./tail"
 export {
   setVisualLineMoveOrigin,
   visualLineMoveOrigin,

@@ -13,8 +13,7 @@ import {
   sourceRangeOf,
   visualModeFacet,
 } from "../../syntax"
-import {leaveBlockWidget} from "../../visual/navigation/across-blocks"
-import {topBlockAt} from "../../visual/navigation/top-block"
+import {leaveBlockWidget, topBlockAt} from "../../visual"
 import {closeFrontMatterOnEnter} from "../front-matter-closing"
 
 /** The rule that the single selection lies in, if it is a caret or covers just the rule. */

@@ -10,8 +10,7 @@ import {
   sourceRangeOf,
   visualModeFacet,
 } from "../../syntax"
-import {goalColumnOf} from "../../visual"
-import {setVisualLineMoveOrigin, visualLineMoveOrigin} from "../../visual/visual-line-origin"
+import {goalColumnOf, setVisualLineMoveOrigin, visualLineMoveOrigin} from "../../visual"
 import {movedCaret} from "../filters/caret-clamp"
 
 const caretWithGoal = ({head, assoc, bidiLevel}: SelectionRange, goal: number) =>

@@ -9,7 +9,7 @@ import {
   sourceRangeOf,
   visualModeFacet,
 } from "../../syntax"
-import {navigateAcrossBlocks} from "../../visual/navigation/across-blocks"
+import {navigateAcrossBlocks} from "../../visual"
 import {deleteStructure} from "../deletion"
 import {autoCloseFence} from "../fences/closing"
 import {type ArrowKey, dedentCode, indentCode, leaveCode, leaveCodeBlockArrow, selectCode} from "./code"

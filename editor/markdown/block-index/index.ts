@@ -1,3 +1,3 @@
 export {MarkdownBlockIndex} from "./block-index"
 export {computeMarkdownIndex} from "./compute"
-export type {IndexedBlock, IndexedBlockType, MarkdownIndex} from "./records"
+export type {MarkdownIndex} from "./records"

@@ -57,16 +57,10 @@ const rules = (colors: CodeColors): TagStyle[] => [
   {tag: t.emphasis, fontStyle: "italic"},
 ]
 
-/** Colours of source code, for code files. */
-export const codeHighlightStyles = {
-  light: HighlightStyle.define(rules(light), {themeType: "light"}),
-  dark: HighlightStyle.define(rules(dark), {themeType: "dark"}),
-}
-
 const isNestedLanguage = (top: NodeType) => top.prop(languageDataProp) !== markdownLanguage.data
 
 const forNestedCode = (colors: CodeColors) =>
   Object.assign(HighlightStyle.define(rules(colors)), {scope: isNestedLanguage})
 
-/** The same colours for code in fences; they leave the Markdown around it alone. */
+/** Colours of code in fences; they leave the Markdown around it alone. */
 export const codeTokenHighlightStyles = {light: forNestedCode(light), dark: forNestedCode(dark)}

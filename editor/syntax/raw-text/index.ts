@@ -1,5 +1,4 @@
-export {type TextDifference, textDifference} from "./difference"
-export type {LineEnding} from "./line-breaks"
+export {textDifference} from "./difference"
 export {rawChanges} from "./raw-changes"
 export {applyRawEdits} from "./raw-edits"
 export {RawText} from "./raw-text"

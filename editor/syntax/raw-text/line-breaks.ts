@@ -4,7 +4,7 @@ export type LineEnding = "\r\n" | "\r" | "\n"
 export type BreakCode = "c" | "r" | "n"
 
 export const codeOf: Record<LineEnding, BreakCode> = {"\r\n": "c", "\r": "r", "\n": "n"}
-export const endingOf: Record<BreakCode, LineEnding> = {c: "\r\n", r: "\r", n: "\n"}
+const endingOf: Record<BreakCode, LineEnding> = {c: "\r\n", r: "\r", n: "\n"}
 
 export interface LineBreaks {
   /** The kind that occurs most often; the earlier one of two that are equally frequent. */

@@ -16,8 +16,8 @@ import {documentRoles} from "./roles"
 import {layoutRuleLine} from "./rule-line"
 import type {LayoutQueries, LineContext, LineLayout} from "./types"
 
-export {headingSpaceScale, listIndentValue, paragraphSpaceBefore, spaceEm} from "./spacing"
-export type {AlertHead, LayoutQueries, LineLayout, ListMarker} from "./types"
+export {headingSpaceScale, listIndentValue, paragraphSpaceBefore} from "./spacing"
+export type {LineLayout} from "./types"
 
 const hidden = Decoration.replace({})
 
