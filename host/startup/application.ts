@@ -1,5 +1,6 @@
 import type {Shell} from "../../shell"
 import {logErrorEvent, logEvent} from "../logging"
+import {loadDatabaseEngine} from "../workspace-database"
 import {createHost} from "./host"
 import type {OpenFiles} from "./open-files"
 import {registerMainIpc, startServicesOnce} from "./services"
@@ -72,7 +73,10 @@ export async function startApplication(options: ApplicationOptions) {
     if (!isInView && !windows.hidden.restore()) openMissingWindow()
   })
 
-  await app.start()
+  const isStarted = app.start()
+  // The host has time while the browser starts. Whoever needs a database hears of a failure.
+  loadDatabaseEngine().catch(() => {})
+  await isStarted
   await openOthers()
   const durationMs = Date.now() - startedAt
   console.log(`[startup] Desktop shell ready: ${durationMs} ms`)

@@ -1,1 +1,2 @@
 export {registerWorkspaceDatabaseIpc} from "./requests"
+export {loadDatabaseEngine} from "./stored-database"

@@ -8,6 +8,9 @@ import {schema} from "./schema"
 
 let engine: Promise<SqlJsStatic> | undefined
 
+/** Loads what databases need. The first one waits for it, unless somebody called this before. */
+export const loadDatabaseEngine = () => (engine ??= initSqlJs())
+
 function connect(sqlite: SqlJsStatic, image?: Uint8Array) {
   const connection = new sqlite.Database(image)
   try {
@@ -31,8 +34,7 @@ export class StoredDatabase {
   ) {}
 
   static async open(filePath: string): Promise<StoredDatabase> {
-    engine ??= initSqlJs()
-    const sqlite = await engine
+    const sqlite = await loadDatabaseEngine()
     await mkdir(dirname(filePath), {recursive: true})
     const image = await readFile(filePath).catch(unlessMissing)
     try {
