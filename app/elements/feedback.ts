@@ -8,8 +8,9 @@ export const messages = createToastManager()
 export const notices = createToastManager()
 
 /** A passing line of text, for the outcome of something that the user just did. */
-export const showMessage = (kind: ToastKind, text: string) =>
-  messages.add({title: text, status: kind, type: "foreground", duration: kind === "error" ? 5000 : 3000})
+/** @param duration in milliseconds */
+export const showMessage = (kind: ToastKind, text: string, duration = kind === "error" ? 5000 : 3000) =>
+  messages.add({title: text, status: kind, type: "foreground", duration})
 
 export interface Notice {
   title: string

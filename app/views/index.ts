@@ -1,5 +1,6 @@
 export * from "./closing"
 export {useUnsavedPaths} from "./document-marks"
 export {default as EditorPane} from "./EditorPane.vue"
+export {DocumentError} from "./markdown/document-sessions"
 export {editingModes} from "./markdown/editing-modes"
 export {editorRepo} from "./markdown/repository"

@@ -103,3 +103,40 @@ it("deletes into the desktop's trash, and asks where there is none", async () =>
   await page.locator('.file-tree-row[data-file-path$="/Plans"]').waitFor({state: "detached"})
   expect(await readdir(workbench.notes)).not.toContain("Plans")
 })
+
+it("saves what was typed last when its note, its tab or the application is left", async () => {
+  const patient = {"editor.preferences": {autoSave: true, autoSaveInterval: 3600}}
+  const workbench = await start({files: {"a.md": "a", "b.md": "b", "c.md": "c"}, settings: patient})
+  const type = async (name: string) => {
+    await workbench.open(name)
+    await workbench.goToEnd()
+    await workbench.page.keyboard.type(" typed")
+  }
+  await type("a.md")
+  await type("b.md")
+  await holds(workbench, "a.md", "a typed")
+  await workbench.page.click(".tab.active .tab-close")
+  await workbench.page.waitForSelector('.tab[data-tab-path$="/b.md"]', {state: "detached"})
+  expect(await workbench.read("b.md")).toBe("b typed")
+  await type("c.md")
+  await workbench.quit()
+  expect(await workbench.read("c.md")).toBe("c typed")
+})
+
+it("compares two versions when the user has finished the sentence", async () => {
+  const workbench = await start({
+    files: {"a.md": "mine"},
+    settings: {"editor.preferences": {autoSave: false}},
+  })
+  const {page} = workbench
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type(" and")
+  await writeFile(workbench.path("a.md"), "theirs")
+  const sentence = " a whole sentence that goes on for a while"
+  await page.keyboard.type(sentence, {delay: 20})
+  const comparison = page.getByRole("dialog", {name: "Conflict comparison"})
+  await comparison.getByText("theirs").waitFor()
+  await comparison.getByRole("button", {name: "Overwrite disk"}).click()
+  await holds(workbench, "a.md", `mine and${sentence}`)
+})

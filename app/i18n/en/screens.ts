@@ -64,6 +64,8 @@ export const screens = {
     theme_custom: "Theme: Custom",
   },
   document: {
+    save_failed: "Changes not saved",
+    operation_failed: "Document operation failed",
     unknown_kind: "Folivant shows Markdown notes.",
     open_outside: "Open with the default application",
     too_large: "This document is larger than 10 MB. It is shown as source, without a preview.",

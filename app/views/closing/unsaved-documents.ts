@@ -35,6 +35,7 @@ export async function hasUnsavedDocuments(
 /**
  * Settles the unsaved documents of this window one at a time. The host takes no edits meanwhile; the caller
  * resumes them.
+ * @param options `autoSave`: ask only about files that are missing, were changed outside or can't be saved
  * @returns false when the user cancelled
  */
 export async function promptUnsavedDocuments(
@@ -43,11 +44,12 @@ export async function promptUnsavedDocuments(
   activate: (path: string) => Promise<void>,
   pickSaveAsPath: (path: string) => Promise<string | null | undefined>,
   paths?: string[],
+  {autoSave = false} = {},
 ): Promise<boolean> {
   await documents.freeze()
   const concerned = (await documents.list()).filter(document => isConcerned(document, paths))
   for (const {documentId} of concerned)
-    if (!(await settle(documents, documentId, ask, activate, pickSaveAsPath))) return false
+    if (!(await settle(documents, documentId, ask, activate, pickSaveAsPath, autoSave))) return false
   return true
 }
 
@@ -57,16 +59,23 @@ async function settle(
   ask: (document: DocumentEntry) => Promise<CloseDecision | undefined>,
   activate: (path: string) => Promise<void>,
   pickSaveAsPath: (path: string) => Promise<string | null | undefined>,
+  autoSave: boolean,
 ): Promise<boolean> {
   let error: string | undefined
+  let savesQuietly = autoSave
   for (;;) {
     // Other windows and programs may have changed it since the last question.
     const document = (await documents.list()).find(listed => listed.documentId === documentId)
     if (!document || document.writable === false || !isDocumentDirty(document)) return true
-    await activate(document.path)
     const inConflict = document.resourceState === "conflict"
     const expectedDisk = inConflict ? (await documents.versions(documentId)).disk : undefined
-    const decision = await ask({...document, error})
+    let decision: CloseDecision | undefined
+    if (savesQuietly && document.resourceState === "present") decision = {save: [documentId], discard: []}
+    else {
+      await activate(document.path)
+      decision = await ask({...document, error})
+    }
+    savesQuietly = false
     if (!decision) return false
     try {
       if (decision.saveAs?.includes(documentId)) {

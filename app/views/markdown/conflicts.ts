@@ -1,9 +1,23 @@
 import type {MarkdownDocument} from "./markdown-document"
 import type {ViewContext} from "./view-context"
 
+/** Milliseconds without a key after which the user is not in the middle of a sentence. */
+const PAUSE = 1500
+
 /** What the view does when the file and the unsaved text have parted. */
 export function createConflicts({state, documents, report}: ViewContext) {
-  /** Shows both texts. While they are shown, a further change only marks them as stale, unless refreshed. */
+  let lastInputAt = Number.NEGATIVE_INFINITY
+  let waiting: ReturnType<typeof setTimeout> | undefined
+
+  /** Opens the comparison once the user pauses: it takes the keyboard. */
+  function announceConflict() {
+    clearTimeout(waiting)
+    const wait = lastInputAt + PAUSE - performance.now()
+    if (wait <= 0 || state.comparison) void openConflictComparison()
+    else waiting = setTimeout(announceConflict, wait)
+  }
+
+  /** Shows both texts. While they are shown, a further change of the file only marks them as stale, unless refreshed. */
   async function openConflictComparison(refresh = false) {
     const {document} = state
     if (!document) return
@@ -13,9 +27,9 @@ export function createConflicts({state, documents, report}: ViewContext) {
       // An operation is about to ask about the document itself; the banner leads here afterwards.
       if (state.isPreparing && !state.comparison) return
       const shown = state.comparison
-      const isStale = !refresh && shown !== undefined
-      if (isStale && shown.disk === disk && shown.current === current) return
-      state.comparison = isStale ? {...shown, isStale} : {disk, current, isStale}
+      const isStale = !refresh && shown !== undefined && (shown.isStale || shown.disk !== disk)
+      // The user's own last edits may arrive late.
+      state.comparison = {disk: isStale ? shown.disk : disk, current, isStale}
     } catch (error) {
       report(error)
     }
@@ -43,5 +57,14 @@ export function createConflicts({state, documents, report}: ViewContext) {
 
   const adoptDisk = () => answer(({client}, disk) => client.discard({skipConfirm: true, expectedDisk: disk}))
 
-  return {openConflictComparison, overwriteDisk, adoptDisk}
+  return {
+    openConflictComparison,
+    announceConflict,
+    noteInput: () => {
+      lastInputAt = performance.now()
+    },
+    overwriteDisk,
+    adoptDisk,
+    dispose: () => clearTimeout(waiting),
+  }
 }

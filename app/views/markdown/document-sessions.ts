@@ -12,6 +12,7 @@ export class DocumentError extends Error {
   constructor(
     readonly path: string,
     cause: unknown,
+    readonly operation: "load" | "save" = "save",
   ) {
     super(errorMessage(cause), {cause})
   }

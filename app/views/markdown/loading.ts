@@ -35,14 +35,12 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
     guard?.cancel()
     const generation = ++view.generation
     const isCurrent = () => generation === view.generation && !view.isUnmounted
-    const savesLeft = !state.isPreparing && !options.force
     const left = editorRepo.captureViewState()
     state.isLoading = true
 
     const load = async () => {
       if (!isCurrent()) return
-      // What could not be saved stays in its session; the next document opens all the same.
-      if (savesLeft) await saveLeft().catch(error => void view.report(error))
+      if (!options.force) await saveLeft().catch(error => void view.report(error))
       if (left) editorRepo.saveEditorState(left)
       if (!isCurrent()) return
       Object.assign(state, {loadError: "", isMissing: false, comparison: undefined})
@@ -59,10 +57,10 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
     pending.catch(error => isCurrent() && file && fail(file, error))
   }
 
-  /** What was typed in the document being left reaches the host; with autosave, the disk. */
+  /** What was typed in the document being left reaches the host; with autosave the disk, while the next one opens. */
   async function saveLeft() {
-    await saving().capturePendingContent()
-    if (preferences.autoSave) await documents.flushAll()
+    if (!state.isPreparing) await saving().capturePendingContent()
+    if (preferences.autoSave) void saving().saveAll()
   }
 
   function leave() {
@@ -84,7 +82,7 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
       return
     }
     state.loadError = failureText(error)
-    view.report(new DocumentError(file.path, error), () => loadActiveDocument(file, {force: true}))
+    view.report(new DocumentError(file.path, error, "load"), () => loadActiveDocument(file, {force: true}))
   }
 
   async function openGuarded(file: FileNode, ignoreLock: boolean, isCurrent: () => boolean) {
@@ -101,7 +99,7 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
     guarded.check()
     if (!isCurrent()) return
     const isLarge = preferences.largeMarkdownSourceMode && isLargeDocument(document)
-    if (isLarge && !state.isLarge) showMessage("warning", t("screens.document.too_large"))
+    if (isLarge && !state.isLarge) showMessage("warning", t("screens.document.too_large"), 6000)
     // Without a split view, its documents open in the visual editor.
     const mode = isLarge || preferences.editingMode === "source" ? "source" : "wysiwyg"
     Object.assign(state, {document, isLarge, mode})

@@ -17,13 +17,16 @@ export function createSaving(view: ViewContext, pendingLoad: () => Promise<unkno
   function restartAutosave() {
     stopAutosave()
     if (!preferences.autoSave || !documents.savable().length) return
-    timer = setTimeout(async () => {
-      try {
-        await documents.flushAll()
-      } catch (error) {
-        view.report(error)
-      }
-    }, preferences.autoSaveInterval * 1000)
+    timer = setTimeout(saveAll, preferences.autoSaveInterval * 1000)
+  }
+
+  /** Saves without being asked. What cannot be saved stays in its document. */
+  async function saveAll() {
+    try {
+      await documents.flushAll()
+    } catch (error) {
+      view.report(error)
+    }
   }
 
   /** Makes sure that everything typed is in its document, and the edits of all documents at the host. */
@@ -37,7 +40,11 @@ export function createSaving(view: ViewContext, pendingLoad: () => Promise<unkno
     stopAutosave()
     // The open document is saved whatever became of the others.
     const failure = await capturePendingContent().catch(error => ({error}))
-    if (state.document) await documents.flush(state.document, true)
+    try {
+      if (state.document) await documents.flush(state.document, true)
+    } finally {
+      restartAutosave() // for the others
+    }
     if (failure) throw failure.error
   }
 
@@ -76,6 +83,7 @@ export function createSaving(view: ViewContext, pendingLoad: () => Promise<unkno
 
   return {
     restartAutosave,
+    saveAll,
     capturePendingContent,
     flushPendingMarkdown,
     dispose() {

@@ -65,6 +65,7 @@ export function useMarkdownView(
 
   function followText(document: MarkdownDocument, changes?: ChangeBatch[]) {
     if (document === state.document) {
+      conflicts.noteInput()
       setCurrentDocumentText(document.path, document.text)
       outline.update(changes)
     }
@@ -75,7 +76,7 @@ export function useMarkdownView(
     if (document !== state.document) return
     const {client, facts} = document
     if (client.conflicted) console.error("Local edits and the document have parted", client.failure)
-    if (facts.inConflict) conflicts.openConflictComparison()
+    if (facts.inConflict) conflicts.announceConflict()
     else state.comparison = undefined
   }
 
@@ -117,6 +118,7 @@ export function useMarkdownView(
     view.generation++
     loading.dispose()
     saving.dispose()
+    conflicts.dispose()
     navigation.dispose()
     outline.dispose()
     editorRepo.leave()

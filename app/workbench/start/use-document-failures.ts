@@ -1,11 +1,18 @@
 import {reactive, toRef} from "vue"
-import {failureText} from "../../i18n"
+import {failureText, t} from "../../i18n"
 import {documentsApi} from "../../services"
-import {discardDirtyDocuments} from "../../views"
+import {DocumentError, discardDirtyDocuments} from "../../views"
 
 export type FailureAnswer = "retry" | "discard" | "cancel"
 
+/** Tells what failed: loading a document, saving it, or something else. */
+export const failureTitle = (error: unknown) => {
+  if (!(error instanceof DocumentError)) return t("screens.document.operation_failed")
+  return error.operation === "load" ? t("ui.document_failure_title") : t("screens.document.save_failed")
+}
+
 export interface FailurePrompt {
+  title: string
   detail: string
   path: string | undefined
   paths: string[]
@@ -32,6 +39,7 @@ export function useDocumentFailures() {
     let prompt = state.queue.find(waiting => keyOf(waiting) === keyOf({detail, paths}))
     if (!prompt) {
       const fresh = {
+        title: failureTitle(error),
         detail,
         path: paths[0],
         paths,

@@ -1,6 +1,6 @@
 import {nextTick, ref, shallowRef} from "vue"
 import {dialogApi, documentsApi} from "../../services"
-import {useFileTreeStore} from "../../stores"
+import {useEditorPreferencesStore, useFileTreeStore} from "../../stores"
 import {type CloseDecision, type DocumentEntry, promptUnsavedDocuments} from "../../views"
 
 /** The name proposed for a copy: "notes/a.md" becomes "notes/a-unsaved.md". */
@@ -35,6 +35,7 @@ export function useUnsavedPrompt() {
         },
         path => dialogApi.saveFile(unsavedCopyPath(path)),
         paths,
+        {autoSave: useEditorPreferencesStore().autoSave},
       )
     } finally {
       blocked.value = false
