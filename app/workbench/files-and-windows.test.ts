@@ -1,3 +1,4 @@
+import {existsSync} from "node:fs"
 import {mkdir, readdir, rename, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
@@ -139,4 +140,59 @@ it("compares two versions when the user has finished the sentence", async () => 
   await comparison.getByText("theirs").waitFor()
   await comparison.getByRole("button", {name: "Overwrite disk"}).click()
   await holds(workbench, "a.md", `mine and${sentence}`)
+})
+
+it("says which notes folder is missing at the start, and finds it again", async () => {
+  const workbench = await start({files: {"a.md": "a"}})
+  await workbench.open("a.md")
+  await workbench.quit()
+  await rename(workbench.notes, `${workbench.notes}-away`)
+  await workbench.start()
+  const told = workbench.page.getByRole("alert").filter({hasText: workbench.notes})
+  await told.waitFor()
+  expect(existsSync(workbench.notes)).toBe(false)
+  await rename(`${workbench.notes}-away`, workbench.notes)
+  await told.getByRole("button", {name: "Look again"}).click()
+  await workbench.page.waitForSelector('.tab.active[data-tab-path$="/a.md"]')
+})
+
+it("makes and names files only where and when it was asked to", async () => {
+  const workbench = await start({files: {"a.md": "a", "b.md": "b"}})
+  const {page} = workbench
+  await page.getByRole("button", {name: "New File"}).dblclick()
+  const field = page.getByRole("textbox", {name: "File Name"})
+  await field.fill("../outside.md")
+  await page.keyboard.press("Enter")
+  await page.getByText("cannot be the name").first().waitFor()
+  await page.keyboard.press("Escape")
+  await field.waitFor({state: "detached"})
+  expect(await readdir(workbench.home)).not.toContain("outside.md")
+
+  // The other window has a note of that name open.
+  const other = await workbench.openWindow(workbench.notes)
+  await other.click('.file-tree-row[data-file-path$="/a.md"]')
+  await other.waitForSelector('.tab.active[data-tab-path$="/a.md"]')
+  await page.click('.file-tree-row[data-file-path$="/b.md"]')
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("a.md")
+  await page.keyboard.press("Enter")
+  await page.getByText("Destination already exists").first().waitFor()
+  expect(await readdir(workbench.notes)).toEqual([".folivant", "a.md", "b.md"])
+})
+
+it("settles unsaved text of another window before it moves the file", async () => {
+  const patient = {"editor.preferences": {autoSave: true, autoSaveInterval: 3600}}
+  const workbench = await start({files: {"a.md": "a"}, settings: patient})
+  const {page} = workbench
+  const other = await workbench.openWindow(workbench.notes)
+  await other.click('.file-tree-row[data-file-path$="/a.md"]')
+  await other.locator(".markdown-wysiwyg .cm-line >> text=a >> visible=true").first().click()
+  await other.keyboard.press("End")
+  await other.keyboard.type(" typed")
+  await page.click('.file-tree-row[data-file-path$="/a.md"]')
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("b.md")
+  await page.keyboard.press("Enter")
+  await holds(workbench, "b.md", "a typed")
+  await other.waitForSelector('.tab.active[data-tab-path$="/b.md"]')
 })

@@ -1,5 +1,5 @@
 import {join, relative, resolve} from "node:path"
-import {hasCode, isAtOrBelow, isMissing, toForwardSlashes} from "../../packages/core"
+import {type DocumentState, hasCode, isAtOrBelow, isMissing, toForwardSlashes} from "../../packages/core"
 import {logEvent} from "../logging"
 import type {ChunkedText} from "./chunked-text"
 import {
@@ -12,6 +12,7 @@ import {
   ownPath,
   pathLike,
   realPath,
+  stateOf,
 } from "./session"
 import type {DocumentSessions} from "./sessions"
 import {readText} from "./text-file"
@@ -50,6 +51,13 @@ export class DocumentFiles {
     } catch {
       return false
     }
+  }
+
+  /** The open documents at the paths and in the folders there, by whatever path their windows know them. */
+  async within(paths: string[]): Promise<DocumentState[]> {
+    const places = await Promise.all(paths.map(ownPath))
+    const found = paths.flatMap((path, index) => this.sessions.within(path, places[index]!))
+    return [...new Set(found)].map(session => stateOf(session))
   }
 
   /** Another program may have changed something at the path or in the folder there. */

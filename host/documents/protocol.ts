@@ -3,10 +3,11 @@ import type {PreparationReason} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
+import {readUserSettings} from "../user-settings"
 import {type Ask, createAsk} from "./ask"
 import {Preparations} from "./preparations"
 import type {DocumentService} from "./service"
-import {isWithin, UnsavedDocuments} from "./unsaved"
+import {UnsavedDocuments} from "./unsaved"
 
 /** The host as the owner of drafts; windows have positive numbers. */
 const hostId = -1
@@ -123,33 +124,57 @@ export class DocumentProtocol {
     operation: () => Promise<Result>,
     {silent = false, paths}: {silent?: boolean; paths?: string[]} = {},
   ): Promise<Result> {
-    const isConcerned = ({path}: DocumentState) =>
-      isWithin(path, folder) &&
-      !isWithin(folder, path) &&
-      (!paths || paths.some(one => isWithin(path, one) && isWithin(one, path)))
-    const writerIds = new Set(
-      this.service
-        .list()
-        .filter(isConcerned)
-        .map(({writerId}) => writerId)
-        .filter(id => id !== null && id !== requestingWindowId),
-    )
-    const asked: ShellWindow[] = []
+    const inFolder = await this.service.within([folder])
+    const named = paths && (await this.service.within(paths)).map(({documentId}) => documentId)
+    const concerned = inFolder.filter(({documentId}) => !named || named.includes(documentId))
+    return this.whileHeld(concerned, requestingWindowId, operation, async window => {
+      await this.requestDocumentPreparation(window, silent ? "sync" : "close", false)
+      if (silent) this.service.freeze(window.id, true)
+      else if (!(await this.resolveUnsavedDocuments(window, "close", false, paths ?? [folder])))
+        throw closeCancelled()
+    })
+  }
+
+  /**
+   * Moves or deletes a file or folder when other windows have nothing unsaved there any more. What can't be saved
+   * without asking is asked about at the window that wants the change.
+   */
+  async settleOtherWriters<Result>(
+    path: string,
+    requesting: ShellWindow,
+    operation: () => Promise<Result>,
+  ): Promise<Result> {
+    const concerned = await this.service.within([path])
+    return this.whileHeld(concerned, requesting.id, operation, async window => {
+      await this.requestDocumentPreparation(window, "sync", false)
+      const {autoSave} = await readUserSettings(this.shell.app.folders.userData)
+      if (!(await this.unsaved.resolve({id: window.id, window: requesting}, {autoSave, paths: [path]})))
+        throw closeCancelled()
+    })
+  }
+
+  /** Runs an operation while the windows that write the documents, but for the asking one, are held. */
+  private async whileHeld<Result>(
+    documents: DocumentState[],
+    requestingWindowId: number,
+    operation: () => Promise<Result>,
+    hold: (window: ShellWindow) => Promise<void>,
+  ): Promise<Result> {
+    const writerIds = new Set(documents.map(({writerId}) => writerId))
+    const held: ShellWindow[] = []
     try {
       for (const id of writerIds) {
+        if (id === null || id === requestingWindowId) continue
         const window = this.shell.windows.all().find(one => one.id === id)
         if (!window || window.isDestroyed) throw new Error("An open repository editor is unavailable")
         if (this.writableDocuments(window).some(({frozen}) => frozen))
           throw new Error("Another window is preparing a document operation; try again after it finishes")
-        asked.push(window)
-        await this.requestDocumentPreparation(window, silent ? "sync" : "close", false)
-        if (silent) this.service.freeze(window.id, true)
-        else if (!(await this.resolveUnsavedDocuments(window, "close", false, paths ?? [folder])))
-          throw closeCancelled()
+        held.push(window)
+        await hold(window)
       }
       return await operation()
     } finally {
-      for (const window of asked) this.resumeDocuments(window)
+      for (const window of held) this.resumeDocuments(window)
     }
   }
 

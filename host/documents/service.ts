@@ -254,6 +254,7 @@ export class DocumentService {
   // ------------------------------------------------------------------------------------ files
 
   readonly managed: DocumentFiles["managed"] = path => this.files.managed(path)
+  readonly within: DocumentFiles["within"] = paths => this.files.within(paths)
   readonly refresh: DocumentFiles["refresh"] = path => this.files.refresh(path)
   readonly deleteResource: DocumentFiles["deleteResource"] = (path, operation) =>
     this.files.deleteResource(path, operation)

@@ -1,4 +1,4 @@
-import {type DocumentState, errorMessage, fileKey, isAtOrBelow, isDocumentDirty} from "../../packages/core"
+import {type DocumentState, errorMessage, isDocumentDirty} from "../../packages/core"
 import type {Dialogs, ShellWindow} from "../../shell"
 import type {Ask} from "./ask"
 import type {DocumentService} from "./service"
@@ -6,6 +6,7 @@ import type {DocumentService} from "./service"
 /** Who writes the documents: a window, or the host itself for drafts of windows that are gone. */
 interface Writer {
   id: number
+  /** Where the user is asked. */
   window?: ShellWindow
 }
 
@@ -15,8 +16,6 @@ interface ResolveOptions {
   /** Only documents at these paths or in these folders. */
   paths?: string[]
 }
-
-export const isWithin = (path: string, folder: string) => isAtOrBelow(fileKey(path), fileKey(folder))
 
 /** Asks the user, document by document, what becomes of unsaved text. */
 export class UnsavedDocuments {
@@ -31,13 +30,12 @@ export class UnsavedDocuments {
    * save failed for good. The documents stay frozen either way.
    */
   async resolve(writer: Writer, {autoSave = false, paths}: ResolveOptions = {}): Promise<boolean> {
+    this.service.freeze(writer.id, true)
+    const named = paths && new Set((await this.service.within(paths)).map(({documentId}) => documentId))
     const concerned = () =>
       this.service
         .list(writer.id)
-        .filter(
-          ({writerId, path}) => writerId === writer.id && (!paths || paths.some(one => isWithin(path, one))),
-        )
-    this.service.freeze(writer.id, true)
+        .filter(({writerId, documentId}) => writerId === writer.id && named?.has(documentId) !== false)
     for (const document of concerned())
       if (isDocumentDirty(document) && !(await this.settle(writer, document, autoSave))) return false
     return concerned().every(({revision, persistedRevision}) => revision === persistedRevision)

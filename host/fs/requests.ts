@@ -1,7 +1,7 @@
 import {toError} from "../../packages/core"
 import * as files from "../../packages/core/channels/files"
-import type {Dialogs} from "../../shell"
-import type {DocumentService, WriteCoordinator} from "../documents"
+import type {Dialogs, ShellWindow} from "../../shell"
+import type {DocumentProtocol, DocumentService, WriteCoordinator} from "../documents"
 import type {Ipc} from "../ipc"
 import {createFileApi, toResult} from "./file-api"
 import {FolderWatches} from "./folder-watches"
@@ -14,16 +14,28 @@ interface FsIpcOptions {
   dialogs: Dialogs
   documentService: DocumentService
   writeCoordinator: WriteCoordinator
+  protocol: Pick<DocumentProtocol, "settleOtherWriters">
 }
 
 /** Answers the windows' requests for files and folders. */
-export function registerFsIpc({ipc, dialogs, documentService, writeCoordinator}: FsIpcOptions) {
+export function registerFsIpc(options: FsIpcOptions) {
+  const {ipc, dialogs, documentService, writeCoordinator, protocol} = options
   const fileApi = createFileApi({documentService, writeCoordinator})
   const discard = createTrash({documentService, dialogs})
   const watches = new FolderWatches({
     refresh: path => documentService.refresh(path),
     send: (window, event) => ipc.send(window, files.watchEvents[event.event], event),
   })
+
+  /** Unsaved text in another window stands in the way of a change. */
+  async function settled<Data>(
+    path: string,
+    window: ShellWindow,
+    change: () => Promise<files.FileResult<Data>>,
+  ): Promise<files.FileResult<Data>> {
+    const outcome = await toResult(() => protocol.settleOtherWriters(path, window, change))
+    return outcome.success ? outcome.data : outcome
+  }
 
   ipc.serve(files, {
     readFile: (_, path) => fileApi.read(path),
@@ -44,10 +56,10 @@ export function registerFsIpc({ipc, dialogs, documentService, writeCoordinator}:
     writeExistingFile: (_, path, text, expected) => fileApi.writeExisting(path, text, expected),
     create: (_, path, text) => fileApi.create(path, text),
     copy: (_, source, destination, options) => fileApi.cp(source, destination, options),
-    move: (_, source, destination) => fileApi.rename(source, destination),
-    moveToTrash: (window, path) => toResult(() => discard(path, window)),
-    remove: (_, path) => fileApi.remove(path),
-    removeDir: (_, path) => fileApi.removeDir(path),
+    move: (window, source, destination) => settled(source, window, () => fileApi.rename(source, destination)),
+    moveToTrash: (window, path) => settled(path, window, () => toResult(() => discard(path, window))),
+    remove: (window, path) => settled(path, window, () => fileApi.remove(path)),
+    removeDir: (window, path) => settled(path, window, () => fileApi.removeDir(path)),
     mkdir: (_, path, options) => fileApi.mkdir(path, options),
 
     async watchDir(window, folder) {

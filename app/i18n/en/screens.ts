@@ -58,6 +58,13 @@ export const screens = {
     counts_hint: "Source text counts; each Han character counts as a word",
     saved_size: "Saved file size",
   },
+  explorer: {
+    invalid_name: '"{name}" cannot be the name of a file or folder',
+    missing_folder: "Folder not found",
+    missing_folder_hint: "Its drive may not be connected, or it was moved.",
+    look_again: "Look again",
+    choose_folder: "Choose another folder",
+  },
   tabs: {
     theme: "Theme: {name}",
     theme_store: "Theme: Store",

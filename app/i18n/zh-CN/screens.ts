@@ -59,6 +59,13 @@ export const screens: Texts<typeof en> = {
     counts_hint: "按源文本统计；汉字按单字计词",
     saved_size: "已保存文件的大小",
   },
+  explorer: {
+    invalid_name: "“{name}”不能用作文件或文件夹的名称",
+    missing_folder: "找不到文件夹",
+    missing_folder_hint: "它所在的磁盘可能未连接，或文件夹已被移动。",
+    look_again: "重新查找",
+    choose_folder: "选择其他文件夹",
+  },
   tabs: {
     theme: "主题: {name}",
     theme_store: "主题: 商店",

@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
 import {watch} from "vue"
-import {isPathWithin, tabPathKey, toForwardSlashes} from "../../../packages/core"
+import {hasCode, isPathWithin, tabPathKey, toForwardSlashes} from "../../../packages/core"
 import type {FileResult, Removal} from "../../../packages/core/channels/files"
 import {validTabPresentation} from "../../../packages/plugin-core"
 import {documentLifecycle, documentsApi, fsApi} from "../../services"
@@ -122,14 +122,16 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     discardDeletedPath(path)
     try {
       const result = await fsApi.moveToTrash(path)
-      if (!result.success) throw new Error(result.message || "Delete failed")
-      if (result.data === "kept") undo()
+      const isCancelled = hasCode(result, "CANCELLED")
+      if (!result.success && !isCancelled) throw new Error(result.message || "Delete failed")
+      const removal = result.success ? result.data : "kept"
+      if (removal === "kept") undo()
       else {
         for (const tab of before.files) if (isPathWithin(tab.path, path)) closeOpenedFile(tab)
         treeManager.value?.deleteNode(path)
         await giveUpDocuments(path).catch(error => console.error("Deleted documents stay open", error))
       }
-      return result.data
+      return removal
     } catch (error) {
       undo()
       throw error

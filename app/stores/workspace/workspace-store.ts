@@ -1,5 +1,5 @@
 import {defineStore} from "pinia"
-import {computed, watch} from "vue"
+import {computed, ref, watch} from "vue"
 import {isMarkdownNote, workspaceRootFor} from "../../../packages/core"
 import * as desktopWindow from "../../../packages/core/channels/window"
 import {documentLifecycle, fsApi, windowApi} from "../../services"
@@ -23,6 +23,8 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
   const extensionTabs = useExtensionTabsStore()
   const recentOpen = useRecentOpenStore()
 
+  /** The folder that the window should show and could not open. */
+  const missingFolder = ref<string>()
   let record: JsonStateFile | undefined
   /** Folders being opened and records being loaded: nothing is saved meanwhile. */
   let busy = 0
@@ -123,9 +125,13 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
     }
     await whileBusy(async () => {
       const isReveal = isCurrent !== undefined
-      if ((await fileTreeStore.setWorkDir(path, isReveal, isCurrent)) !== WorkspaceResult.SUCCESS) return
+      const result = await fileTreeStore.setWorkDir(path, isReveal, isCurrent)
+      const isWithoutFolder = result === WorkspaceResult.FILE_SYSTEM_ERROR && !fileTreeStore.workDir
+      missingFolder.value = isWithoutFolder ? path : undefined
+      // The window comes back with the folder also when that is away just now.
+      if (result === WorkspaceResult.SUCCESS || isWithoutFolder) windowApi.showsFolder(path)
+      if (result !== WorkspaceResult.SUCCESS) return
       recentOpen.setCurrentDir(path)
-      windowApi.showsFolder(path)
       const stateFolder = stateFolderOf(path)
       await fsApi.mkdir(stateFolder, {recursive: true})
       const recordPath = openRecordPath(stateFolder, windowApi.getWindowId())
@@ -204,6 +210,7 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
   return {
     fileTreeStore,
     layoutStore,
+    missingFolder,
     openWorkSpace,
     closeWorkSpace,
     saveState,

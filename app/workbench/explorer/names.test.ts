@@ -1,5 +1,13 @@
 import {expect, it} from "vitest"
-import {copyName, numberedName} from "./names"
+import {copyName, isValidName, numberedName} from "./names"
+
+it("takes only what names an entry of the folder itself", () => {
+  for (const name of ["../x.md", "a/b.md", "/x", "..", "."]) expect(isValidName(name)).toBe(false)
+  for (const name of ["..x", "a..md", "a\\b.md", "what?"]) {
+    expect(isValidName(name, "linux")).toBe(true)
+    expect(isValidName(name, "windows")).toBe(!/[\\?]/.test(name))
+  }
+})
 
 it("names copies", () => {
   const cases: [name: string, isDirectory: boolean, n: number, copy: string][] = [

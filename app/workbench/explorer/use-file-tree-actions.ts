@@ -5,6 +5,7 @@ import {
   hasCode,
   isAtOrBelow,
   isMarkdownNote,
+  isPathWithin,
   withoutTrailingSeparators,
 } from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
@@ -40,7 +41,8 @@ export function useFileTreeActions() {
   /** Moves inside the document lifecycle, so that open documents under the path are settled first. */
   async function move(source: string, destination: string): Promise<FileResult | undefined> {
     try {
-      return await tree.moveNode(source, destination)
+      const result = await tree.moveNode(source, destination)
+      return hasCode(result, "CANCELLED") ? undefined : result
     } catch {
       return undefined // the user kept the documents open; the lifecycle has told what there is to tell
     }
@@ -48,7 +50,11 @@ export function useFileTreeActions() {
 
   function newDraft(node: Target, kind: "file" | "dir", extension = "") {
     const dotted = extension && !extension.startsWith(".") ? `.${extension}` : extension
-    tree.treeManager?.createDraftNodeWithOptions(folderFor(node), {
+    const folder = folderFor(node)
+    // A second click on the button asks for nothing new.
+    const draft = tree.treeManager?.findDraftNode()
+    if (draft?.draftMode === "create" && draft.draftKind === kind && isPathWithin(draft.path, folder)) return
+    tree.treeManager?.createDraftNodeWithOptions(folder, {
       kind,
       defaultName: kind === "file" ? `untitled${dotted}` : "",
       fileExtension: dotted || undefined,
