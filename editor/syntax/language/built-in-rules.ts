@@ -1,6 +1,7 @@
 import {Language, LanguageSupport} from "@codemirror/language"
 import type {BlockContext, LeafBlock, Line, MarkdownParser} from "@lezer/markdown"
 import {isHashOnlyLine} from "../../markdown/rules/heading"
+import {boundedRules, type InlineRule} from "./bounded-inline"
 
 const hash = 35
 
@@ -15,6 +16,8 @@ type BlockRule = (cx: BlockContext, line: Line) => boolean | null
 interface ParserRules {
   blockNames: string[]
   blockParsers: (BlockRule | undefined)[]
+  inlineNames: string[]
+  inlineParsers: (InlineRule | undefined)[]
   endLeafBlock: ((cx: BlockContext, line: Line, leaf: LeafBlock) => boolean)[]
 }
 
@@ -40,6 +43,10 @@ export function withChangedRules({language, support}: LanguageSupport): Language
     if (!parse) return parse
     const rule = /^(?:Bullet|Ordered)List$/.test(rules.blockNames[index]!) ? listFromMarker(parse) : parse
     return (cx, line) => (isDeep(line) || isHashOnly(line) ? false : rule(cx, line))
+  })
+  rules.inlineParsers = rules.inlineParsers.map((parse, index) => {
+    const bound = boundedRules[rules.inlineNames[index]!]
+    return parse && bound ? bound(parse) : parse
   })
   rules.endLeafBlock = rules.endLeafBlock.map(
     ends => (cx, line, leaf) => !isHashOnly(line) && ends(cx, line, leaf),

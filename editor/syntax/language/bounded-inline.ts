@@ -1,0 +1,74 @@
+import type {InlineContext} from "@lezer/markdown"
+
+export type InlineRule = (cx: InlineContext, next: number, start: number) => number
+
+const [space, open, close, backslash, backtick] = [32, 40, 41, 92, 96]
+
+/** Where the last run of each number of backticks begins. */
+const lastRuns = new WeakMap<InlineContext, Map<number, number>>()
+
+function lastRunsOf(cx: InlineContext) {
+  let runs = lastRuns.get(cx)
+  if (!runs) {
+    runs = new Map()
+    for (const {0: run, index} of cx.text.matchAll(/`+/g)) runs.set(run.length, cx.offset + index)
+    lastRuns.set(cx, runs)
+  }
+  return runs
+}
+
+/** Looks for the end of inline code only where there is one, not once more through the whole text for each start. */
+const inlineCode =
+  (parse: InlineRule): InlineRule =>
+  (cx, next, start) => {
+    if (next !== backtick || cx.char(start - 1) === backtick) return -1
+    let end = start + 1
+    while (cx.char(end) === backtick) end++
+    return lastRunsOf(cx).get(end - start) === start ? -1 : parse(cx, next, start)
+  }
+
+/** As deep as parentheses may stand in an address; the renderer allows the same. */
+const deepest = 32
+
+function isTooDeep(cx: InlineContext, start: number) {
+  let depth = 0
+  for (let position = start; position < cx.end && depth <= deepest; position++) {
+    const character = cx.char(position)
+    if (character <= space || (character === close && !depth--)) return false
+    if (character === open) depth++
+    else if (character === backslash) position++
+  }
+  return depth > deepest
+}
+
+/** Gives up an address with too many parentheses, where each link would be read up to the text's end. */
+const linkEnd =
+  (parse: InlineRule): InlineRule =>
+  (cx, next, start) => {
+    const hasAddress = next === 93 && cx.char(start + 1) === open
+    if (!hasAddress || !isTooDeep(cx, start + 2)) return parse(cx, next, start)
+    const char = (position: number) => (position === start + 1 ? space : cx.char(position))
+    return parse(Object.create(cx, {char: {value: char}}), next, start)
+  }
+
+/** More than anybody writes in one paragraph. */
+const mostMarks = 4000
+const marks = new WeakMap<InlineContext, number>()
+
+/** Each link and each mark is held against all before it in the paragraph: those of a text full of them are text. */
+const counted =
+  (parse: InlineRule): InlineRule =>
+  (cx, next, start) => {
+    const count = marks.get(cx) ?? 0
+    if (count >= mostMarks) return -1
+    const end = parse(cx, next, start)
+    if (end >= 0) marks.set(cx, count + 1)
+    return end
+  }
+
+/** Built-in rules by name that take quadratic time in texts made for that; they read all others as before. */
+export const boundedRules: Record<string, ((parse: InlineRule) => InlineRule) | undefined> = {
+  InlineCode: inlineCode,
+  Emphasis: counted,
+  LinkEnd: parse => counted(linkEnd(parse)),
+}
