@@ -23,6 +23,13 @@ const drawingConfig: Config = {
   FORBID_TAGS: ["form"],
 }
 
+/** Icons stand everywhere in the window: no stylesheet of theirs applies to it, and no link leads away from it. */
+const iconConfig: Config = {
+  RETURN_DOM_FRAGMENT: true,
+  USE_PROFILES: {svg: true, svgFilters: true},
+  FORBID_TAGS: ["style", "a"],
+}
+
 const positionsInPage = new Set(["", "static", "relative", "absolute", "sticky"])
 
 /** Keeps an element from leaving its page: fixed to the window, it could pass for a part of the application. */
@@ -45,6 +52,7 @@ function createSanitizer(config: Config): DOMPurify {
 
 let sanitizer: DOMPurify | undefined
 let drawingSanitizer: DOMPurify | undefined
+let iconSanitizer: DOMPurify | undefined
 
 // Made on first use: modules that only parse also load where there is no page.
 const getSanitizer = () => (sanitizer ??= createSanitizer(config))
@@ -60,4 +68,10 @@ export const isSafeAttribute = (element: string, attribute: string, value: strin
 export function sanitizeDrawing(svg: SVGSVGElement) {
   drawingSanitizer ??= createSanitizer(drawingConfig)
   drawingSanitizer.sanitize(svg)
+}
+
+/** The safe parts of an icon's SVG markup. */
+export function sanitizeIcon(svg: string): DocumentFragment {
+  iconSanitizer ??= createSanitizer(iconConfig)
+  return iconSanitizer.sanitize(svg) as unknown as DocumentFragment
 }

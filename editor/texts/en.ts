@@ -57,4 +57,9 @@ export const en: typeof zh = {
     invalid: "Invalid YAML",
     empty: "No properties",
   },
+  tableSize: {
+    rows: "Rows",
+    columns: "Columns",
+    confirm: "OK",
+  },
 }

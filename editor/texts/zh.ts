@@ -55,4 +55,9 @@ export const zh = {
     invalid: "YAML 解析错误",
     empty: "暂无属性",
   },
+  tableSize: {
+    rows: "行数",
+    columns: "列数",
+    confirm: "确定",
+  },
 }
