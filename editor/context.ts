@@ -44,6 +44,15 @@ export interface EditorContext {
   dragging: boolean
 
   isReadOnly(): boolean
+  /** Whether what was asked for earlier may still go into the text: also while the application takes it over. */
+  readonly acceptsResults: boolean
+  /** Resolves when no input method composes any more. */
+  whenComposed(): Promise<void>
+  /**
+   * Does work whose result goes into the text. Handing the text over waits for it; a failure is told to the user, and
+   * never thrown.
+   */
+  runHostTask(work: () => Promise<unknown>): Promise<void>
   /** The blocks of a state's text; nothing while they are computed in the background. */
   visualDocument(state: EditorState): MarkdownIndex | undefined
   /** The last completed result, if it is still that of the text. */

@@ -1,4 +1,5 @@
 // An editor with all that its menus offer, beside the small elements that they are made of.
+import {forceParsing} from "@codemirror/language"
 import {createQzEditor} from "../../editor/api"
 import {loadElement, MENU_ICONS} from "../../editor/elements"
 
@@ -7,12 +8,19 @@ const find = <Type extends Element>(selector: string) => document.querySelector<
 const parameters = new URLSearchParams(location.search)
 const locale = parameters.get("locale") ?? "en"
 
+/** What the application would do; tests put their own in its place. */
+const host = {
+  storeImage: async ({name}: File) => ({src: `pictures/${name}`}),
+  linkFiles: async (files: File[]) => files.map(({name}) => `[${name}](${name})`).join(" "),
+}
+
 const editor = createQzEditor({
   element: find<HTMLElement>("#editor"),
   content: "# Title\n\nSome text\n",
   theme: parameters.get("theme") ?? "github-light",
   preferences: {locale, selectionMenu: true},
-  onInsertImage: async ({name}) => ({src: `pictures/${name}`}),
+  onInsertImage: file => host.storeImage(file),
+  onInsertFileLinks: files => host.linkFiles(files),
 })
 
 for (const svg of Object.values(MENU_ICONS)) {
@@ -27,7 +35,24 @@ const loading = Promise.all([
   loadElement("vk-tooltip"),
 ])
 
-const tools = {editor, loading}
+/** Shows a text with the caret at "|", or the text between two of them selected. */
+function setMarkedText(marked: string) {
+  const [before = "", ...rest] = marked.split("|")
+  editor.setContent(before + rest.join(""))
+  const anchor = before.length
+  editor.view.dispatch({selection: {anchor, head: anchor + (rest.length > 1 ? rest[0]!.length : 0)}})
+  forceParsing(editor.view, editor.view.state.doc.length, 30_000)
+  editor.focus()
+}
+
+function markedText() {
+  const {doc, selection} = editor.view.state
+  const {from, to, empty} = selection.main
+  const text = doc.toString()
+  return `${text.slice(0, from)}|${empty ? "" : `${text.slice(from, to)}|`}${text.slice(to)}`
+}
+
+const tools = {editor, host, loading, setMarkedText, markedText}
 Object.assign(window, tools)
 
 declare global {

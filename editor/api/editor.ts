@@ -315,6 +315,20 @@ export class QzEditor extends DocumentAgent {
     if (this.failure) throw this.failure.error
   }
 
+  async runHostTask(work: () => Promise<unknown>) {
+    const run = async () => {
+      try {
+        await work()
+      } catch (error) {
+        if (this.destroyed) return
+        this.view.dom.dispatchEvent(new CustomEvent("qz-editor-error", {bubbles: true, detail: error}))
+        // Who waits for the whole text must not take it for complete.
+        if (this.prepared) throw error
+      }
+    }
+    await this.callbacks.track(run()).catch(() => {})
+  }
+
   // ---- The outline
 
   getOutline(): EditorOutlineNode {

@@ -3,10 +3,12 @@ import {bracketMatching} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
 import {drawSelection, dropCursor, EditorView, keymap} from "@codemirror/view"
 import {
+  fileDrops,
   frontMatterAutoClose,
   middleButtonPaste,
   pasteExtension,
   ruleEditing,
+  tailFiles,
   visualEditingExtension,
 } from "../commands"
 import {
@@ -66,7 +68,7 @@ export function editorExtensions(
       ...historyKeymap,
       ...defaultKeymap,
     ]),
-    isTail ? [] : virtualTail(editor),
+    isTail ? [] : virtualTail(editor, tailFiles(editor)),
     visualLineMoveOriginTracking,
     ruleEditing,
     visualEditingExtension,
@@ -79,6 +81,7 @@ export function editorExtensions(
     currentBlockHighlight(editor),
     frontMatterAutoClose(editor),
     pasteExtension(editor),
+    fileDrops(editor),
     middleButtonPaste,
     listeners,
   ]

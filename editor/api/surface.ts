@@ -80,6 +80,7 @@ export abstract class EditorSurface implements EditorContext {
     () => this.onIndexed(),
     error => showIndexFailure(this.view.dom, error),
   )
+  private readonly compositionWaiters: (() => void)[] = []
   private lastBlocks?: {text: string; parser: MarkdownParser; blocks: readonly MarkdownBlock[]}
 
   constructor(
@@ -157,6 +158,22 @@ export abstract class EditorSurface implements EditorContext {
   get isComposing() {
     return this.composing || this.view.composing
   }
+
+  get acceptsResults() {
+    return !this.destroyed && !this.readOnly
+  }
+
+  whenComposed(): Promise<void> {
+    return this.isComposing
+      ? new Promise(resolve => this.compositionWaiters.push(resolve))
+      : Promise.resolve()
+  }
+
+  private endWaiting() {
+    for (const resolve of this.compositionWaiters.splice(0)) resolve()
+  }
+
+  abstract runHostTask(work: () => Promise<unknown>): Promise<void>
 
   protected createState(text: RawText, snapshot?: EditorSnapshot): EditorState {
     return EditorState.create({
@@ -261,6 +278,7 @@ export abstract class EditorSurface implements EditorContext {
       this.applyDeferredReadOnly()
       if (this.reconfigurePending) this.reconfigure()
       else this.refreshVisual()
+      this.endWaiting()
     })
   }
 
@@ -442,5 +460,6 @@ export abstract class EditorSurface implements EditorContext {
     this.blockIndex.destroy()
     for (const cleanup of this.cleanups) cleanup()
     this.view.destroy()
+    this.endWaiting()
   }
 }

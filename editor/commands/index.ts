@@ -1,3 +1,5 @@
+export {fileDrops, tailFiles} from "./clipboard/drops"
+export {captureInsertion, type InsertionPlace} from "./clipboard/insertion-place"
 export {middleButtonPaste} from "./clipboard/middle-button"
 export {pasteExtension} from "./clipboard/paste"
 export {fixUndoSelection} from "./filters/undo-selection"

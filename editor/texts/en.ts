@@ -62,4 +62,7 @@ export const en: typeof zh = {
     columns: "Columns",
     confirm: "OK",
   },
+  insertions: {
+    placeGone: "The text changed where this was to go. Insert it again.",
+  },
 }

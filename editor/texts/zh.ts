@@ -60,4 +60,7 @@ export const zh = {
     columns: "列数",
     confirm: "确定",
   },
+  insertions: {
+    placeGone: "文档已变化，请重新插入。",
+  },
 }

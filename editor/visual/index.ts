@@ -12,7 +12,14 @@ export {keptLineStep} from "./navigation/kept-line"
 export {topBlockAt} from "./navigation/top-block"
 export {bindBlockWidgetKeys} from "./navigation/widget-keys"
 export {searchMatchField, showQzEditorSearchMatch} from "./search-match"
-export {clearDropCursor, focusVirtualTail, type TailHit, tailHitTest, virtualTail} from "./tail"
+export {
+  clearDropCursor,
+  focusVirtualTail,
+  type TailFiles,
+  type TailHit,
+  tailHitTest,
+  virtualTail,
+} from "./tail"
 export {
   setVisualLineMoveOrigin,
   visualLineMoveOrigin,

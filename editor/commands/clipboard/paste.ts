@@ -2,12 +2,12 @@ import {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {codeContextAt, visualModeFacet} from "../../syntax"
 import {clipboardHtmlToMarkdown} from "./convert"
-import {extractHtmlFragment} from "./fragment"
+import {pasteFiles} from "./files"
+import {extractHtmlFragment, parseInert} from "./fragment"
 import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImages} from "./images"
 import {pasteMarkdownText, pasteSource} from "./insert"
+import {captureInsertion, type OpenPlace} from "./insertion-place"
 import {pasteTargets} from "./paste-target"
-
-export type PasteContext = Pick<EditorContext, "plainTextPastePending" | "options">
 
 const withLineFeeds = (text: string) => text.replace(/\r\n?/g, "\n")
 
@@ -39,47 +39,57 @@ function pasteItems(view: EditorView, text: string): boolean {
   return spec !== undefined
 }
 
-async function pasteWithImages(
-  editor: PasteContext,
-  view: EditorView,
+/** The HTML on a clipboard; another Markdown editor has a type of its own for it. */
+const htmlOf = (data: DataTransfer) => data.getData("text/html") || data.getData("text/markhtml")
+
+const holdsText = (html: string) => parseInert(extractHtmlFragment(html)).textContent.trim() !== ""
+
+function pasteWithImages(
+  editor: EditorContext,
   storeImages: StoreClipboardImages,
-  plain: string,
-  files: readonly File[],
+  data: DataTransfer,
+  openPlace?: OpenPlace,
 ) {
-  const target = view.plugin(pasteTargets)?.capture()
-  const store = editor.options.onInsertImage
-  if (!target || !store) return
-  try {
-    const html = await storeImages(store, target.isValid, files)
-    if (html === undefined || !target.isValid()) return
-    target.select()
-    pasteHtml(view, html, plain)
-  } catch (error) {
-    view.dom.dispatchEvent(new CustomEvent("qz-editor-error", {bubbles: true, detail: error}))
-  } finally {
-    target.release()
-  }
+  const place = captureInsertion(editor, openPlace)
+  const plain = data.getData("text/plain")
+  const files = [...data.files].filter(({type}) => type.startsWith("image/"))
+  void editor.runHostTask(async () => {
+    try {
+      const html = await storeImages(editor.options.onInsertImage!, place.isValid, files)
+      const result = html === undefined ? undefined : clipboardHtmlToMarkdown(html, plain)
+      if (result?.value) await place.insert(result.value, result.rich ? result.formatting : undefined)
+    } finally {
+      place.release()
+    }
+  })
 }
 
-function handlePaste(editor: PasteContext, {clipboardData}: ClipboardEvent, view: EditorView): boolean {
+/** Pastes what the application has to store first: files, and pictures that HTML holds as data. */
+export function pasteStored(editor: EditorContext, data: DataTransfer, place?: OpenPlace): boolean {
+  const html = htmlOf(data)
+  // A spreadsheet's cells come with a picture of them: the text is what was copied.
+  if (data.files.length && !holdsText(html) && pasteFiles(editor, data, place)) return true
+  const storeImages = editor.options.onInsertImage && prepareClipboardImages(extractHtmlFragment(html))
+  if (!storeImages) return false
+  pasteWithImages(editor, storeImages, data, place)
+  return true
+}
+
+function handlePaste(editor: EditorContext, {clipboardData}: ClipboardEvent, view: EditorView): boolean {
   const wantsPlainText = editor.plainTextPastePending
   editor.plainTextPastePending = false
   if (!clipboardData || view.state.readOnly || !view.state.facet(visualModeFacet)) return false
   const plain = clipboardData.getData("text/plain")
   if (codeContextAt(view.state)) return pasteCode(view, plain)
   if (wantsPlainText) return false
-  const html = clipboardData.getData("text/html") || clipboardData.getData("text/markhtml")
+  if (pasteStored(editor, clipboardData)) return true
+  const html = htmlOf(clipboardData)
   if (!html) return pasteItems(view, plain)
-  const storeImages = prepareClipboardImages(extractHtmlFragment(html))
-  if (!storeImages) return pasteHtml(view, html, plain)
-  if (!editor.options.onInsertImage) return pasteHtml(view, withoutTransientImages(html), plain)
-  const files = [...clipboardData.files].filter(({type}) => type.startsWith("image/"))
-  void pasteWithImages(editor, view, storeImages, plain, files)
-  return true
+  return pasteHtml(view, editor.options.onInsertImage ? html : withoutTransientImages(html), plain)
 }
 
 /** Turns pasted rich text into Markdown that fits its place. */
-export const pasteExtension = (editor: PasteContext) => [
+export const pasteExtension = (editor: EditorContext) => [
   pasteTargets,
   EditorView.domEventHandlers({paste: (event, view) => handlePaste(editor, event, view)}),
 ]

@@ -13,7 +13,7 @@ import {clearDropCursor} from "./focus"
 export interface TailFiles {
   accepts(transfer: DataTransfer): boolean
   drop(transfer: DataTransfer, position: number, prefix: string): void
-  /** Answers whether it took the clipboard's files. */
+  /** Answers whether it took the clipboard, which it does when something on it has to be stored first. */
   paste(data: DataTransfer, position: number, prefix: string): boolean
 }
 
@@ -158,7 +158,7 @@ class TailInput {
 
   private onPaste(event: ClipboardEvent) {
     const data = event.clipboardData
-    if (!data?.files.length || !this.isEditable || this.tail.plainTextPastePending) return
+    if (!data || !this.isEditable || this.tail.plainTextPastePending) return
     const {state} = this.view
     if (!this.files?.paste(data, state.doc.length, endSeparator(state))) return
     event.preventDefault()

@@ -1,0 +1,129 @@
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, beforeEach, expect, it} from "vitest"
+import {openPage} from "../../../testing/browser"
+
+let page: Page
+beforeAll(async () => {
+  page = await openPage("dev/menus/index.html")
+  await page.waitForFunction(() => window.editor)
+})
+afterAll(() => page?.context().close())
+
+/** Pictures are stored when a test says so, by their names. */
+const finishStoring = (name: string) =>
+  page.evaluate(name => dispatchEvent(new CustomEvent("stored", {detail: name})), name)
+beforeEach(() =>
+  page.evaluate(() => {
+    window.host.storeImage = ({name}) =>
+      new Promise(resolve =>
+        addEventListener("stored", event => {
+          if ((event as CustomEvent).detail === name) resolve({src: `my pictures/${name}`})
+        }),
+      )
+  }),
+)
+
+const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
+const text = () => page.evaluate(() => window.markedText())
+
+/** Pastes files, or drops them at a place in the window. */
+const bring = (names: string[], at?: {x: number; y: number}) =>
+  page.evaluate(
+    ([names, at]) => {
+      const data = new DataTransfer()
+      for (const name of names)
+        data.items.add(new File([name], name, {type: name.endsWith(".png") ? "image/png" : ""}))
+      const options = {bubbles: true, cancelable: true}
+      const target = at ? document.elementFromPoint(at.x, at.y)! : document.activeElement!
+      return target.dispatchEvent(
+        at
+          ? new DragEvent("drop", {...options, clientX: at.x, clientY: at.y, dataTransfer: data})
+          : new ClipboardEvent("paste", {...options, clipboardData: data}),
+      )
+    },
+    [names, at] as const,
+  )
+
+const picture = (name: string) => `![${name}](my%20pictures/${name})`
+
+it("puts pasted pictures where they were pasted, in their order, while the user writes on", async () => {
+  await show("> one | two")
+  await bring(["a.png"])
+  await bring(["b.png"])
+  await page.keyboard.type("three")
+  await finishStoring("b.png")
+  await page.waitForFunction(() => window.markedText().includes("b.png"))
+  await finishStoring("a.png")
+  await page.waitForFunction(() => window.markedText().includes("a.png"))
+  expect(await text()).toBe(`> one ${picture("a.png")}${picture("b.png")}three| two`)
+  await page.keyboard.press("Control+z")
+  expect(await text()).toBe(`> one ${picture("b.png")}three| two`)
+})
+
+it("waits for an input method, and for pictures before it hands the text over", async () => {
+  await show("one |")
+  await bring(["a.png"])
+  const client = await page.context().newCDPSession(page)
+  await client.send("Input.imeSetComposition", {text: "ni", selectionStart: 2, selectionEnd: 2})
+  await finishStoring("a.png")
+  await client.send("Input.insertText", {text: "你"})
+  await page.waitForFunction(() => window.markedText().includes("a.png"))
+  expect(await text()).toBe(`one ${picture("a.png")}你|`)
+
+  await bring(["b.png"])
+  const prepared = page.evaluate(async () => {
+    const text = await window.editor.prepare()
+    window.editor.resume()
+    return text
+  })
+  await finishStoring("b.png")
+  expect(await prepared).toContain(picture("b.png"))
+})
+
+it("says so when the place is gone", async () => {
+  await show("|one| two")
+  await bring(["a.png"])
+  const message = page.evaluate(
+    () =>
+      new Promise(resolve =>
+        document.addEventListener(
+          "qz-editor-error",
+          event => resolve((event as CustomEvent).detail.message),
+          {
+            once: true,
+          },
+        ),
+      ),
+  )
+  await page.keyboard.press("Control+a")
+  await page.keyboard.press("Delete")
+  await finishStoring("a.png")
+  expect(await message).toMatch(/Insert it again/)
+  expect(await text()).toBe("|")
+})
+
+it("links dropped files in a quote and below the last line", async () => {
+  await show("> one\n\n- two|")
+  const box = (await page.locator(".qz-cmeditor").getByText("one").boundingBox())!
+  const place = {x: box.x + box.width - 1, y: box.y + box.height / 2}
+  await bring(["a.pdf", "b.png"], place)
+  await page.waitForFunction(() => window.markedText().includes("b.png"))
+  expect(await text()).toBe("> one[a.pdf](a.pdf) [b.png](b.png)|\n\n- two")
+  await bring(["c.pdf"], {x: place.x, y: 700})
+  await page.waitForFunction(() => window.markedText().includes("c.pdf"))
+  expect((await text()).replace("|", "")).toBe(
+    "> one[a.pdf](a.pdf) [b.png](b.png)\n\n- two\n\n[c.pdf](c.pdf)",
+  )
+})
+
+it("stores a dropped picture that lies nowhere on the disk", async () => {
+  await page.evaluate(() => {
+    window.host.linkFiles = async () => ""
+  })
+  await show("one|")
+  const box = (await page.locator(".qz-cmeditor").getByText("one").boundingBox())!
+  await bring(["a.png"], {x: box.x + 1, y: box.y + box.height / 2})
+  await finishStoring("a.png")
+  await page.waitForFunction(() => window.markedText().includes("a.png"))
+  expect(await text()).toBe(`${picture("a.png")}|one`)
+})

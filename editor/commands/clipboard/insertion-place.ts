@@ -1,0 +1,67 @@
+import {isolateHistory} from "@codemirror/commands"
+import type {EditorContext} from "../../context"
+import type {TextRange} from "../../syntax"
+import {editorTexts} from "../../texts"
+import {type PastedFormatting, pasteMarkdownText} from "./insert"
+import {pasteTargets} from "./paste-target"
+
+/** Where a drop or paste below the last block goes. */
+export interface OpenPlace {
+  position: number
+  /** What makes a new block of the text that comes there. */
+  prefix: string
+}
+
+/** A place in the text for Markdown that the application is still preparing. */
+export interface InsertionPlace {
+  isValid(): boolean
+  /**
+   * Inserts the Markdown so that it fits what is around it, as an undo step of its own, once no input method composes.
+   * The caret follows unless the user has gone elsewhere. Throws what the user is to read when the place is gone.
+   */
+  insert(markdown: string, formatting?: PastedFormatting): Promise<void>
+  release(): void
+}
+
+const plain: PastedFormatting = {inline: false, list: false}
+
+/** Remembers the selection, or another place, until `release` is called. */
+export function captureInsertion(editor: EditorContext, place?: TextRange | OpenPlace): InsertionPlace {
+  const {view} = editor
+  const isOpen = place && "prefix" in place
+  const range = isOpen ? {from: place.position, to: place.position} : place
+  const target = view.plugin(pasteTargets)!.capture(range)
+  const isValid = () => editor.acceptsResults && target.isValid()
+
+  /** The transaction that puts the text there, as if the selection still were there too. */
+  const write = (markdown: string, formatting: PastedFormatting) => {
+    const {from, to} = target.range
+    if (isOpen) {
+      const insert = place.prefix + markdown
+      return {changes: {from, to, insert}, selection: {anchor: from + insert.length}}
+    }
+    const there = view.state.update({selection: {anchor: from, head: to}, filter: false}).state
+    return pasteMarkdownText(there, markdown, formatting)
+  }
+
+  return {
+    isValid,
+    async insert(markdown, formatting = plain) {
+      await editor.whenComposed()
+      if (editor.destroyed) return
+      if (!isValid()) throw new Error(editorTexts(editor.preferences.locale).insertions.placeGone)
+      const {from, to} = target.range
+      const {main} = view.state.selection
+      const isWaiting = main.from === from && main.to === to
+      const {changes, selection} = write(markdown.replace(/\r\n?/g, "\n"), formatting)
+      view.dispatch({
+        changes,
+        selection: isWaiting ? selection : undefined,
+        scrollIntoView: isWaiting,
+        annotations: [isolateHistory.of("full"), target.arrived()],
+        userEvent: "input.paste",
+      })
+    },
+    release: () => target.release(),
+  }
+}
