@@ -7,7 +7,7 @@ import {
   keymap,
   lineNumbers,
 } from "@codemirror/view"
-import {codeShortcutGuard, formatShortcutKeymap, listEditingKeymap} from "../commands"
+import {codeShortcutGuard, formatShortcutKeymap, listEditingKeymap, tableScope} from "../commands"
 import type {EditorContext} from "../context"
 import type {SyntaxOptions} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
@@ -87,10 +87,9 @@ export class EditorConfiguration {
   private keymaps(syntaxOptions: SyntaxOptions): Extension {
     const {editor} = this
     const {shortcutOverrides} = editor
+    const format = formatShortcutKeymap(shortcutOverrides, syntaxOptions, id => editor.runCommand(id))
     return [
-      Prec.highest(
-        keymap.of(formatShortcutKeymap(shortcutOverrides, syntaxOptions, id => editor.runCommand(id))),
-      ),
+      Prec.highest(keymap.of(format.map(binding => ({...binding, scope: `editor ${tableScope}`})))),
       Prec.high(keymap.of(listEditingKeymap)),
       keymap.of(codeShortcutGuard(shortcutOverrides)),
     ]

@@ -8,6 +8,7 @@ import {
   middleButtonPaste,
   pasteExtension,
   ruleEditing,
+  tableEditing,
   tailFiles,
   visualEditingExtension,
 } from "../commands"
@@ -80,6 +81,7 @@ export function editorExtensions(
     visualModeExtension(editor),
     currentBlockHighlight(editor),
     frontMatterAutoClose(editor),
+    tableEditing,
     pasteExtension(editor),
     fileDrops(editor),
     middleButtonPaste,

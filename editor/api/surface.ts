@@ -1,7 +1,7 @@
 import {closeCompletion} from "@codemirror/autocomplete"
 import {EditorState, type Extension, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
-import {createFormatCommand, fixUndoSelection} from "../commands"
+import {createFormatCommand, fixUndoSelection, runCellCommand} from "../commands"
 import type {EditorContext, NestedEditor} from "../context"
 import {
   isCommandEnabled,
@@ -28,6 +28,7 @@ import {
   visualModeFacet,
 } from "../syntax"
 import {RawText} from "../syntax/raw-text"
+import {focusedTable} from "../visual"
 import {composition} from "./composition"
 import {EditorConfiguration} from "./configuration"
 import {editorExtensions} from "./extensions"
@@ -371,6 +372,8 @@ export abstract class EditorSurface implements EditorContext {
   runCommand(id: string): boolean {
     this.assertActive()
     if (this.isReadOnly() || this.isComposing || !isCommandEnabled(this.syntaxOptions, id)) return false
+    const table = focusedTable(this.view)
+    if (table) return runCellCommand(table, id)
     const tail = this.view.dom.ownerDocument.activeElement?.closest(".qz-tail-editor")
     const nested = tail && tail !== this.view.dom && this.view.dom.contains(tail) && this.findNested(tail)
     return nested ? nested.runCommand(id) : createFormatCommand(id)(this.view)

@@ -8,4 +8,12 @@ export {codeShortcutGuard, formatShortcutKeymap} from "./format/keymap"
 export {frontMatterAutoClose} from "./front-matter-closing"
 export {ruleEditing} from "./keys/rules"
 export {listEditingKeymap} from "./lists/keymap"
+export {
+  reshapeTable,
+  runCellCommand,
+  runTableAction,
+  type TableAction,
+  tableEditing,
+  tableScope,
+} from "./tables"
 export {visualEditingExtension} from "./visual-editing"

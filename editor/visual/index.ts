@@ -1,3 +1,4 @@
+export {createToolBar} from "./blocks/tool-bar"
 export {currentBlockHighlight, currentBlockRange} from "./current-block"
 export {keepFocusInView, scrollFocusIntoView, visualModeExtension} from "./extension"
 export {isMacPlatform, KEY_NAME_ALIASES, PHYSICAL_KEY_CHARACTERS} from "./keys"
@@ -6,12 +7,17 @@ export {MountedBlockWidget} from "./live-blocks/mounted-block"
 export {captureScrollAnchor, restoreScrollAnchor} from "./live-blocks/scroll-anchor"
 export {leaveBlockWidget, navigateAcrossBlocks, textEndBeforeBlock} from "./navigation/across-blocks"
 export {goalColumnOf, selectAndFocus} from "./navigation/caret"
+export {caretRect} from "./navigation/caret-rect"
 export {caretTargetIn} from "./navigation/caret-target"
 export {enterBlockWidget} from "./navigation/enter-widget"
 export {keptLineStep} from "./navigation/kept-line"
 export {topBlockAt} from "./navigation/top-block"
 export {bindBlockWidgetKeys} from "./navigation/widget-keys"
 export {searchMatchField, showQzEditorSearchMatch} from "./search-match"
+export type {CaretStep} from "./tables/cell-input"
+export {HtmlInput} from "./tables/html-input"
+export {MarkdownInput, markCellBreak} from "./tables/markdown-input"
+export {focusedTable, type TableView, tableExtension} from "./tables/table-view"
 export {
   clearDropCursor,
   focusVirtualTail,

@@ -1,4 +1,5 @@
 import TurndownService from "turndown"
+import {wikiLinks} from "../wiki/link"
 import {prepareClipboardHtml} from "./clipboard"
 import {restoredHtml} from "./elements"
 import {markdownEscape} from "./escape"
@@ -9,6 +10,19 @@ import {preserveSpaces} from "./spaces"
 export interface ConversionOptions {
   /** Whether characters with a meaning in Markdown are escaped. On by default. */
   escapeText?: boolean
+  /** Whether wiki links stand in the text as such. Off by default: a page's double brackets are text. */
+  hasWikiLinks?: boolean
+}
+
+/** Escapes what stands between a text's wiki links. */
+function escapeAroundLinks(text: string): string {
+  let escaped = ""
+  let end = 0
+  for (const {from, to, raw} of wikiLinks(text)) {
+    escaped += markdownEscape(text.slice(end, from)) + raw
+    end = to
+  }
+  return escaped + markdownEscape(text.slice(end))
 }
 
 /** Tables with cells of nothing but blanks are kept as they came. Answers their HTML. */
@@ -22,7 +36,10 @@ function preserveTables(container: Element): string[] {
 }
 
 /** Turns HTML, of the clipboard or of a table's cell, into the program's Markdown. */
-export function convertHtmlToMarkdown(html: string, {escapeText = true}: ConversionOptions = {}): string {
+export function convertHtmlToMarkdown(
+  html: string,
+  {escapeText = true, hasWikiLinks = false}: ConversionOptions = {},
+): string {
   const container = prepareClipboardHtml(html)
   const restoreSpaces = preserveSpaces(container)
   const preservedTables = preserveTables(container)
@@ -35,7 +52,8 @@ export function convertHtmlToMarkdown(html: string, {escapeText = true}: Convers
     hr: "---",
     preformattedCode: true,
   })
-  converter.escape = escapeText ? markdownEscape : text => text
+  const escaped = hasWikiLinks ? escapeAroundLinks : markdownEscape
+  converter.escape = escapeText ? escaped : text => text
   const table: TurndownService.Rule = {
     filter: "table",
     replacement(_content, node) {

@@ -21,6 +21,43 @@ import {QzEmptyQuoteBoundary} from "./quote-boundary"
 import {withDraftFenceParsing, withFrontMatterParsing} from "./typing-time"
 import {WikiTable} from "./wiki-table"
 
+/** What stands within a line. */
+function inlineSyntax(options: SyntaxOptions): MarkdownExtension {
+  const enabled = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
+  return [
+    enabled("strikethrough") ? Strikethrough : [],
+    Autolink,
+    enabled("scripts") ? [Subscript, Superscript] : [],
+    enabled("emoji") ? Emoji : [],
+    htmlFormattingSyntax(
+      formattingDelimiters(enabled("highlight"), enabled("strikethrough"), enabled("scripts")),
+      options.html.enabled,
+    ),
+  ]
+}
+
+const blockRules = [
+  "LinkReference",
+  "IndentedCode",
+  "FencedCode",
+  "Blockquote",
+  "HorizontalRule",
+  "BulletList",
+  "OrderedList",
+  "ATXHeading",
+  "SetextHeading",
+  "HTMLBlock",
+]
+
+/** The Markdown of a table's cell, which has no blocks but paragraphs. */
+export const cellLanguage = (options: SyntaxOptions): LanguageSupport =>
+  markdown({
+    extensions: [inlineSyntax(options), {remove: blockRules}],
+    addKeymap: false,
+    pasteURLAsLink: false,
+    completeHTMLTags: false,
+  })
+
 /**
  * The editor's Markdown under a set of syntax options. Works without a view.
  * @param codeLanguages the languages of fenced code; without them it stays plain text
@@ -33,18 +70,11 @@ export function markdownLanguage(
   const extensions: MarkdownExtension = [
     enabled("tables") ? WikiTable : [],
     enabled("tasks") ? TaskList : [],
-    enabled("strikethrough") ? Strikethrough : [],
-    Autolink,
+    inlineSyntax(options),
     frontMatterSyntax,
     QzEmptyQuoteBoundary,
     options.html.enabled ? StandaloneHtmlImage : [],
     enabled("math") ? MathFence : [],
-    enabled("scripts") ? [Subscript, Superscript] : [],
-    enabled("emoji") ? Emoji : [],
-    htmlFormattingSyntax(
-      formattingDelimiters(enabled("highlight"), enabled("strikethrough"), enabled("scripts")),
-      options.html.enabled,
-    ),
     {remove: ["SetextHeading", "IndentedCode"]},
   ]
   const support = markdown({

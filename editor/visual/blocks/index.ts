@@ -5,10 +5,11 @@ import {visualModeFacet} from "../../syntax"
 import {diagramBlock} from "./diagram"
 import {htmlBlock} from "./html"
 import {type BlockDecorations, type BlockKind, BlockPass} from "./pass"
+import {tableBlock} from "./table"
 import {tocBlock} from "./toc"
 
 /** The kinds of blocks that widgets stand for; the first that takes a block wins. The others stay text. */
-const blockKinds: readonly BlockKind[] = [diagramBlock, tocBlock, htmlBlock]
+const blockKinds: readonly BlockKind[] = [diagramBlock, tocBlock, tableBlock, htmlBlock]
 
 const none: BlockDecorations = {decorations: Decoration.none, asked: RangeSet.empty}
 

@@ -1,17 +1,14 @@
 import {StateField, type Transaction} from "@codemirror/state"
-import {type Decoration, type DecorationSet, EditorView} from "@codemirror/view"
+import {type DecorationSet, EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {isComposing, isDragging, refreshVisualEffect, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {buildBlockDecorations} from "../blocks"
 import type {BlockDecorations} from "../blocks/pass"
 import {changesAnswers} from "../blocks/selection-tests"
+import {isAtomic} from "../decorations/atomic"
 import {BlockWidget} from "../live-blocks/block-widget"
 import {searchMatchField} from "../search-match"
 import {showsOtherwise} from "./shows-otherwise"
-
-/** Ranges that the caret jumps over: widgets, blocks and hidden text, but not marks. */
-export const isAtomic = ({spec}: Decoration) =>
-  Boolean(spec.widget || spec.block) || Object.keys(spec).length === 0
 
 /** While the index is awaited, old decorations move along, without those that the change may have made wrong. */
 function mapDecorations(old: DecorationSet, {changes, state}: Transaction) {

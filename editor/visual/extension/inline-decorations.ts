@@ -27,9 +27,9 @@ import {
   visualModeFacet,
 } from "../../syntax"
 import type {BlockDecorations} from "../blocks/pass"
+import {isAtomic} from "../decorations/atomic"
 import {buildInlineDecorations} from "../decorations/inline"
 import {setVisualLineMoveOrigin} from "../visual-line-origin"
-import {isAtomic} from "./decoration-field"
 import {showsOtherwise} from "./shows-otherwise"
 
 /**

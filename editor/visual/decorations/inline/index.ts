@@ -94,6 +94,17 @@ function layOutLines(pass: InlinePass, blocks: ReplacedRanges) {
   decorateAlertHeads(pass)
 }
 
+function decorateText(pass: InlinePass, layOut?: () => void) {
+  activateNodes(pass)
+  decorateWikiLinks(pass)
+  decorateInlineMath(pass)
+  decorateMultilineElements(pass)
+  activateElements(pass)
+  layOut?.()
+  decorateNodes(pass)
+  decorateLineExtras(pass)
+}
+
 /**
  * Decorates the visible lines: Markdown hides away from the caret, and each line is set as its block asks.
  * @param blocks what the block pass made of the document
@@ -116,15 +127,22 @@ export function buildInlineDecorations(
   if (isFrontMatterPending(state)) list.line(0, {class: "qz-front-matter-opener"})
   const lines = sourceBlocks(tree, list, linesIn(state, ranges, spared))
 
-  const pass = new InlinePass(editor, view, state, tree, tests, list, ranges, lines)
-  activateNodes(pass)
-  decorateWikiLinks(pass)
-  decorateInlineMath(pass)
-  decorateMultilineElements(pass)
-  activateElements(pass)
-  layOutLines(pass, spared)
-  decorateNodes(pass)
-  decorateLineExtras(pass)
+  const document = editor.visualDocument(state)
+  const pass = new InlinePass(editor, view, state, tree, tests, list, ranges, lines, document)
+  decorateText(pass, () => layOutLines(pass, spared))
   atomic.push(...pass.layout.atomic)
+  return list.toSet()
+}
+
+/** Decorates the text of a small editor inside the document, in which there is nothing but inline Markdown. */
+export function buildTextDecorations(editor: EditorContext, view: EditorView): DecorationSet {
+  const {state} = view
+  const tests = revealTests(editor, state, undefined, view)
+  const list = new DecorationList(state.doc, tests)
+  const ranges = [{from: 0, to: state.doc.length}]
+  const tree = treeUpTo(state, state.doc.length)
+  const lines = linesIn(state, ranges, new ReplacedRanges())
+  const document = editor.currentVisualDocument()
+  decorateText(new InlinePass(editor, view, state, tree, tests, list, ranges, lines, document))
   return list.toSet()
 }

@@ -42,7 +42,6 @@ const markChild = /Mark$|^URL$|^CodeInfo$/
 
 /** Decorating the visible lines once. The steps share what they have found so far. */
 export class InlinePass {
-  readonly document: MarkdownIndex | undefined
   readonly cache: RenderCache
   /** Constructs around the caret: what lies inside one is shown as source with it. */
   readonly active: TextRange[] = []
@@ -64,9 +63,10 @@ export class InlinePass {
     /** The widened visible ranges, and their lines. */
     readonly ranges: readonly TextRange[],
     readonly lines: readonly VisibleLine[],
+    /** The index of the whole document, as far as it is there. */
+    readonly document: MarkdownIndex | undefined,
   ) {
-    this.document = editor.visualDocument(state)
-    this.cache = renderCacheOf(editor, this.document)
+    this.cache = renderCacheOf(editor, document)
   }
 
   enabled(item: SyntaxItem<"extended">) {

@@ -1,5 +1,5 @@
 import {expect, it} from "vitest"
-import {cellParagraphs, escapeTablePipes} from "./table-source"
+import {cellParagraphs, escapeTablePipes} from "./cell-source"
 
 it("keeps table cells apart from what they hold", () => {
   expect(escapeTablePipes("a|b \\| \\\\| [[c|d]] [[e|f")).toBe("a\\|b \\| \\\\\\| [[c|d]] [[e|f")

@@ -1,0 +1,158 @@
+import {StateEffect} from "@codemirror/state"
+import {isSyntaxEnabled} from "../../markdown"
+import {markdownEscape} from "../../markdown/html-to-markdown"
+import {cellAsHtml, lineBreak, tableAsHtml} from "../../markdown/tables"
+import {escapeTablePipes} from "../../markdown/tables/cell-source"
+import type {EditorOptions} from "../../options"
+import {codeContextAt} from "../../syntax"
+import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
+import {clipboardHtmlToMarkdown} from "../clipboard/convert"
+import {extractHtmlFragment} from "../clipboard/fragment"
+import {
+  prepareClipboardImages,
+  requirePersistentImageSource,
+  withoutTransientImages,
+} from "../clipboard/images"
+import {pasteTargets} from "../clipboard/paste-target"
+import {clearCells} from "./actions"
+import {fillCells, readClipboardTable} from "./clipboard-table"
+
+/** What is pasted into a cell. */
+export interface CellPaste {
+  html: string
+  plain: string
+  files: readonly File[]
+}
+
+const withLineFeeds = (text: string) => text.replace(/\r\n?/g, "\n")
+
+/** The source of what is selected in a table: text of the open cell, or cells. */
+export function selectedSource(table: TableView): string | undefined {
+  const {open, model, selection} = table
+  if (open?.input instanceof MarkdownInput) {
+    const {from, to, empty} = open.input.view.state.selection.main
+    return empty ? undefined : open.input.sourceBetween(from, to)
+  }
+  return open || !selection.cells.size ? undefined : model.selectionSource(selection.cells)
+}
+
+export function copyFromTable(table: TableView, event: ClipboardEvent, cut: boolean) {
+  const source = selectedSource(table)
+  if (source === undefined || !event.clipboardData) return
+  event.preventDefault()
+  event.stopPropagation()
+  event.clipboardData.setData("text/plain", source)
+  event.clipboardData.setData("text/markdown", source)
+  if (!cut || table.isReadOnly) return
+  const {open} = table
+  if (open?.input instanceof MarkdownInput)
+    open.input.view.dispatch(open.input.view.state.replaceSelection(""), {userEvent: "delete.cut"})
+  else clearCells(table)
+}
+
+/** Bars in plain text would part cells: the table becomes an HTML table, which keeps the text as it is. */
+function pasteBars({open, editor, model}: TableView, text: string): string | undefined {
+  if (model.html || !(open?.input instanceof MarkdownInput) || escapeTablePipes(text) === text) return
+  if (!isSyntaxEnabled(editor.syntaxOptions, "html", "html_tables")) return
+  const {input, cell} = open
+  const {doc, selection} = input.view.state
+  const before = input.sourceBetween(0, selection.main.from)
+  const behind = input.sourceBetween(selection.main.to, doc.length)
+  const html = cellAsHtml(editor.parser, before + markdownEscape(text).replaceAll("\n", lineBreak) + behind)
+  return tableAsHtml(model, editor.parser, new Map([[cell, html]]))
+}
+
+/** Puts Markdown or plain text into the open cell, in place of what is selected. */
+function insertText({open, editor}: TableView, text: string, isMarkdown: boolean) {
+  const input = open?.input
+  if (input instanceof MarkdownInput) {
+    // A cell has no blocks that an empty line could part.
+    const {state} = input.view
+    const spec = state.replaceSelection(isMarkdown ? text.replace(/\n{2,}/g, "\n") : text)
+    input.view.dispatch(spec, {userEvent: "input.paste", scrollIntoView: true})
+  } else if (input instanceof HtmlInput) {
+    const page = input.dom.ownerDocument
+    if (isMarkdown) page.execCommand("insertHTML", false, editor.parser.html(text).trimEnd())
+    else page.execCommand("insertText", false, text)
+  }
+}
+
+const imageMarkdown = ({src, alt = ""}: {src: string; alt?: string}) =>
+  `![${alt}](${/[\s()]/.test(src) ? `<${src}>` : src})`
+
+type StoreImage = NonNullable<EditorOptions["onInsertImage"]>
+
+/** Stores pictures one after the other and answers the Markdown that shows them. */
+const storeFiles = async (store: StoreImage, files: readonly File[]) => {
+  const images: string[] = []
+  for (const file of files) {
+    const image = await store(file)
+    images.push(imageMarkdown({...image, src: requirePersistentImageSource(image.src)}))
+  }
+  return images.join(" ")
+}
+
+/** Pastes what takes a while to come: where the caret was, or at the cell's end when the cell was closed meanwhile. */
+async function pasteLater(table: TableView, read: () => Promise<string | undefined>) {
+  const {editor, model, open} = table
+  if (!open) return
+  const {input, cell} = open
+  const inputView = input instanceof MarkdownInput ? input.view : undefined
+  if (inputView && !inputView.plugin(pasteTargets))
+    inputView.dispatch({effects: StateEffect.appendConfig.of(pasteTargets)})
+  const target = inputView?.plugin(pasteTargets)?.capture()
+  try {
+    const text = await read()
+    if (!text || table.signal.aborted || !model.table.contains(cell)) return
+    if (table.open?.input === input) {
+      if (target?.isValid()) target.select()
+      return insertText(table, text, true)
+    }
+    const source = model.html ? editor.parser.inline(text) : text
+    model.setCell(cell, [model.value(cell), source].filter(Boolean).join(" "))
+    table.write("input.paste")
+  } catch (error) {
+    table.dom.dispatchEvent(new CustomEvent("qz-editor-error", {bubbles: true, detail: error}))
+  } finally {
+    target?.release()
+  }
+}
+
+/** Pastes pictures that have to be stored first. Answers false when there are none. */
+function pasteImages(table: TableView, {html, plain, files}: CellPaste): boolean {
+  const store = table.editor.options.onInsertImage
+  const storeImages = prepareClipboardImages(extractHtmlFragment(html))
+  if (!store) return false
+  if (storeImages)
+    void pasteLater(table, async () => {
+      const stored = await storeImages(store, () => !table.signal.aborted, files)
+      return stored && clipboardHtmlToMarkdown(stored, plain).value
+    })
+  else if (files.length && !html && !plain) void pasteLater(table, () => storeFiles(store, files))
+  else return false
+  return true
+}
+
+const isInCode = ({open}: TableView) => {
+  if (open?.input instanceof MarkdownInput) return codeContextAt(open.input.view.state) !== undefined
+  const node = open?.input.dom.ownerDocument.getSelection()?.anchorNode
+  return Boolean((node instanceof Element ? node : node?.parentElement)?.closest("code, pre"))
+}
+
+/** Pastes into the open cell, or from the active cell on. Answers whether there was anything to paste. */
+export function pasteIntoTable(table: TableView, paste: CellPaste): boolean {
+  const {active} = table.selection
+  if (table.isReadOnly || !active) return false
+  if (!table.open) table.openCell(active, {edge: "end"})
+  const inCode = isInCode(table)
+  const values = inCode ? undefined : readClipboardTable(paste.html, paste.plain)
+  if (values) return fillCells(table, values)
+  if (!inCode && pasteImages(table, paste)) return true
+  const html = inCode ? "" : withoutTransientImages(paste.html)
+  const result = html ? clipboardHtmlToMarkdown(html, paste.plain) : undefined
+  const text = withLineFeeds(result?.value ?? paste.plain)
+  const converted = result?.rich ? undefined : pasteBars(table, text)
+  if (converted !== undefined) table.replace(converted)
+  else if (text) insertText(table, text, result?.rich ?? false)
+  return text !== ""
+}

@@ -1,0 +1,92 @@
+import type {TableCell} from "../../markdown/tables"
+import type {TableView} from "../../visual"
+
+/** The cell of this table, not of one inside it, that an event comes from. */
+function cellOf({model}: TableView, {target}: Event): TableCell | undefined {
+  let cell = (target as Element).closest<TableCell>("td, th")
+  while (cell && cell.closest("table") !== model.table) cell = cell.parentElement!.closest("td, th")
+  return cell ?? undefined
+}
+
+/** Both ends of a text selection in a cell, as points of the window. */
+function selectedPoints(cell: TableCell) {
+  const selection = cell.ownerDocument.getSelection()
+  if (!selection || selection.isCollapsed || !cell.contains(selection.anchorNode)) return
+  if (!cell.contains(selection.focusNode)) return
+  const pointAt = (node: Node, offset: number) => {
+    const range = cell.ownerDocument.createRange()
+    range.setStart(node, offset)
+    const {left, top, height} = range.getBoundingClientRect()
+    return {x: left, y: top + height / 2}
+  }
+  return {
+    anchor: pointAt(selection.anchorNode!, selection.anchorOffset),
+    head: pointAt(selection.focusNode!, selection.focusOffset),
+  }
+}
+
+/** Presses choose cells, drags mark them, and clicks open one to write in. */
+export function bindPointer(table: TableView) {
+  const {dom, selection, view, signal} = table
+  const page = dom.ownerDocument
+  /** The cell in which the button went down. */
+  let pressed: TableCell | undefined
+
+  const mark = (cell: TableCell) => {
+    table.closeCell()
+    selection.select(cell, true)
+    page.getSelection()?.removeAllRanges()
+    table.focusCell(cell)
+  }
+
+  dom.addEventListener(
+    "pointerdown",
+    event => {
+      const cell = cellOf(table, event)
+      if (!cell || event.button !== 0) return
+      table.goalX = undefined
+      pressed = cell
+      if (event.shiftKey && selection.active && cell !== table.open?.cell) mark(cell)
+      else if (cell !== table.open?.cell) {
+        table.closeCell()
+        selection.select(cell)
+      }
+    },
+    {signal},
+  )
+  dom.addEventListener(
+    "pointerover",
+    event => {
+      const cell = cellOf(table, event)
+      if (cell && pressed && event.buttons === 1 && (cell !== pressed || selection.isRange)) mark(cell)
+    },
+    {signal},
+  )
+  const release = () => {
+    pressed = undefined
+  }
+  for (const type of ["pointerup", "pointercancel"]) page.addEventListener(type, release, {signal})
+
+  dom.addEventListener(
+    "click",
+    event => {
+      const cell = cellOf(table, event)
+      const link = (event.target as Element).closest("a")
+      const opensLink = link && (event.ctrlKey || event.metaKey)
+      // A link of the document would take the window along.
+      if (link) event.preventDefault()
+      if (!cell || opensLink || selection.isRange || table.open?.cell === cell) return
+      const point = {x: event.clientX, y: event.clientY}
+      table.openCell(cell, selectedPoints(cell) ?? {anchor: point, head: point})
+    },
+    {signal},
+  )
+  page.addEventListener(
+    "pointerdown",
+    event => {
+      if (!dom.contains(event.target as Node) && view.dom.contains(event.target as Node)) selection.clear()
+    },
+    {capture: true, signal},
+  )
+  dom.addEventListener("qz-table-cross-selection", () => selection.clear(), {signal})
+}

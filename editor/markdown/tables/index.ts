@@ -1,0 +1,25 @@
+import {HtmlTable} from "./html-table"
+import {PipeTable} from "./pipe-table"
+import type {TableParser} from "./table-model"
+
+export {
+  type CellBreak,
+  type CellText,
+  lineBreak,
+  paragraphBreak,
+  readCellText,
+  writeCellText,
+} from "./cell-text"
+export {cellAsHtml, cellAsMarkdown, tableAsHtml, tableAsMarkdown} from "./conversions"
+export type {GridPosition, TableCell} from "./grid"
+export {readHtmlTable} from "./html-source"
+export {HtmlTable} from "./html-table"
+export {splitPipeTableCells} from "./pipe-rows"
+export {PipeTable} from "./pipe-table"
+export type {Alignment, Step, TableModel} from "./table-model"
+
+export type EditedTable = PipeTable | HtmlTable
+
+/** Reads the source of a table. Throws for an HTML block that isn't one. */
+export const readTable = (source: string, parser: TableParser): EditedTable =>
+  source.trimStart().startsWith("<") ? new HtmlTable(source) : new PipeTable(source, parser)

@@ -1,0 +1,150 @@
+import {readCell, renderCellHtml} from "./cell-source"
+import type {TableCell} from "./grid"
+import {joinCells, splitPipeRow, writePipeRow} from "./pipe-rows"
+import {type Alignment, type Step, TableModel, type TableParser} from "./table-model"
+
+const delimiters: Record<Alignment, string> = {left: ":---", center: ":---:", right: "---:"}
+
+function alignmentOf(delimiter = ""): Alignment {
+  if (!delimiter.endsWith(":")) return "left"
+  return delimiter.startsWith(":") ? "center" : "right"
+}
+
+/** A pipe table: a head row, a row of alignment marks, and body rows. */
+export class PipeTable extends TableModel {
+  readonly html = false
+  readonly table: HTMLTableElement
+  /** The marks below the head, as written. */
+  private delimiters: string[]
+  /** Cells that a row doesn't have in the text, since it is shorter than others. */
+  private readonly missing = new WeakSet<TableCell>()
+  /** The lines of rows that haven't changed since they were last written. */
+  private readonly lines = new WeakMap<HTMLTableRowElement, string>()
+  private hasChanged = false
+
+  constructor(
+    private readonly source: string,
+    private readonly parser: TableParser,
+    page: Document = document,
+  ) {
+    super()
+    const [head = "", delimiterRow = "", ...body] = source.split("\n")
+    this.delimiters = splitPipeRow(delimiterRow)
+    this.table = page.createElement("table")
+    const rows = [head, ...body].filter(line => line.trim()).map(splitPipeRow)
+    const width = Math.max(...rows.map(({length}) => length))
+    for (const [index, cells] of rows.entries()) {
+      const row = this.table.insertRow()
+      for (let column = 0; column < width; column++) {
+        const cell = page.createElement(index ? "td" : "th")
+        cell.style.textAlign = alignmentOf(this.delimiters[column])
+        this.readCell(cell, readCell(cells[column] ?? ""))
+        this.render(cell)
+        if (column >= cells.length) this.missing.add(cell)
+        row.append(cell)
+      }
+    }
+  }
+
+  protected display(source: string) {
+    return renderCellHtml(this.parser, source)
+  }
+
+  protected changed(cell: TableCell) {
+    this.missing.delete(cell)
+    this.lines.delete(cell.parentNode as HTMLTableRowElement)
+    this.hasChanged = true
+  }
+
+  protected setColumnAlignment(column: number, alignment: Alignment) {
+    this.delimiters[column] = delimiters[alignment]
+    this.hasChanged = true
+  }
+
+  /** The first row is the head, whichever row that is now. */
+  protected restructured() {
+    this.hasChanged = true
+    for (const [index, row] of this.grid.rows.entries()) {
+      this.lines.delete(row)
+      for (const cell of [...row.cells]) this.rename(cell, index ? "td" : "th")
+    }
+  }
+
+  private rename(cell: TableCell, name: string) {
+    if (cell.localName === name) return
+    const renamed = this.table.ownerDocument.createElement(name) as TableCell
+    for (const {name, value} of cell.attributes) renamed.setAttribute(name, value)
+    renamed.append(...cell.childNodes)
+    this.readCell(renamed, this.value(cell))
+    if (this.missing.has(cell)) this.missing.add(renamed)
+    cell.replaceWith(renamed)
+  }
+
+  override insertColumn(index: number) {
+    this.fillDelimiters()
+    this.delimiters.splice(index, 0, "---")
+    super.insertColumn(index)
+    for (const {cells} of this.grid.rows) cells[index]!.style.textAlign = "left"
+  }
+
+  override deleteColumn(index: number) {
+    if (this.grid.width > 1) this.delimiters.splice(index, 1)
+    super.deleteColumn(index)
+  }
+
+  override moveColumn(index: number, step: Step) {
+    if (!this.canMoveColumn(index, step)) return
+    this.fillDelimiters()
+    const [moved] = this.delimiters.splice(index, 1)
+    this.delimiters.splice(index + step, 0, moved!)
+    super.moveColumn(index, step)
+  }
+
+  override insertRow(index: number) {
+    super.insertRow(index)
+    for (const [column, cell] of [...this.grid.rows[Math.min(index, this.grid.height - 1)]!.cells].entries())
+      cell.style.textAlign = alignmentOf(this.delimiters[column])
+  }
+
+  private fillDelimiters() {
+    for (let column = 0; column < this.grid.width; column++) this.delimiters[column] ??= "---"
+  }
+
+  /** The texts of a row, without the cells at its end that it never had. */
+  private textsOf(row: HTMLTableRowElement): string[] {
+    const cells = [...row.cells]
+    const last = cells.findLastIndex(cell => !this.missing.has(cell))
+    return cells.slice(0, Math.max(1, last + 1)).map(cell => this.value(cell).trim())
+  }
+
+  private lineOf(row: HTMLTableRowElement): string {
+    let line = this.lines.get(row)
+    if (line === undefined) this.lines.set(row, (line = writePipeRow(this.textsOf(row))))
+    return line
+  }
+
+  private delimiterRow(columns: number) {
+    return joinCells(Array.from({length: columns}, (_, column) => this.delimiters[column] || "---"))
+  }
+
+  serialize(): string {
+    if (!this.hasChanged) return this.source
+    const [head, ...body] = this.grid.rows
+    const delimiterRow = this.delimiterRow(this.textsOf(head!).length)
+    return [this.lineOf(head!), delimiterRow, ...body.map(row => this.lineOf(row))].join("\n")
+  }
+
+  selectionSource(cells: ReadonlySet<TableCell>): string {
+    const {grid} = this
+    if (cells.size === grid.cells.length) return this.serialize()
+    const columns = [...new Set([...cells].map(cell => cell.cellIndex))].sort((a, b) => a - b)
+    const [head, ...body] = grid.rows
+      .filter(row => [...row.cells].some(cell => cells.has(cell)))
+      .map(row =>
+        writePipeRow(
+          columns.map(column => (cells.has(row.cells[column]!) ? this.value(row.cells[column]!) : "")),
+        ),
+      )
+    return [head, joinCells(columns.map(column => this.delimiters[column] || "---")), ...body].join("\n")
+  }
+}

@@ -1,0 +1,219 @@
+import type {MarkdownParser} from "../parser"
+import {type GridPosition, type TableCell, TableGrid} from "./grid"
+
+export type Alignment = "left" | "center" | "right"
+export type Step = -1 | 1
+
+export type TableParser = Pick<MarkdownParser, "inline">
+
+/**
+ * A table that is edited: the element that shows it, and the source of each cell. What else is done to the element's
+ * cells, such as opening an input in one, never reaches the text.
+ */
+export abstract class TableModel {
+  /** Whether it is written as HTML. */
+  abstract readonly html: boolean
+  abstract readonly table: HTMLTableElement
+  private readonly sources = new WeakMap<TableCell, string>()
+  private lastGrid?: TableGrid
+
+  /** The table's text. As long as nothing has changed, it is the one that was read. */
+  abstract serialize(): string
+  /** The HTML that shows a cell's source. */
+  protected abstract display(source: string): string
+  protected abstract setColumnAlignment(column: number, alignment: Alignment): void
+  /** Called after rows or columns have come, gone or moved. */
+  protected abstract restructured(): void
+  protected abstract changed(cell: TableCell): void
+
+  get grid(): TableGrid {
+    return (this.lastGrid ??= new TableGrid(this.table))
+  }
+
+  /** The source of a cell: inline Markdown or HTML. */
+  value(cell: TableCell): string {
+    return this.sources.get(cell) ?? ""
+  }
+
+  /** @param render false for a cell that shows its new source already */
+  setCell(cell: TableCell, source: string, render = true) {
+    if (source === this.value(cell)) return
+    this.sources.set(cell, source)
+    if (render) this.render(cell)
+    this.changed(cell)
+  }
+
+  /** Shows the source of a cell. */
+  render(cell: TableCell) {
+    cell.innerHTML = this.display(this.value(cell)) || "<br>"
+  }
+
+  /** Gives a cell the source that was read for it. */
+  protected readCell(cell: TableCell, source: string) {
+    this.sources.set(cell, source)
+  }
+
+  protected newCell(name: string): TableCell {
+    const cell = this.table.ownerDocument.createElement(name) as TableCell
+    this.render(cell)
+    return cell
+  }
+
+  protected restructure() {
+    this.lastGrid = undefined
+    this.restructured()
+    this.lastGrid = undefined
+  }
+
+  align(column: number, alignment: Alignment) {
+    const {grid} = this
+    for (let row = 0; row < grid.height; row++) {
+      const cell = grid.at(row, column)
+      if (cell) cell.style.textAlign = alignment
+    }
+    this.setColumnAlignment(column, alignment)
+  }
+
+  /** The first cell of a row that stands behind a column. */
+  private cellBehind(row: number, column: number): TableCell | undefined {
+    const {grid} = this
+    return [...(grid.rows[row]?.cells ?? [])].find(cell => grid.positionOf(cell).column > column)
+  }
+
+  /** Inserts a row of empty cells before the one at the index, or at the end. */
+  insertRow(index: number) {
+    const {grid, table} = this
+    const at = Math.min(index, grid.height)
+    const next = grid.rows[at]
+    const row = table.ownerDocument.createElement("tr")
+    const grown = new Set<TableCell>()
+    for (let column = 0; column < Math.max(1, grid.width); column++) {
+      const above = grid.at(at - 1, column)
+      if (above && above === grid.at(at, column)) grown.add(above)
+      else row.append(this.newCell("td"))
+    }
+    for (const cell of grown) cell.rowSpan = grid.spanOf(cell).rows + 1
+    const previous = grid.rows[at - 1]
+    // Between the body and the feet it belongs to the body.
+    if (next && !(previous && next.parentElement?.localName === "tfoot")) next.before(row)
+    else if (previous) previous.after(row)
+    else table.append(row)
+    this.restructure()
+  }
+
+  /** The last row stays. */
+  deleteRow(index: number) {
+    const {grid} = this
+    const row = grid.rows[index]
+    if (!row || grid.height <= 1) return
+    const cells = new Set(grid.between({row: index, column: 0}, {row: index, column: grid.width - 1}))
+    for (const cell of cells) {
+      if (!cell) continue
+      const {rows} = grid.spanOf(cell)
+      if (rows === 1) continue
+      if (cell.parentNode === row) {
+        const behind = this.cellBehind(index + 1, grid.positionOf(cell).column)
+        if (behind) behind.before(cell)
+        else grid.rows[index + 1]!.append(cell)
+      }
+      cell.rowSpan = rows - 1
+    }
+    row.remove()
+    this.restructure()
+  }
+
+  /** Inserts a column of empty cells before the one at the index, or at the end. */
+  insertColumn(index: number) {
+    const {grid} = this
+    const grown = new Set<TableCell>()
+    for (const [number, row] of grid.rows.entries()) {
+      const before = grid.at(number, index - 1)
+      if (before && before === grid.at(number, index)) {
+        if (!grown.has(before)) before.colSpan++
+        grown.add(before)
+        continue
+      }
+      const cell = this.newCell(this.isHeadRow(row) ? "th" : "td")
+      const behind = this.cellBehind(number, index - 1)
+      if (behind) behind.before(cell)
+      else row.append(cell)
+    }
+    this.restructure()
+  }
+
+  private isHeadRow(row: HTMLTableRowElement) {
+    return row === this.grid.rows[0] && [...row.cells].every(({localName}) => localName === "th")
+  }
+
+  /** The last column stays. */
+  deleteColumn(index: number) {
+    const {grid} = this
+    if (grid.width <= 1 || index >= grid.width) return
+    const bottom = {row: grid.height - 1, column: index}
+    for (const cell of new Set(grid.between({row: 0, column: index}, bottom))) {
+      if (!cell) continue
+      if (cell.colSpan > 1) cell.colSpan--
+      else cell.remove()
+    }
+    this.restructure()
+  }
+
+  private hasSpans(name: "rows" | "columns") {
+    return this.grid.cells.some(cell => this.grid.spanOf(cell)[name] > 1)
+  }
+
+  /** The first row is the head: it stays, and nothing takes its place. */
+  canMoveRow(index: number, step: Step): boolean {
+    const target = index + step
+    return index > 0 && target > 0 && target < this.grid.height && !this.hasSpans("rows")
+  }
+
+  moveRow(index: number, step: Step) {
+    if (!this.canMoveRow(index, step)) return
+    const {rows} = this.grid
+    moveBeside(rows[index]!, rows[index + step]!, step)
+    this.restructure()
+  }
+
+  canMoveColumn(index: number, step: Step): boolean {
+    const target = index + step
+    const fits = index >= 0 && target >= 0 && target < this.grid.width
+    return fits && !this.hasSpans("rows") && !this.hasSpans("columns")
+  }
+
+  moveColumn(index: number, step: Step) {
+    if (!this.canMoveColumn(index, step)) return
+    for (const {cells} of this.grid.rows) {
+      const [cell, target] = [cells[index], cells[index + step]]
+      if (cell && target) moveBeside(cell, target, step)
+    }
+    this.restructure()
+  }
+
+  /** Makes one cell of all between two positions. */
+  merge(_a: GridPosition, _b: GridPosition) {
+    throw new Error("Merged cells require an HTML table")
+  }
+
+  /** Parts a merged cell again. Only HTML tables have any. */
+  split(_cell: TableCell) {}
+
+  /** Gives a column a width in pixels. Only HTML tables can keep it. */
+  resize(_column: number, _width: number) {}
+
+  /** Writes sources into the cells from a position on. Rows and columns that are missing are added. */
+  fill({row, column}: GridPosition, values: readonly (readonly string[])[]) {
+    const width = Math.max(...values.map(({length}) => length))
+    while (this.grid.height < row + values.length) this.insertRow(this.grid.height)
+    while (this.grid.width < column + width) this.insertColumn(this.grid.width)
+    for (const [y, line] of values.entries())
+      for (const x of line.keys()) this.split(this.grid.at(row + y, column + x)!)
+    for (const [y, line] of values.entries())
+      for (const [x, value] of line.entries()) this.setCell(this.grid.at(row + y, column + x)!, value)
+  }
+}
+
+export function moveBeside(element: Element, target: Element, step: Step) {
+  if (step < 0) target.before(element)
+  else target.after(element)
+}

@@ -1,0 +1,38 @@
+import type {EditorContext} from "../../context"
+
+export interface Point {
+  x: number
+  y: number
+}
+
+/**
+ * Where the caret goes in a cell: to its start or end, there on the first or last line nearest to an x, or to a point
+ * of the window, or selecting from one to another.
+ */
+export type CaretPlace = {edge: "start" | "end"; x?: number} | {anchor: Point; head: Point}
+
+export type CaretStep = "left" | "right" | "up" | "down"
+
+/** What an open cell is written in. */
+export interface CellInput {
+  /** Stands in the cell in place of what it shows, and has the focus. */
+  readonly dom: HTMLElement
+  /** The cell's source as it is now. */
+  readonly source: string
+  /** Whether an input method composes. */
+  readonly composing: boolean
+  /** Takes over another source; the caret goes where it differs. */
+  setSource(source: string): void
+  focus(): void
+  placeCaret(place: CaretPlace): void
+  /** Whether a step of the caret would leave the cell. */
+  endsAt(step: CaretStep): boolean
+  destroy(): void
+}
+
+/** What an input tells the table. */
+export interface CellInputOwner {
+  readonly editor: EditorContext
+  /** Something was typed; `userEvent` says how, in the framework's words. */
+  onInput(userEvent: string): void
+}

@@ -1,0 +1,157 @@
+import {editorTexts} from "../../texts"
+import {caretRect} from "../navigation/caret-rect"
+import {scrollCaretIntoView} from "../navigation/scroll-into-view"
+import type {CaretPlace, CaretStep, CellInput, CellInputOwner, Point} from "./cell-input"
+
+const blocks = "p, div, pre, ul, ol, blockquote, table, h1, h2, h3, h4, h5, h6"
+const objects = "img, svg, math, input, textarea, br, hr"
+
+/** What a typed change is called in the framework's words. */
+function userEventOf({inputType}: InputEvent) {
+  if (inputType === "insertCompositionText") return "input.type.compose"
+  if (inputType === "insertText") return "input.type"
+  return inputType.startsWith("delete") ? "delete.backward" : "input"
+}
+
+const isEmptyLine = ({childNodes, textContent}: Element) =>
+  !textContent && childNodes.length <= 1 && (childNodes[0]?.nodeName ?? "BR") === "BR"
+
+/** A cell of an HTML table: its content itself, made editable. */
+export class HtmlInput implements CellInput {
+  readonly dom = document.createElement("div")
+  composing = false
+  /** The source and how the browser shows it: as long as that stays, so does the source. */
+  private read = {source: "", html: ""}
+  /** Whether the content had no paragraph of its own and was put into one, so that Enter makes another. */
+  private isWrapped = false
+
+  constructor(
+    private readonly owner: CellInputOwner,
+    source: string,
+  ) {
+    const {dom} = this
+    const {preferences} = owner.editor
+    dom.className = "qz-cell-input"
+    dom.contentEditable = "true"
+    dom.role = "textbox"
+    dom.ariaLabel = editorTexts(preferences.locale).table.cell
+    dom.spellcheck = preferences.spellcheck === true
+    dom.addEventListener("beforeinput", event => {
+      // The document has its own history.
+      if (event.inputType.startsWith("history")) event.preventDefault()
+    })
+    dom.addEventListener("input", event => {
+      if (!this.composing) owner.onInput(userEventOf(event as InputEvent))
+    })
+    dom.addEventListener("compositionstart", () => this.setComposing(true))
+    dom.addEventListener("compositionend", () => this.setComposing(false))
+    this.show(source)
+  }
+
+  private setComposing(composing: boolean) {
+    const {editor} = this.owner
+    this.composing = composing
+    if (composing) editor.composing = true
+    else {
+      this.owner.onInput("input.type.compose")
+      editor.finishComposition()
+    }
+  }
+
+  private show(source: string) {
+    const {dom} = this
+    dom.innerHTML = source
+    this.isWrapped = ![...dom.children].some(child => child.matches(blocks))
+    if (this.isWrapped) {
+      const paragraph = document.createElement("p")
+      paragraph.append(...dom.childNodes)
+      dom.append(paragraph)
+    }
+    for (const paragraph of dom.querySelectorAll("p"))
+      if (!paragraph.childNodes.length) paragraph.append(document.createElement("br"))
+    this.read = {source, html: dom.innerHTML}
+  }
+
+  get source() {
+    const {dom, read, isWrapped} = this
+    if (dom.innerHTML === read.html) return read.source
+    const only = dom.childElementCount === 1 ? dom.firstElementChild! : undefined
+    if (!dom.childNodes.length || (only && isEmptyLine(only))) return ""
+    return isWrapped && only?.localName === "p" ? only.innerHTML : dom.innerHTML
+  }
+
+  setSource(source: string) {
+    if (source === this.source) return
+    this.show(source)
+    this.placeCaret({edge: "end"})
+  }
+
+  focus() {
+    this.dom.focus({preventScroll: true})
+  }
+
+  private select(range: Range) {
+    const selection = this.dom.ownerDocument.getSelection()
+    selection?.removeAllRanges()
+    selection?.addRange(range)
+    scrollCaretIntoView(this.dom)
+  }
+
+  /** The place of the text that is nearest to a point. */
+  private caretAt({x, y}: Point): Range {
+    const found = document.caretPositionFromPoint(x, y)
+    const range = document.createRange()
+    if (found && this.dom.contains(found.offsetNode)) range.setStart(found.offsetNode, found.offset)
+    else range.selectNodeContents(this.dom.lastElementChild ?? this.dom)
+    range.collapse(found !== null && this.dom.contains(found.offsetNode))
+    return range
+  }
+
+  private edgeOf(edge: "start" | "end") {
+    const range = document.createRange()
+    let node: Node = this.dom
+    while (node.lastChild) node = edge === "start" ? node.firstChild! : node.lastChild
+    if (node instanceof Text) range.setStart(node, edge === "start" ? 0 : node.length)
+    else if (edge === "end" && node.nodeName !== "BR") range.setStartAfter(node)
+    else range.setStartBefore(node)
+    return range
+  }
+
+  placeCaret(place: CaretPlace) {
+    if ("anchor" in place) {
+      const range = this.caretAt(place.anchor)
+      const head = this.caretAt(place.head)
+      this.select(range)
+      this.dom.ownerDocument.getSelection()?.extend(head.startContainer, head.startOffset)
+      return
+    }
+    const range = this.edgeOf(place.edge)
+    this.select(range)
+    const line = caretRect(this.dom)
+    if (place.x !== undefined && line) this.select(this.caretAt({x: place.x, y: line.top + line.height / 2}))
+  }
+
+  endsAt(step: CaretStep) {
+    const selection = this.dom.ownerDocument.getSelection()
+    if (!selection?.isCollapsed || !this.dom.contains(selection.focusNode)) return false
+    const isBack = step === "left" || step === "up"
+    if (step === "up" || step === "down") {
+      const caret = caretRect(this.dom)
+      if (!caret) return false
+      const {top, bottom} = this.dom.getBoundingClientRect()
+      const distance = isBack ? caret.top - top : bottom - caret.bottom
+      return distance < caret.height / 2
+    }
+    const range = document.createRange()
+    range.selectNodeContents(this.dom)
+    if (isBack) range.setEnd(selection.focusNode!, selection.focusOffset)
+    else range.setStart(selection.focusNode!, selection.focusOffset)
+    const rest = range.cloneContents()
+    const isLineBreakOnly = isEmptyLine(this.dom.lastElementChild ?? this.dom)
+    return !range.toString() && (isLineBreakOnly || !rest.querySelector(objects))
+  }
+
+  destroy() {
+    if (this.composing) this.setComposing(false)
+  }
+}

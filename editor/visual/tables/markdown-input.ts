@@ -1,0 +1,188 @@
+import {standardKeymap} from "@codemirror/commands"
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  MapMode,
+  StateEffect,
+  StateField,
+  Transaction,
+} from "@codemirror/state"
+import {drawSelection, EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
+import {isInlineHtmlTagAllowed, type SyntaxOptions} from "../../markdown"
+import {
+  type CellBreak,
+  type CellText,
+  paragraphBreak,
+  readCellText,
+  writeCellText,
+} from "../../markdown/tables"
+import {cellLanguage, syntaxOptionsFacet, visualModeFacet} from "../../syntax"
+import {textDifference} from "../../syntax/raw-text"
+import {editorTexts} from "../../texts"
+import {isAtomic} from "../decorations/atomic"
+import {buildTextDecorations} from "../decorations/inline"
+import {isOnLineOf} from "../navigation/caret"
+import type {CaretPlace, CaretStep, CellInput, CellInputOwner} from "./cell-input"
+
+/** Says that the line break at an offset is one of these, not the usual one. */
+export const markCellBreak = StateEffect.define<CellBreak>({
+  map: ({at, markup}, changes) => ({at: changes.mapPos(at, -1), markup}),
+})
+const resetBreaks = StateEffect.define<Omit<CellText, "text">>()
+
+/** What the text doesn't say of its line breaks. */
+const breaksField = StateField.define<Omit<CellText, "text">>({
+  create: () => ({breaks: [], hasParagraphs: false}),
+  update({breaks, hasParagraphs}, {changes, docChanged, effects}) {
+    for (const effect of effects) if (effect.is(resetBreaks)) return effect.value
+    const added = effects.filter(effect => effect.is(markCellBreak)).map(({value}) => value)
+    if (!docChanged && !added.length) return {breaks, hasParagraphs}
+    const kept = breaks.flatMap(({at, markup}) => {
+      const moved = changes.mapPos(at, 1, MapMode.TrackAfter)
+      return moved === null ? [] : {at: moved, markup}
+    })
+    return {breaks: [...kept, ...added], hasParagraphs: hasParagraphs || added.length > 0}
+  },
+})
+
+/** Hides Markdown away from the caret, as everywhere in the document. */
+const textDecorations = ({editor}: CellInputOwner) =>
+  ViewPlugin.define(
+    view => ({
+      decorations: buildTextDecorations(editor, view),
+      update(update: ViewUpdate) {
+        if (view.composing) this.decorations = this.decorations.map(update.changes)
+        else if (update.docChanged || update.selectionSet || update.focusChanged)
+          this.decorations = buildTextDecorations(editor, view)
+      },
+    }),
+    {
+      decorations: ({decorations}) => decorations,
+      provide: plugin =>
+        EditorView.atomicRanges.of(view =>
+          view.plugin(plugin)!.decorations.update({filter: (_from, _to, value) => isAtomic(value)}),
+        ),
+    },
+  )
+
+let language: {options: SyntaxOptions; extension: Extension} | undefined
+
+/** One for all cells: making a parser takes longer than opening a cell. */
+function languageFor(options: SyntaxOptions) {
+  if (language?.options !== options) language = {options, extension: cellLanguage(options)}
+  return language.extension
+}
+
+/** A cell of a pipe table: a small editor for its Markdown. Line breaks in it are real ones. */
+export class MarkdownInput implements CellInput {
+  readonly dom: HTMLElement
+  readonly view: EditorView
+  /** Whether "<br>" is a line break under the syntax options. */
+  readonly readsBreaks: boolean
+  private isQuiet = false
+
+  constructor(
+    private readonly owner: CellInputOwner,
+    source: string,
+  ) {
+    const {syntaxOptions, preferences} = owner.editor
+    this.readsBreaks = isInlineHtmlTagAllowed(syntaxOptions, "br")
+    const {text, ...breaks} = readCellText(source, this.readsBreaks)
+    this.view = new EditorView({
+      state: EditorState.create({
+        doc: text,
+        extensions: [
+          breaksField.init(() => breaks),
+          syntaxOptionsFacet.of(syntaxOptions),
+          visualModeFacet.of(true),
+          languageFor(syntaxOptions),
+          textDecorations(owner),
+          drawSelection(),
+          EditorView.lineWrapping,
+          keymap.of(standardKeymap),
+          EditorView.contentAttributes.of({
+            class: "qz-cell-input",
+            spellcheck: String(preferences.spellcheck === true),
+            lang: preferences.locale ?? "zh-CN",
+            "aria-label": editorTexts(preferences.locale).table.cell,
+          }),
+          EditorView.updateListener.of(update => this.onUpdate(update)),
+        ],
+      }),
+    })
+    this.dom = this.view.dom
+  }
+
+  get composing() {
+    return this.view.composing
+  }
+
+  private onUpdate({docChanged, transactions, view}: ViewUpdate) {
+    if (!docChanged || this.isQuiet || view.composing) return
+    const events = transactions.map(transaction => transaction.annotation(Transaction.userEvent))
+    this.owner.onInput(events.findLast(Boolean) ?? "input")
+  }
+
+  get source() {
+    const {state} = this.view
+    return writeCellText({text: state.doc.toString(), ...state.field(breaksField)})
+  }
+
+  setSource(source: string) {
+    if (source === this.source) return
+    const {view} = this
+    const {text, ...breaks} = readCellText(source, this.readsBreaks)
+    const change = textDifference(view.state.doc.toString(), text)
+    this.isQuiet = true
+    view.dispatch({
+      changes: change,
+      selection: change && {anchor: change.from + change.insert.length},
+      effects: resetBreaks.of(breaks),
+    })
+    this.isQuiet = false
+  }
+
+  /** The source between two positions of the text. */
+  sourceBetween(from: number, to: number): string {
+    const {state} = this.view
+    const {breaks} = state.field(breaksField)
+    const inside = breaks.filter(({at}) => at >= from && at < to)
+    return writeCellText({
+      text: state.sliceDoc(from, to),
+      breaks: inside.map(({at, markup}) => ({at: at - from, markup})),
+      hasParagraphs: inside.some(({markup}) => markup === paragraphBreak),
+    })
+  }
+
+  focus() {
+    this.view.focus()
+  }
+
+  placeCaret(place: CaretPlace) {
+    const {view} = this
+    const at = (x: number, y: number) => view.posAtCoords({x, y}, false)
+    const select = (anchor: number, head = anchor) =>
+      view.dispatch({
+        selection: EditorSelection.single(anchor, head),
+        scrollIntoView: true,
+        userEvent: "select",
+      })
+    if ("anchor" in place) return select(at(place.anchor.x, place.anchor.y), at(place.head.x, place.head.y))
+    const position = place.edge === "start" ? 0 : view.state.doc.length
+    const line = place.x === undefined ? undefined : view.coordsAtPos(position)
+    select(line ? at(place.x!, (line.top + line.bottom) / 2) : position)
+  }
+
+  endsAt(step: CaretStep) {
+    const {state} = this.view
+    const {empty, head} = state.selection.main
+    if (!empty) return false
+    const edge = step === "left" || step === "up" ? 0 : state.doc.length
+    return step === "left" || step === "right" ? head === edge : isOnLineOf(this.view, edge)
+  }
+
+  destroy() {
+    this.view.destroy()
+  }
+}

@@ -1,0 +1,306 @@
+import {Facet, type StateCommand} from "@codemirror/state"
+import type {EditorView} from "@codemirror/view"
+import type {EditorContext} from "../../context"
+import {
+  type EditedTable,
+  type GridPosition,
+  readTable,
+  type TableCell,
+  type TableModel,
+} from "../../markdown/tables"
+import type {TextRange} from "../../syntax"
+import type {Entry, LiveBlock} from "../live-blocks/live-block"
+import {liveBlocks} from "../live-blocks/live-block"
+import {focusWidget} from "../navigation/focus-widget"
+import type {CaretPlace, CellInput, CellInputOwner} from "./cell-input"
+import {CellSelection} from "./cell-selection"
+import {HtmlInput} from "./html-input"
+import {lineChanges} from "./line-changes"
+import {MarkdownInput} from "./markdown-input"
+
+/** What a table's widget says of it. */
+export interface ShownTable {
+  readonly editor: EditorContext
+  readonly source: string
+  readonly space: string
+  readonly isReadOnly: boolean
+  looksLike(other: ShownTable): boolean
+}
+
+/** Adds tools, keys and the like to each table when it is drawn. */
+export const tableExtension = Facet.define<(table: TableView) => void>()
+
+let changing: EditorContext | undefined
+
+/** Whether a table of the editor is changing its own text right now. */
+export const isChangingTable = (editor: EditorContext) => changing === editor
+
+/** A table in the document, which is written in cell by cell. */
+export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
+  readonly dom = document.createElement("div")
+  readonly body = document.createElement("div")
+  readonly selection = new CellSelection(() => this.model)
+  /** The cell that is written in. */
+  open?: {cell: TableCell; input: CellInput}
+  /** The place in the window that a run of vertical moves keeps to. */
+  goalX?: number
+  model!: EditedTable
+  /** The table's text as it stands in the document. */
+  private source = ""
+  private readonly stop = new AbortController()
+
+  constructor(
+    readonly view: EditorView,
+    private widget: ShownTable,
+  ) {
+    const {dom, body} = this
+    dom.className = "qz-table-widget"
+    dom.dataset.qzTable = "true"
+    body.className = "qz-table-body"
+    dom.append(body)
+    this.showSpace()
+    this.show(widget.source)
+    dom.addEventListener("focusout", () => setTimeout(() => this.closeWhenLeft()))
+    dom.addEventListener("qz-editor-flush-input", () => this.flush())
+    for (const extend of view.state.facet(tableExtension)) extend(this)
+  }
+
+  /** Ends with the table. */
+  get signal() {
+    return this.stop.signal
+  }
+
+  get editor() {
+    return this.widget.editor
+  }
+
+  get isReadOnly() {
+    return this.widget.isReadOnly
+  }
+
+  /** Where the table's text stands now. */
+  get range(): TextRange {
+    const from = this.view.posAtDOM(this.dom)
+    return {from, to: from + this.source.length}
+  }
+
+  private showSpace() {
+    this.dom.style.setProperty("--qz-table-top", this.widget.space)
+  }
+
+  private show(source: string) {
+    const {editor, dom, body} = this
+    this.source = source
+    const references = editor.currentVisualDocument()?.references
+    this.model = readTable(source, {inline: text => editor.parser.inline(text, undefined, references)})
+    this.selection.clear()
+    dom.dataset.tableFormat = this.model.html ? "html" : "markdown"
+    body.replaceChildren(this.model.table)
+  }
+
+  update(widget: ShownTable): boolean {
+    if (!widget.looksLike(this.widget)) return false
+    if (widget.source !== this.source && !this.isChanging) return false
+    this.widget = widget
+    this.showSpace()
+    return true
+  }
+
+  enter({fromBelow, x}: Entry): boolean {
+    const {grid} = this.model
+    const row = [...grid.rows.at(fromBelow ? -1 : 0)!.cells]
+    const isBelow = (cell: TableCell) => {
+      const {left, right} = cell.getBoundingClientRect()
+      return x! >= left && x! < right
+    }
+    const cell = (x === undefined ? undefined : row.find(isBelow)) ?? row.at(fromBelow ? -1 : 0)
+    if (!cell) return false
+    this.openCell(cell, {edge: fromBelow ? "end" : "start", x})
+    return true
+  }
+
+  // ---- Writing in a cell
+
+  /** Opens a cell to write in it; in a read-only document the cell only gets the focus. */
+  openCell(cell: TableCell, place: CaretPlace = {edge: "start"}) {
+    if (this.open?.cell !== cell) {
+      this.closeCell()
+      this.selection.select(cell)
+      if (this.isReadOnly) {
+        this.focusCell(cell)
+        return
+      }
+      this.moveCaretHere()
+      const input = new (this.model.html ? HtmlInput : MarkdownInput)(this, this.model.value(cell))
+      cell.replaceChildren(input.dom)
+      this.open = {cell, input}
+    }
+    this.open!.input.focus()
+    this.open!.input.placeCaret(place)
+  }
+
+  openAt({row, column}: GridPosition, place?: CaretPlace) {
+    const {grid} = this.model
+    const cell = grid.at(Math.min(row, grid.height - 1), Math.min(column, grid.width - 1))
+    if (cell) this.openCell(cell, place)
+  }
+
+  /** Gives a cell the focus as a whole. */
+  focusCell(cell: TableCell) {
+    cell.tabIndex = -1
+    focusWidget(this.view, cell, false)
+  }
+
+  /** The document's own caret waits in front of the table. */
+  private moveCaretHere() {
+    const {view, range} = this
+    const {main, ranges} = view.state.selection
+    if (ranges.length === 1 && main.empty && main.head === range.from) return
+    view.dispatch({selection: {anchor: range.from}, userEvent: "select"})
+  }
+
+  /** Takes over what was typed, without writing it into the document yet. */
+  store() {
+    if (this.open) this.model.setCell(this.open.cell, this.open.input.source, false)
+  }
+
+  onInput(userEvent: string) {
+    this.store()
+    this.write(userEvent)
+  }
+
+  private flush() {
+    if (!this.open || this.open.input.composing) return
+    this.store()
+    this.write("input.type")
+  }
+
+  /** Shows what the open cell holds in place of its input. */
+  closeCell() {
+    const {open} = this
+    if (!open) return
+    this.flush()
+    this.open = undefined
+    open.input.destroy()
+    this.model.render(open.cell)
+  }
+
+  private closeWhenLeft() {
+    const page = this.dom.ownerDocument
+    // The focus comes back with the window.
+    if (this.signal.aborted || !page.hasFocus() || this.dom.contains(page.activeElement)) return
+    this.closeCell()
+    this.selection.clear()
+  }
+
+  // ---- Changing the text
+
+  private get isChanging() {
+    return isChangingTable(this.editor)
+  }
+
+  /** Runs what changes the table's text in the document, while the table stays. */
+  private changeText(run: () => void) {
+    const outer = changing
+    changing = this.editor
+    try {
+      run()
+    } finally {
+      changing = outer
+    }
+  }
+
+  /** Brings the document's text in line with the table. */
+  write(userEvent = "input") {
+    const source = this.model.serialize()
+    const {view, range} = this
+    if (source === this.source || this.editor.isReadOnly()) return
+    if (view.state.sliceDoc(range.from, range.to) !== this.source) return
+    const changes = lineChanges(this.source, source).map(({from, to = from, insert}) => ({
+      from: range.from + from,
+      to: range.from + to,
+      insert,
+    }))
+    this.source = source
+    this.changeText(() => view.dispatch({changes, userEvent}))
+  }
+
+  /** Changes rows, columns or whole cells, and goes on in the cell that is now at a position. */
+  restructure(change: (model: TableModel) => void, target?: GridPosition) {
+    const {active, isRange} = this.selection
+    const position = target ?? (active && this.model.grid.positionOf(active))
+    this.closeCell()
+    this.selection.clear()
+    change(this.model)
+    this.write()
+    if (position && !isRange) this.openAt(position, {edge: "end"})
+    else if (position) this.selection.select(this.model.grid.at(position.row, position.column)!)
+  }
+
+  /** Puts another table, or none, in place of this one. */
+  replace(source: string) {
+    const {view, range, selection} = this
+    const position = selection.active && this.model.grid.positionOf(selection.active)
+    this.closeCell()
+    this.changeText(() => view.dispatch({changes: {...range, insert: source}, userEvent: "input"}))
+    if (!this.dom.isConnected) return view.focus()
+    this.show(source)
+    if (position) this.openAt(position)
+  }
+
+  /** Runs undo or redo. What changes in the table shows in it, and the cell stays open. */
+  runHistory(command: StateCommand) {
+    const {view, range} = this
+    this.flush()
+    let isInside = false
+    let to = range.to
+    const dispatch: Parameters<StateCommand>[0]["dispatch"] = transaction => {
+      isInside = transaction.docChanged
+      transaction.changes.iterChangedRanges((fromA, toA) => {
+        isInside &&= fromA >= range.from && toA <= range.to
+      })
+      to = transaction.changes.mapPos(range.to, 1)
+      if (isInside) this.changeText(() => view.dispatch(transaction))
+      else view.dispatch(transaction)
+    }
+    if (!command({state: view.state, dispatch})) return
+    if (isInside && this.dom.isConnected) this.adopt(view.state.sliceDoc(range.from, to))
+    else {
+      this.closeCell()
+      view.focus()
+    }
+  }
+
+  /** Shows another text of the same table, without closing its open cell. */
+  private adopt(source: string) {
+    const {open} = this
+    const position = open && this.model.grid.positionOf(open.cell)
+    const wasHtml = this.model.html
+    this.show(source)
+    if (!open || !position) return
+    const {grid, html} = this.model
+    const cell = grid.at(Math.min(position.row, grid.height - 1), Math.min(position.column, grid.width - 1))
+    if (!cell || html !== wasHtml) {
+      this.open = undefined
+      open.input.destroy()
+      return this.openAt(position)
+    }
+    this.open = {cell, input: open.input}
+    this.selection.select(cell)
+    cell.replaceChildren(open.input.dom)
+    open.input.focus()
+    open.input.setSource(this.model.value(cell))
+  }
+
+  destroy() {
+    this.stop.abort()
+    this.open?.input.destroy()
+  }
+}
+
+/** The table that has the focus. */
+export function focusedTable(view: EditorView): TableView | undefined {
+  const element = view.root.activeElement?.closest("[data-qz-table]")
+  const block = element && view.dom.contains(element) ? liveBlocks.get(element) : undefined
+  return block instanceof TableView ? block : undefined
+}
