@@ -65,6 +65,11 @@ export interface EditorContext {
   runCommand(id: string): boolean
   getShortcutBindings(): Record<string, string>
 
+  /** Lets the user choose a file, or a heading of this or another document, and links to it at the caret. */
+  insertReference(kind: "file" | "heading"): Promise<void>
+  /** Embeds a new file of a document plugin at the caret. Answers whether it did. */
+  insertDocumentPlugin(id: string): Promise<boolean>
+
   /** Replaces a range unless the text in it isn't the expected one any more. Answers whether it did. */
   replaceRange(from: number, to: number, text: string, expected?: string): boolean
   /** Shows a rendered block as source and puts the caret in it. */

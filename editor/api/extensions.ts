@@ -12,6 +12,7 @@ import {
   tailFiles,
   visualEditingExtension,
 } from "../commands"
+import {emptyLinePlaceholder, slashCommandPlugin} from "../menus"
 import {
   composingField,
   draftFenceField,
@@ -30,6 +31,7 @@ import {
   visualModeExtension,
 } from "../visual"
 import "../visual/styles/index.css"
+import "../menus/styles/index.css"
 import type {EditorContext} from "../context"
 import type {EditorSnapshot} from "./snapshot"
 
@@ -79,6 +81,8 @@ export function editorExtensions(
     EditorView.lineWrapping,
     bracketMatching(),
     visualModeExtension(editor),
+    emptyLinePlaceholder(isTail),
+    isTail ? [] : slashCommandPlugin(editor),
     currentBlockHighlight(editor),
     frontMatterAutoClose(editor),
     tableEditing,

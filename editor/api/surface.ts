@@ -11,6 +11,7 @@ import {
   type SyntaxOptions,
 } from "../markdown"
 import {MarkdownBlockIndex, type MarkdownIndex} from "../markdown/block-index"
+import {insertFileReference, insertPluginFile} from "../menus"
 import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "../options"
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../shortcuts"
 import {
@@ -175,6 +176,29 @@ export abstract class EditorSurface implements EditorContext {
   }
 
   abstract runHostTask(work: () => Promise<unknown>): Promise<void>
+
+  async insertReference(kind: "file" | "heading") {
+    this.assertActive()
+    if (this.isReadOnly()) return
+    if (kind === "file") await this.runHostTask(() => insertFileReference(this))
+  }
+
+  async insertDocumentPlugin(id: string): Promise<boolean> {
+    this.assertActive()
+    let isInserted = false
+    await this.runHostTask(async () => {
+      isInserted = await insertPluginFile(this, id)
+    })
+    return isInserted
+  }
+
+  setDocumentPlugins(plugins: readonly DocumentPlugin[]) {
+    this.assertActive()
+    this.flushCellInputs()
+    this.documentPlugins = [...plugins]
+    this.visualGeneration++
+    this.refreshVisual()
+  }
 
   protected createState(text: RawText, snapshot?: EditorSnapshot): EditorState {
     return EditorState.create({

@@ -7,6 +7,7 @@ export {createFormatCommand} from "./format"
 export {codeShortcutGuard, formatShortcutKeymap} from "./format/keymap"
 export {frontMatterAutoClose} from "./front-matter-closing"
 export {ruleEditing} from "./keys/rules"
+export {bareQuotedContinuationLine} from "./lists/items"
 export {listEditingKeymap} from "./lists/keymap"
 export {
   reshapeTable,

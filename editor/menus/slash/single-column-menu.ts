@@ -1,0 +1,207 @@
+import type {Placement} from "@floating-ui/dom"
+import {createPart, type FloatingHost} from "../floating"
+import {GridMenu, type MenuEntry} from "./grid-menu"
+import {SimpleSelect} from "./simple-select"
+
+export interface SlashMenuOption extends MenuEntry {
+  /** The second line. */
+  desc: string
+  /** A hint at the right. */
+  shortcut: string
+  /** SVG markup. */
+  svg: string
+  /** Entries of a list of their own, in place of an action. */
+  children: readonly MenuEntry[]
+}
+
+const foldDelay = 200
+const iconSize = 22
+
+/** One row. Its children open in a list beside it. */
+export class SlashMenuItem {
+  readonly root: HTMLElement
+  /** The keyboard works in the side list. */
+  isInSelectComp = false
+  private selectComp?: SimpleSelect
+  private foldTimer?: ReturnType<typeof setTimeout>
+
+  constructor(
+    private readonly host: FloatingHost,
+    readonly option: SlashMenuOption,
+    private readonly parent: SingleColumnMenu,
+  ) {
+    const {page} = host
+    const {key, label, desc, shortcut, svg} = option
+    const icon = page.createElement("vk-svg")
+    Object.assign(icon, {svg, width: iconSize, height: iconSize})
+    const text = createPart(
+      page,
+      "qz-slash-item-text",
+      createPart(page, "qz-slash-item-title", label),
+      createPart(page, "qz-slash-item-desc", desc),
+    )
+    this.root = createPart(
+      page,
+      "qz-single-submenu-item",
+      icon,
+      text,
+      createPart(page, "qz-slash-item-shortcut", shortcut),
+    )
+    this.root.dataset.key = key
+    this.root.setAttribute("role", "option")
+    this.root.ariaLabel = desc ? `${label}, ${desc}` : label
+    this.root.addEventListener("click", () => this.activate())
+    this.root.addEventListener("pointermove", () => parent.point(this))
+    if (this.hasChildren()) this.openOnHover()
+  }
+
+  private openOnHover() {
+    const {root} = this
+    root.ariaHasPopup = "listbox"
+    root.append(createPart(this.host.page, "qz-slash-item-arrow", "›"))
+    root.addEventListener("pointerenter", () => {
+      if (!this.isInSelectComp) this.expandRight()
+    })
+    root.addEventListener("pointerleave", () => this.foldSoon())
+  }
+
+  hasChildren() {
+    return this.option.children.length > 0
+  }
+
+  get activeItem(): HTMLElement | undefined {
+    return this.isInSelectComp ? this.selectComp?.activeItem : undefined
+  }
+
+  private activate() {
+    if (this.hasChildren()) return this.expandRight(true)
+    const {key, label} = this.option
+    this.parent.onItemSelect?.({key, label})
+  }
+
+  private foldSoon() {
+    clearTimeout(this.foldTimer)
+    if (!this.isInSelectComp) this.foldTimer = setTimeout(() => this.fold(), foldDelay)
+  }
+
+  private getSelect(): SimpleSelect {
+    if (!this.selectComp) {
+      const select = new SimpleSelect(
+        this.host,
+        this.option.children,
+        child => this.parent.onItemSelect?.(child),
+        () => (this.isInSelectComp = false),
+      )
+      select.root.addEventListener("pointerenter", () => clearTimeout(this.foldTimer))
+      select.root.addEventListener("pointerleave", () => this.foldSoon())
+      this.selectComp = select
+    }
+    return this.selectComp
+  }
+
+  measureSideWidth() {
+    return this.getSelect().measureSideWidth()
+  }
+
+  /** Opens the side list. @param focus the keyboard goes into it */
+  expandRight(focus = false) {
+    clearTimeout(this.foldTimer)
+    const placement = this.parent.placeSubmenu(this, focus)
+    if (!placement) return
+    const select = this.getSelect()
+    this.isInSelectComp = focus
+    select.setActive(focus ? 0 : -1)
+    select.showBeside(this.root, placement)
+  }
+
+  handleKeyDown(event: KeyboardEvent) {
+    if (this.isInSelectComp) this.selectComp!.handleKeyDown(event)
+    else if (event.key === "Enter" || (event.key === "ArrowRight" && this.hasChildren())) this.activate()
+  }
+
+  /** Closes the side list. Answers whether the keyboard was in it. */
+  fold(): boolean {
+    clearTimeout(this.foldTimer)
+    const wasInside = this.isInSelectComp
+    this.isInSelectComp = false
+    this.selectComp?.hide()
+    return wasInside
+  }
+
+  destory() {
+    clearTimeout(this.foldTimer)
+    this.selectComp?.destory()
+  }
+}
+
+/** A list of rows. */
+export class SingleColumnMenu extends GridMenu {
+  private comps: SlashMenuItem[] = []
+  /** Says where a row's side list goes; nothing when it can't open beside the row. */
+  placeSubmenu: (item: SlashMenuItem, focus: boolean) => Placement | undefined = () => "right-start"
+
+  constructor(
+    private readonly host: FloatingHost,
+    options: readonly SlashMenuOption[],
+  ) {
+    super(createPart(host.page, "qz-single-col-sub-menu"), 1)
+    this.setItems(options)
+  }
+
+  /** The row that keys act on. */
+  get current(): SlashMenuItem | undefined {
+    return this.comps[this.selectedIndex]
+  }
+
+  override get activeItem() {
+    return this.current?.activeItem ?? super.activeItem
+  }
+
+  setItems(options: readonly SlashMenuOption[]) {
+    this.destory()
+    this.comps = options.map(option => new SlashMenuItem(this.host, option, this))
+    this.items = this.comps.map(({root}) => root)
+    this.root.replaceChildren(...this.items)
+    this.selectedIndex = options.length ? 0 : -1
+  }
+
+  /** The pointer is over a row. */
+  point(item: SlashMenuItem) {
+    const index = this.comps.indexOf(item)
+    if (index === this.selectedIndex) return
+    this.selectedIndex = index
+    this.highlightSelected()
+  }
+
+  override highlightSelected() {
+    for (const [index, item] of this.comps.entries()) if (index !== this.selectedIndex) item.fold()
+    super.highlightSelected()
+  }
+
+  select(item: SlashMenuItem) {
+    this.selectedIndex = this.comps.indexOf(item)
+    this.highlightSelected()
+  }
+
+  protected override handleEnter(event: KeyboardEvent) {
+    this.current?.handleKeyDown(event)
+  }
+
+  protected override handlerRight(event: KeyboardEvent) {
+    if (this.current?.hasChildren()) this.current.handleKeyDown(event)
+    else super.handlerDown(event)
+  }
+
+  protected override handlerLeft(event: KeyboardEvent) {
+    super.handlerUp(event)
+  }
+
+  override hide() {
+    for (const item of this.comps) item.fold()
+    super.hide()
+  }
+
+  destory() {
+    for (const item of this.comps) item.destory()
+  }
+}

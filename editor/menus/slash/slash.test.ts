@@ -1,0 +1,117 @@
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, beforeEach, describe, expect, it} from "vitest"
+import {openPage} from "../../../testing/browser"
+import {plantumlTemplates} from "./plantuml-templates"
+
+let page: Page
+beforeAll(async () => {
+  page = await openPage("dev/menus/index.html")
+  await page.waitForFunction(() => window.editor)
+})
+afterAll(() => page?.context().close())
+beforeEach(() => page.evaluate(() => localStorage.clear()))
+
+const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
+const text = () => page.evaluate(() => window.markedText())
+const menu = () => page.locator(".qz-slash-suggest-menu")
+const rows = () => menu().locator(".qz-single-submenu-item:visible .qz-slash-item-title").allInnerTexts()
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+/** Types a command into a text and chooses the first entry that fits. */
+async function insert(marked: string, command: string) {
+  await show(marked)
+  await page.keyboard.type(`/${command}`)
+  await menu().locator(".qz-single-submenu-item.active").waitFor()
+  await press("Enter")
+  await menu().waitFor({state: "hidden"})
+  return text()
+}
+
+describe("an entry takes the place of what was typed, and leaves the text around it alone", () => {
+  it.each([
+    ["a code block before text", "|Hello", "codeblock", "```text\n|\n```\n\nHello"],
+    ["a code block in a quote", "> |Hello", "codeblock", "> ```text\n> |\n> ```\n>\n> Hello"],
+    ["a code block in a list item", "- a\n\n  |\n- b", "codeblock", "- a\n\n  ```text\n  |\n  ```\n- b"],
+    ["a heading before text", "|Hello", "heading2", "## |Hello"],
+    ["a task list in a quote", "> |", "task", "> - [ ] |"],
+  ])("%s", async (_name, marked, command, result) => {
+    expect(await insert(marked, command)).toBe(result)
+    await press("Control+z")
+    expect(await text()).toBe(marked.replace("|", `/${command}|`))
+    expect(await menu().isVisible()).toBe(false)
+  })
+
+  it("a table above more text, ready to be written in", async () => {
+    await insert("> |\n> Hello", "table")
+    await page.keyboard.type("a")
+    await press("Escape")
+    const content = await page.evaluate(() => window.editor.getContent())
+    expect(content.split("\n").slice(0, 2)).toEqual(["> | a |  |  |", "> | --- | --- | --- |"])
+    expect(content.split("\n").slice(-2)).toEqual([">", "> Hello"])
+  })
+})
+
+it("opens only where a block can begin, and stays closed when the user has closed it", async () => {
+  const opens = async (marked: string, typed = "/") => {
+    await show(marked)
+    await page.keyboard.type(typed)
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+    return menu().isVisible()
+  }
+  expect(await opens("|")).toBe(true)
+  await press("Escape")
+  expect(await menu().isVisible()).toBe(false)
+  await page.keyboard.type("h")
+  await menu().waitFor()
+  await page.keyboard.type(" ")
+  await menu().waitFor({state: "hidden"})
+  for (const marked of ["- |", "a |", "a\n|", "```\n|\n```", "# |"]) expect(await opens(marked)).toBe(false)
+  expect(await opens("|", "//")).toBe(false)
+})
+
+it("finds entries by their words, and remembers the last choices", async () => {
+  await show("|")
+  await page.keyboard.type("/tab")
+  await expect.poll(rows).toEqual(["Table", "HTML table"])
+  await press("ArrowDown", "Enter")
+  await show("|")
+  await page.keyboard.type("/")
+  const chips = menu().locator(".qz-slash-recent [role=option]")
+  await expect.poll(() => chips.allInnerTexts()).toEqual(["HTML table", "Mind map", "Task list"])
+  await page.keyboard.type("数学")
+  await expect.poll(rows).toEqual(["Math equation"])
+  await page.keyboard.type("x")
+  await page.getByText("No matching commands").waitFor()
+})
+
+it("leads by keys through its groups, and into the lists beside them", async () => {
+  await show("|")
+  await page.keyboard.type("/")
+  const active = () =>
+    page.evaluate(() => {
+      const id = document.activeElement!.getAttribute("aria-activedescendant")
+      return id && document.getElementById(id)!.textContent
+    })
+  await menu().waitFor()
+  expect(await active()).toBe("Mind map")
+  await press("ArrowRight", "ArrowRight", "ArrowRight")
+  expect(await active()).toBe("H1")
+  await press("End", "ArrowDown")
+  expect(await active()).toContain("References")
+  await press("ArrowRight", "ArrowDown")
+  expect(await active()).toBe("Heading reference")
+  await press("Escape")
+  expect(await active()).toContain("References")
+  await press("ArrowUp", "Home", "Enter")
+  expect(await text()).toBe("# |")
+})
+
+it("begins and ends every PlantUML template as its kind asks for", () => {
+  expect(plantumlTemplates).toHaveLength(28)
+  for (const {code} of plantumlTemplates) {
+    const [, kind] = /^@start(\w+)\n/.exec(code)!
+    expect(code.endsWith(`\n@end${kind}`)).toBe(true)
+  }
+})
