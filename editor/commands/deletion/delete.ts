@@ -33,8 +33,10 @@ export function deleteText(
   }
   if (alone) spec.annotations = isolateHistory.of("full")
   const transaction = state.update(spec)
-  const came = caret - direction
-  const anchor = sourceRangeOf(state) ? caret : clampCaretToContent(transaction.state, caret, came)
-  dispatch(anchor === caret ? transaction : state.update({...spec, selection: {anchor}}))
+  const {head} = transaction.newSelection.main
+  const anchor = sourceRangeOf(state) ? head : clampCaretToContent(transaction.state, head, head - direction)
+  // What filters have made of the changes stays as it is.
+  const moved = {...spec, changes: transaction.changes, selection: {anchor}, filter: false}
+  dispatch(anchor === head ? transaction : state.update(moved))
   return true
 }

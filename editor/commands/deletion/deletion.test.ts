@@ -35,6 +35,9 @@ describe("joining blocks", () => {
     ["what follows a list", "- one\n  - two|\n\nthree", "- one\n  - two|three"],
     ["the next item of the list around", "- one\n  - two|\n- three", "- one\n  - two|three"],
     ["not code", "one|\n\n```\ntwo\n```", "one|\n\n```\ntwo\n```"],
+    ["nothing below an empty task", "a\n- [ ] |", "a\n- [ ] |"],
+    ["nothing around an empty task", "- [ ] |", "- [ ] |"],
+    ["the task below an empty one", "a\n- [ ] |\n- [ ] longer text", "a\n- [ ] |longer text"],
   ])("Delete: %s", (_name, before, after) => check(joinBlocksCommand(1), before, after))
 })
 

@@ -122,13 +122,15 @@ function shiftRest(
 const isEmptyItemLine = ({text}: Line) =>
   containerPrefixLength(text) === text.length && /(?:[-+*]|\d[.)])[ \t]+(?:\[[ xX]\][ \t]*)?$/.test(text)
 
-/** The block whose start or end the caret stands at; for Delete also the marker of an empty item. */
+/** The block whose start or end the caret stands at; for Delete also the marker or the box of an empty item. */
 function blockAtCaret(state: EditorState, caret: number, direction: Direction): SyntaxNode | undefined {
   const inner = nodeAt(state, caret, direction < 0 ? 1 : -1)
   const block = [...outward(inner)].find(isJoinable)
   const line = state.doc.lineAt(caret)
-  if (direction > 0 && caret === line.to && isEmptyItemLine(line))
-    return listItemAt(state, caret)?.getChild("ListMark") ?? undefined
+  if (direction > 0 && caret === line.to && isEmptyItemLine(line)) {
+    const item = listItemAt(state, caret)
+    return item?.getChild("Task") ?? item?.getChild("ListMark") ?? undefined
+  }
   const edge = block && (direction < 0 ? contentStart(state, block) : block.to)
   return caret === edge ? block : undefined
 }
