@@ -13,7 +13,7 @@ import {
   topNode,
 } from "../../syntax"
 import {contentColumn} from "../lists/indentation"
-import {continuationPrefix, listContentEnd, listItemAt} from "../lists/items"
+import {continuationPrefix, listContentEnd, listItemAt, textBehindBlanks} from "../lists/items"
 import {ListChanges} from "../lists/numbering"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
@@ -124,7 +124,8 @@ const isEmptyItemLine = ({text}: Line) =>
 
 /** The block whose start or end the caret stands at; for Delete also the marker or the box of an empty item. */
 function blockAtCaret(state: EditorState, caret: number, direction: Direction): SyntaxNode | undefined {
-  const inner = nodeAt(state, caret, direction < 0 ? 1 : -1)
+  const textStart = direction < 0 ? textBehindBlanks(state, caret) : undefined
+  const inner = nodeAt(state, textStart ?? caret, direction < 0 ? 1 : -1)
   const block = [...outward(inner)].find(isJoinable)
   const line = state.doc.lineAt(caret)
   if (direction > 0 && caret === line.to && isEmptyItemLine(line)) {
@@ -132,7 +133,7 @@ function blockAtCaret(state: EditorState, caret: number, direction: Direction): 
     return item?.getChild("Task") ?? item?.getChild("ListMark") ?? undefined
   }
   const edge = block && (direction < 0 ? contentStart(state, block) : block.to)
-  return caret === edge ? block : undefined
+  return edge === (textStart ?? caret) ? block : undefined
 }
 
 /** Backspace at the start of a block joins it with the one above, Delete at its end with the one below. */
@@ -167,7 +168,7 @@ export const joinBlocksCommand =
 
     const [above, below] = direction < 0 ? [neighbour, block] : [block, neighbour]
     const from = direction < 0 ? above.to : caret
-    const to = contentStart(state, below)
+    const to = direction < 0 ? caret : contentStart(state, below)
     const intoQuote = direction < 0 && sibling.name === "Blockquote"
     if (from >= to || (intoQuote && !isDirectlyBelow(state, above, to))) return false
     if (/^\[\^[^\]]+\]:/.test(state.sliceDoc(below.from, Math.min(below.to, below.from + 256)))) return false

@@ -1,4 +1,5 @@
 import type {Extension} from "@codemirror/state"
+import {aboveBlockFilter} from "./above-block"
 import {caretClampFilter} from "./caret-clamp"
 import {compositionStartField} from "./composition-start"
 import {emptyFenceTypingFilter} from "./empty-fence"
@@ -6,8 +7,10 @@ import {fenceCloseOnLeaveFilter} from "./fence-close"
 import {fenceExtensionFilter} from "./fence-extension"
 import {frontMatterEndFilter} from "./front-matter-end"
 import {mathCloseFilter} from "./math-close"
+import {ownLineFilter} from "./own-line"
 import {quoteSpacingFilter} from "./quote-spacing"
 import {tornFenceFilter} from "./torn-fence"
+import {wholeMarkersFilter} from "./whole-markers"
 
 /**
  * What follows a change or a move of the caret, in the same transaction and so in the same undo step.
@@ -16,6 +19,8 @@ import {tornFenceFilter} from "./torn-fence"
 export const inputFilters: Extension = [
   compositionStartField,
   quoteSpacingFilter,
+  ownLineFilter,
+  aboveBlockFilter,
   // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
   fenceCloseOnLeaveFilter,
   // After the filter below: the line that it adds may be one that would close the block.
@@ -25,4 +30,5 @@ export const inputFilters: Extension = [
   mathCloseFilter,
   frontMatterEndFilter,
   tornFenceFilter,
+  wholeMarkersFilter,
 ]

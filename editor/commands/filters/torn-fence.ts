@@ -28,9 +28,7 @@ export const tornFenceFilter = visualFilter(
 
     const {from, to, start, end} = range
     const before = closedBlockAt(startState, from)
-    const {main} = startState.selection
-    const isLinePrefix = before && from >= before.bodyFrom && main.from === from && main.to === to
-    if (!isLinePrefix && !startState.sliceDoc(from, to).includes("\n")) return transaction
+    if (!startState.sliceDoc(from, to).includes("\n")) return transaction
     const after = closedBlockAt(startState, to)
     const line = newDoc.lineAt(end)
     const textBefore = newDoc.sliceString(newDoc.lineAt(start).from, end)

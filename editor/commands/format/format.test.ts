@@ -49,8 +49,9 @@ describe("blocks", () => {
     ["block.code", "# a ````|", "`````text\n|a ````\n`````"],
     ["block.code", "a|\n\nb", "```text\n|a\n```\n\nb"],
     ["block.math", "> x|\n> y", "> $$\n> |x\n> y\n> $$"],
-    ["block.toc", "a|b", "a\n\n|[toc]\nb"],
-    ["block.hr", "a\n|", "a\n|---\n"],
+    ["block.toc", "a|b", "a\n\n|[toc]\n\nb"],
+    ["block.toc", "a\n|\nb", "a\n\n|[toc]\n\nb"],
+    ["block.hr", "a\n|", "a\n\n|---\n"],
     ["drawing-mermaid", "|", "|```mermaid\n\n```\n"],
     ["block.unknown", "a|", null],
   ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))

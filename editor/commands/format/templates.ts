@@ -21,17 +21,21 @@ export const templateOf = (id: string): string | undefined =>
     ? `\`\`\`${id.slice(drawing.length)}\n\n\`\`\``
     : blockTemplates[id]
 
-/** Puts a template in place of the selection, on lines of its own. */
+/** Puts a template in place of the selection, on lines of its own that no text touches. */
 export const insertTemplate =
   (template: string): StateCommand =>
   target => {
     if (isLocked(target.state)) return false
     const {state} = target
+    const {doc} = state
     const {from, to} = state.selection.main
-    const before = from > 0 && state.sliceDoc(from - 1, from) !== "\n" ? "\n\n" : ""
+    const line = doc.lineAt(from)
+    const isBelowText = from === line.from && line.number > 1 && doc.line(line.number - 1).text.trim() !== ""
+    const before = from > line.from ? "\n\n" : isBelowText ? "\n" : ""
+    const after = state.sliceDoc(to, doc.lineAt(to).to).trim() ? "\n\n" : "\n"
     target.dispatch(
       state.update({
-        changes: {from, to, insert: `${before}${template}\n`},
+        changes: {from, to, insert: before + template + after},
         selection: {anchor: from + before.length},
         scrollIntoView: true,
         userEvent: "input.format",

@@ -58,7 +58,7 @@ describe("other formats", () => {
     const underline = (marked: string) => toggle(marked, "<u>", "</u>")
     expect(underline("a |b| c")).toBe("a <u>|b|</u> c")
     expect(underline("a |<u>b</u>| c")).toBe("a |b| c")
-    expect(underline("<u>a |b| c</u>")).toBe("<u>a </u>|b|<u> c</u>")
+    expect(underline("<u>a |b| c</u>")).toBe("<u>a</u> |b| <u>c</u>")
     expect(underline("`a`|<u>`b` c</u>|"), "touching code becomes one").toBe("`a|b` c|")
     expect(underline("<u>a <u>|b|</u></u>")).toBe("<u>a |b|</u>")
   })

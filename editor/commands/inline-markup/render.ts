@@ -13,8 +13,8 @@ export interface TextChange {
   insert: string
 }
 
-/** Emphasis-like marks don't count as such with a blank on their inner side. */
-const needsText = ({kind}: Markup) => !/^(?:<|Link$|InlineCode$)/.test(kind)
+/** Emphasis-like marks don't count as such with a blank on their inner side, and elements would format it. */
+const needsText = ({kind}: Markup) => !/^(?:Link|InlineCode)$/.test(kind)
 
 const blankStart = /^(?:\n[ \t>]*|\s)+/
 const blankEnd = /(?:\n[ \t>]*|\s)+$/

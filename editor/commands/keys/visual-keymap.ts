@@ -1,19 +1,13 @@
 import {completionStatus, currentCompletions, setSelectedCompletion} from "@codemirror/autocomplete"
 import {type Extension, Prec} from "@codemirror/state"
 import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
-import {
-  type CodeContext,
-  codeContextAt,
-  isLocked,
-  lineContentStart,
-  sourceRangeOf,
-  visualModeFacet,
-} from "../../syntax"
+import {type CodeContext, codeContextAt, isLocked, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {navigateAcrossBlocks} from "../../visual"
 import {deleteStructure} from "../deletion"
 import {autoCloseFence} from "../fences/closing"
 import {type ArrowKey, dedentCode, indentCode, leaveCode, leaveCodeBlockArrow, selectCode} from "./code"
 import {visualEnter, visualShiftEnter} from "./enter"
+import {isAtTextEdge, stepOverEdge, toTextStart} from "./horizontal"
 import {withParsedText} from "./parsed-text"
 import {headingArrowDown, moveVisualLine} from "./vertical"
 
@@ -27,24 +21,6 @@ function selectCompletion(view: EditorView, which: "first" | "last") {
   const options = isCompleting(view) ? currentCompletions(view.state).length : 0
   if (!options) return false
   view.dispatch({effects: setSelectedCompletion(which === "first" ? 0 : options - 1)})
-  return true
-}
-
-/** Whether the caret stands where its line's text begins (direction -1) or ends. */
-function isAtTextEdge({state}: EditorView, direction: -1 | 1) {
-  const {head, empty} = state.selection.main
-  const line = state.doc.lineAt(head)
-  return empty && head === (direction > 0 ? line.to : (lineContentStart(state, head)?.to ?? line.from))
-}
-
-/** ArrowLeft where a line's text begins goes to the line above, not into the hidden marker. */
-function leaveLineStart(view: EditorView): boolean {
-  const {state} = view
-  const {main} = state.selection
-  const start = state.facet(visualModeFacet) && main.empty ? lineContentStart(state, main.head) : undefined
-  if (start?.to !== main.head) return false
-  if (start.line.number > 1)
-    view.dispatch({selection: {anchor: start.line.from - 1}, scrollIntoView: true, userEvent: "select"})
   return true
 }
 
@@ -86,6 +62,7 @@ const bindings: readonly KeyBinding[] = [
   {key: "ArrowUp", run: unlessCompleting(view => moveVisualLine(view, false))},
   {key: "ArrowDown", run: unlessCompleting(view => moveVisualLine(view, true))},
   {key: "Home", run: view => selectCompletion(view, "first")},
+  {key: "Home", run: toTextStart(false), shift: toTextStart(true)},
   {key: "End", run: view => selectCompletion(view, "last")},
   {key: "ArrowDown", run: unlessCompleting(editing(headingArrowDown))},
   {key: "Shift-Enter", run: withParsedText(visualShiftEnter)},
@@ -111,5 +88,16 @@ const bindings: readonly KeyBinding[] = [
 /** The keys of the visual mode. What none of them takes goes on to the keys of lists, and then to the framework's. */
 export const visualKeymap: Extension = [
   Prec.highest(keymap.of(bindings)),
-  Prec.high(keymap.of([{key: "ArrowLeft", run: leaveLineStart}])),
+  Prec.high(
+    keymap.of(
+      ["ArrowLeft", "ArrowRight"].flatMap(arrow => {
+        const direction = arrow === "ArrowLeft" ? -1 : 1
+        const step = {run: stepOverEdge(direction, false), shift: stepOverEdge(direction, true)}
+        return [
+          {key: arrow, ...step},
+          {key: `Ctrl-${arrow}`, mac: `Alt-${arrow}`, ...step},
+        ]
+      }),
+    ),
+  ),
 ]

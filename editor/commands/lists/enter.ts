@@ -31,6 +31,7 @@ import {
   listContinuationTarget,
   listItemAt,
   parentItem,
+  textBehindBlanks,
 } from "./items"
 
 const isInCode = (state: EditorState, caret: number) => {
@@ -94,7 +95,9 @@ function originOf(state: EditorState, line: Line, visual: boolean): Origin | und
   const {main, ranges} = state.selection
   const ownLine = readItemLine(line.text)
   if (ownLine) {
-    if (main.head < line.from + ownLine.contentStart) return
+    const surplus = (textBehindBlanks(state, main.head) ?? main.head) - main.head
+    if (main.head + surplus < line.from + ownLine.contentStart) return
+    if (surplus) ownLine.blanks = ownLine.blanks.slice(0, -surplus) || " "
     const markerEnd = line.from + ownLine.lead.length + ownLine.marker.length
     const isEmpty = !line.text.slice(ownLine.contentStart).trim()
     const item = listItemAt(state, visual || isEmpty ? markerEnd : main.head)

@@ -14,6 +14,7 @@ import {
   outward,
   quotedListContinuationLine,
   quotePrefix,
+  readItemLine,
   readMarkerGroup,
   topLevelBlock,
 } from "../../syntax"
@@ -25,6 +26,18 @@ const shortestGap = 4
 export const markerGroupOf = (state: EditorState, item: SyntaxNode) => {
   const {to} = state.doc.lineAt(item.from)
   return readMarkerGroup(state.sliceDoc(item.from, Math.min(to, item.from + 64)))
+}
+
+/**
+ * Where an item's text begins, for a caret among the blanks in front of it: there the blanks behind the caret are text
+ * as well.
+ */
+export function textBehindBlanks(state: EditorState, caret: number): number | undefined {
+  const {from, to, text} = state.doc.lineAt(caret)
+  const item = readItemLine(text)
+  if (!item || caret <= from + item.lead.length + item.marker.length) return
+  const start = from + item.contentStart
+  return caret < start && start < to && /[ \t]/.test(text.charAt(caret - from - 1)) ? start : undefined
 }
 
 /** The innermost list item around a position. */

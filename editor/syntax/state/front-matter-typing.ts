@@ -60,7 +60,7 @@ function hasClosingLine(doc: Text) {
   let closed = closedDocuments.get(doc)
   if (closed === undefined) {
     closed = false
-    for (const text of doc.iterLines(2))
+    for (const text of doc.iterLines(Math.min(2, doc.lines)))
       if (isClosingLine(text)) {
         closed = true
         break

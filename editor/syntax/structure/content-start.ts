@@ -44,3 +44,14 @@ export function lineContentStart(state: EditorState, position: number): LineCont
   }
   return inContainer && width ? {line, to: line.from + width} : undefined
 }
+
+/** Where a line's text begins: behind the markers of quotes and lists, and behind a heading's mark, which can show. */
+export function lineTextStart(state: EditorState, position: number): number {
+  const line = state.doc.lineAt(position)
+  const start = lineContentStart(state, position)?.to ?? line.from
+  for (const node of outward(nodeAt(state, line.to, -1))) {
+    const mark = node.name.startsWith("ATXHeading") ? node.getChild("HeaderMark") : null
+    if (mark) return mark.to + /^[ \t]*/.exec(line.text.slice(mark.to - line.from))![0].length
+  }
+  return start
+}

@@ -83,20 +83,30 @@ function hideContinuationIndent(context: LineContext, item: SyntaxNode, marker: 
 const isBlankAfter = (state: EditorState, position: number) =>
   /[ \t]/.test(state.sliceDoc(position, position + 1))
 
+/**
+ * The blanks behind a marker don't show. Where the caret stands among them, what follows it is text: that is so after
+ * an edit that left a blank at the text's start.
+ */
+function hideGap({state, facts: {line}, hide}: LineContext, from: number) {
+  const to = from + leadingIndentWidth(line.text.slice(from - line.from))
+  const {head} = state.selection.main
+  hide(from, head > from && head < to ? head : to)
+}
+
 /** On an item's first line: which sign stands for the marker, and what is hidden around it. */
 function layoutMarker(context: LineContext, item: SyntaxNode, marker: SyntaxNode) {
-  const {facts, style, layout, tasksEnabled, isRevealed, hide} = context
-  const {line, listDepth} = facts
+  const {facts, style, layout, tasksEnabled, isRevealed} = context
+  const {listDepth} = facts
   const taskMarker = tasksEnabled ? item.getChild("Task")?.getChild("TaskMarker") : null
   layout.markers.set(marker.from, {depth: listDepth, task: Boolean(taskMarker)})
   if (isRevealed(marker.from, marker.to)) style.addClass("qz-list-source")
   else {
     hideIndent(context, marker)
-    hide(marker.to, marker.to + leadingIndentWidth(line.text.slice(marker.to - line.from)))
+    hideGap(context, marker.to)
   }
   if (!taskMarker) return
   style.addClass("qz-list-task")
-  hide(taskMarker.to, taskMarker.to + leadingIndentWidth(line.text.slice(taskMarker.to - line.from)))
+  hideGap(context, taskMarker.to)
 }
 
 /** Space above the line: more where the item or another of its paragraphs begins. */

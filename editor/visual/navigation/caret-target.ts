@@ -21,9 +21,7 @@ function edgeBlock(block: SyntaxNode, atEnd: boolean): SyntaxNode {
 
 function codeTarget(state: EditorState, node: SyntaxNode, atEnd: boolean) {
   const context = codeContextAt(state, node.from)
-  if (context?.math) return atEnd ? context.to : context.from
-  const text = node.getChild("CodeText")
-  if (text) return atEnd ? text.to : text.from
+  if (context) return atEnd ? context.to : context.from
   return Math.min(state.doc.lineAt(node.from).to + 1, node.to)
 }
 

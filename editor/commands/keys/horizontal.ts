@@ -1,0 +1,63 @@
+// Moving within a line, and from its text to that of the next one.
+import {EditorSelection} from "@codemirror/state"
+import type {EditorView} from "@codemirror/view"
+import {
+  clampCaretToContent,
+  isComposing,
+  lineContentStart,
+  lineTextStart,
+  sourceRangeOf,
+  visualModeFacet,
+} from "../../syntax"
+
+const isOff = ({state}: EditorView) =>
+  !state.facet(visualModeFacet) ||
+  isComposing(state) ||
+  sourceRangeOf(state) !== null ||
+  state.selection.ranges.length > 1
+
+/** Where the caret's line begins to be text that shows, or ends. */
+function textEdge({state}: EditorView, direction: -1 | 1) {
+  const {head} = state.selection.main
+  const line = state.doc.lineAt(head)
+  return direction > 0 ? line.to : (lineContentStart(state, head)?.to ?? line.from)
+}
+
+/** Whether a caret stands where its line's text begins (direction -1) or ends. */
+export const isAtTextEdge = (view: EditorView, direction: -1 | 1) =>
+  view.state.selection.main.empty && view.state.selection.main.head === textEdge(view, direction)
+
+function moveTo({state, dispatch}: EditorView, head: number, extend: boolean): true {
+  const {anchor} = state.selection.main
+  const range = extend ? EditorSelection.range(anchor, head) : EditorSelection.cursor(head)
+  dispatch({selection: EditorSelection.create([range]), scrollIntoView: true, userEvent: "select"})
+  return true
+}
+
+/** From the edge of a line's text the next step leads to that of the next line, over all that doesn't show between. */
+export const stepOverEdge =
+  (direction: -1 | 1, extend: boolean) =>
+  (view: EditorView): boolean => {
+    const {state} = view
+    const {head, empty} = state.selection.main
+    if (isOff(view) || (!extend && !empty) || head !== textEdge(view, direction)) return false
+    const line = state.doc.lineAt(head)
+    const next = direction < 0 ? line.from - 1 : line.to + 1
+    if (next < 0 || next > state.doc.length) return true
+    return moveTo(view, clampCaretToContent(state, next, head), extend)
+  }
+
+/**
+ * Home goes to where the line's text begins. From there a second one goes on to a mark that shows, as a heading's does;
+ * markers that don't show are never selected.
+ */
+export const toTextStart =
+  (extend: boolean) =>
+  (view: EditorView): boolean => {
+    if (isOff(view)) return false
+    const {state} = view
+    const {main} = state.selection
+    const start = lineTextStart(state, main.head)
+    if (main.head <= start) return main.head === lineContentStart(state, main.head)?.to
+    return view.moveToLineBoundary(main, false).head < start && moveTo(view, start, extend)
+  }
