@@ -1,7 +1,7 @@
 import {markdownLanguage} from "@codemirror/lang-markdown"
 import {convertHtmlToMarkdown} from "../../markdown/html-to-markdown"
 import {isList} from "../../syntax"
-import {extractHtmlFragment, inertHtml, parseInert} from "./fragment"
+import {extractHtmlFragment, inertHtml, parseContent} from "./fragment"
 import type {PastedFormatting} from "./insert"
 import {plainTextOfSimpleHtml} from "./plain-html"
 import {tidyHtml} from "./tidy-html"
@@ -37,7 +37,7 @@ function withTightLists(markdown: string): string {
 
 /** Turns clipboard HTML into Markdown, or into plain text when it holds nothing more. */
 export function clipboardHtmlToMarkdown(html: string, plain?: string): ClipboardHtmlResult {
-  const content = parseInert(extractHtmlFragment(html))
+  const content = parseContent(extractHtmlFragment(html))
   const text = plainTextOfSimpleHtml(content, plain)
   if (text !== undefined) return {value: text, rich: false}
   tidyHtml(content)

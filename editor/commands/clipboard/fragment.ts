@@ -7,6 +7,13 @@ export function parseInert(html: string): DocumentFragment {
   return template.content
 }
 
+/** The same without what belongs to the page's head, none of which is content. */
+export function parseContent(html: string): DocumentFragment {
+  const content = parseInert(html)
+  for (const element of content.querySelectorAll("meta, title, link, base, style, script")) element.remove()
+  return content
+}
+
 export function inertHtml(content: Node): string {
   const template = document.createElement("template")
   template.content.append(content)

@@ -32,6 +32,41 @@ function readTextStyles(content: DocumentFragment) {
 
 const block = "p, div, ul, ol, table, pre, blockquote, h1, h2, h3, h4, h5, h6"
 
+/** Emphasis around whole blocks, which Markdown only knows within one: goes into each of them. */
+function emphasiseEachBlock(content: DocumentFragment) {
+  for (const element of content.querySelectorAll("b, strong, i, em, del, s, strike, u")) {
+    const blocks = [...element.querySelectorAll(block), element].filter(each => !each.querySelector(block))
+    if (blocks.includes(element)) continue
+    for (const each of blocks) {
+      if (each.matches("pre") || !each.textContent?.trim()) continue
+      const emphasis = element.cloneNode(false) as Element
+      emphasis.append(...each.childNodes)
+      each.append(emphasis)
+    }
+    unwrap(element)
+  }
+}
+
+/** Lists that stand beside the item that they belong to, not in it. */
+function nestLists(content: DocumentFragment) {
+  for (const list of content.querySelectorAll(":is(ul, ol) > :is(ul, ol)")) {
+    const item = list.previousElementSibling
+    if (item?.matches("li")) item.append(list)
+    else unwrap(list)
+  }
+}
+
+/** What web pages put beside code to copy it with, and the bar that it stands on. */
+function removeCodeButtons(content: DocumentFragment) {
+  const besideCode = "pre + button, pre + div button, button:has(+ pre), div:has(+ pre) button"
+  for (const button of content.querySelectorAll(`pre button, ${besideCode}`)) {
+    let bar = button
+    if (button.closest("pre")?.querySelector("code"))
+      while (!bar.parentElement!.querySelector("code")) bar = bar.parentElement!
+    bar.remove()
+  }
+}
+
 /** Line breaks between blocks. */
 function removeLooseBreaks(content: DocumentFragment) {
   for (const lineBreak of content.querySelectorAll("br")) {
@@ -121,8 +156,11 @@ function unwrapSingleCell(content: DocumentFragment) {
 export function tidyHtml(content: DocumentFragment) {
   // Before styles are read: a marker's own style isn't the item's.
   readOfficeLists(content)
+  nestLists(content)
   removeEmptyLinks(content)
+  removeCodeButtons(content)
   readTextStyles(content)
+  emphasiseEachBlock(content)
   // After the elements that held blocks together are gone.
   removeLooseBreaks(content)
   unwrapSingleCell(content)

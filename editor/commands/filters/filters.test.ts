@@ -45,6 +45,16 @@ describe("typing", () => {
     ["dollars inside a formula", "$$\n$|\nx\n$$", "$", "$$\n$$|\nx\n$$"],
     ["front matter's end above the one that is there", "---\na: b\n--|\n---\nc", "-", "---\na: b\n---|\nc"],
     ["a marker inside code", "```\n>|\n```", "a", "```\n>a|\n```"],
+    ["below a last list, at the margin", "- a\n|", "b", "- a\n\nb|"],
+    ["on an empty line between paragraphs", "a\n\n|\nb", "c", "a\n\nc|\n\nb"],
+    [
+      "on a line of quoted code that lacks its marker",
+      "> ```\n> a\n>|\n> b\n> ```",
+      "c",
+      "> ```\n> a\n> c|\n> b\n> ```",
+    ],
+    ["above a rule", "|---", "a", "a|\n\n---"],
+    ["above code in a quote", "> |```\n> a\n> ```", "b", "> b|\n>\n> ```\n> a\n> ```"],
   ])("%s", (_name, before, text, expected) => expect(type(before, text)).toBe(expected))
 
   it("closes a fence once the caret leaves its line", () => {
@@ -84,6 +94,25 @@ describe("replacing a selection", () => {
     expect(replace(before, "")).toBe(after)
     expect(replace(before, "x")).toBe(after.replace("|", "x|"))
   })
+})
+
+describe("deleting a selection", () => {
+  const remove = (marked: string) => {
+    const state = stateWithFilters(marked)
+    return markedText(apply(state, state.replaceSelection(""), {userEvent: "delete.selection"}))
+  }
+
+  it.each([
+    ["keeps the marker in front of it", "a\n|- b|c", "a\n- |c"],
+    ["takes a marker whole", "- a|b\n- |c", "- a|c"],
+    ["takes lines whole, with their markers", "- a\n- |b\n|- c", "- a\n- |c"],
+    ["leaves a nested item in its place", "- |a\n|  - b", "- |b"],
+    ["takes all of a document", "|- a\n- b|", "|"],
+    ["lets numbers count on", "1. a\n2. |b\n|3. c\n4. d\n7. e", "1. a\n2. |c\n3. d\n7. e"],
+    ["also from the first", "5. |a\n|6. b\n7. c", "5. |b\n6. c"],
+    ["in the lists around it", "1. a\n   1. b|\n2. c|\n3. d", "1. a\n   1. b|\n2. d"],
+    ["but not where they didn't", "1. a|\n2. b|\n5. c", "1. a|\n5. c"],
+  ])("%s", (_name, before, after) => expect(remove(before)).toBe(after))
 })
 
 it("takes undo and redo back from a closing fence into the code", () => {

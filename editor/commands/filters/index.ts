@@ -9,6 +9,7 @@ import {frontMatterEndFilter} from "./front-matter-end"
 import {mathCloseFilter} from "./math-close"
 import {ownLineFilter} from "./own-line"
 import {quoteSpacingFilter} from "./quote-spacing"
+import {renumberFilter} from "./renumber"
 import {tornFenceFilter} from "./torn-fence"
 import {wholeMarkersFilter} from "./whole-markers"
 
@@ -18,6 +19,8 @@ import {wholeMarkersFilter} from "./whole-markers"
  */
 export const inputFilters: Extension = [
   compositionStartField,
+  // After all that change what is deleted.
+  renumberFilter,
   quoteSpacingFilter,
   ownLineFilter,
   aboveBlockFilter,

@@ -10,6 +10,11 @@ interface Scope {
   whileComposing?: boolean
 }
 
+/** Whether the user's own typing, pasting or deleting changes the text, not a command that arranges it. */
+export const isTextEdit = (transaction: Transaction) =>
+  ["delete", "input"].some(event => transaction.isUserEvent(event)) &&
+  !["input.replace", "input.format", "input.indent"].some(event => transaction.isUserEvent(event))
+
 /** A transaction filter of the visual mode. */
 export const visualFilter = (filter: Filter, {inSource, whileComposing}: Scope = {}): Extension =>
   EditorState.transactionFilter.of(transaction => {

@@ -1,7 +1,7 @@
 import type {EditorState, Line, Transaction} from "@codemirror/state"
 import {codeContextAt, lineContentStart, lineTextStart, type TextRange} from "../../syntax"
 import {listItemAt} from "../lists/items"
-import {visualFilter} from "./visual-filter"
+import {isTextEdit, visualFilter} from "./visual-filter"
 
 interface Replacement extends TextRange {
   /** What stays in front of the new text. */
@@ -31,10 +31,6 @@ function wholeRange(state: EditorState, from: number, to: number): Replacement |
   return {from, to: textStart, marker}
 }
 
-const isReplacing = (transaction: Transaction) =>
-  ["delete", "input"].some(event => transaction.isUserEvent(event)) &&
-  !["input.replace", "input.format", "input.indent"].some(event => transaction.isUserEvent(event))
-
 /** The stretch of text that an edit replaces, where it replaces one that holds the whole selection. */
 function replacedSelection({startState, changes}: Transaction) {
   const {main, ranges} = startState.selection
@@ -49,7 +45,7 @@ function replacedSelection({startState, changes}: Transaction) {
 export const wholeMarkersFilter = visualFilter(
   transaction => {
     const {startState, newSelection} = transaction
-    const replaced = transaction.docChanged && isReplacing(transaction) && replacedSelection(transaction)
+    const replaced = transaction.docChanged && isTextEdit(transaction) && replacedSelection(transaction)
     if (!replaced) return transaction
     const {from, to, end} = replaced
     // Where code begins or ends in between, its fences matter.

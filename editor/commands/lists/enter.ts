@@ -33,6 +33,7 @@ import {
   parentItem,
   textBehindBlanks,
 } from "./items"
+import {itemNumber, ListChanges} from "./numbering"
 
 const isInCode = (state: EditorState, caret: number) => {
   for (const node of outward(nodeAt(state, caret, -1)))
@@ -61,8 +62,13 @@ function continueFromBlankLine(target: CommandTarget, line: Line): boolean {
     bareQuotedContinuationLine(state, line.number) ??
     (isBreakTail ? listItemAt(state, line.from - 1) : undefined)
   const itemLine = item && firstItemLine(state, item)
-  if (itemLine)
-    return insertStructure(target, {from: line.from, to: line.to, insert: nextListMarker(itemLine)})
+  if (itemLine) {
+    const later = new ListChanges(state, true, itemLine.lead.split(">").length - 1)
+    const number = itemNumber(state, item)
+    if (number) later.renumberAfter(item, number.value, 1)
+    const insert = nextListMarker(itemLine)
+    return insertStructure(target, {from: line.from, to: line.to, insert, further: later.changes})
+  }
   if (!continued) return false
   const prefix = quotePrefix(line.text)
   return insertStructure(target, {from: line.to, insert: `\n${prefix}\n${prefix}`})

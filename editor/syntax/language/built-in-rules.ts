@@ -1,5 +1,5 @@
 import {Language, LanguageSupport} from "@codemirror/language"
-import type {BlockContext, LeafBlock, Line, MarkdownParser} from "@lezer/markdown"
+import type {BlockContext, LeafBlock, LeafBlockParser, Line, MarkdownParser} from "@lezer/markdown"
 import {isHashOnlyLine} from "../../markdown/rules/heading"
 import {boundedRules, type InlineRule} from "./bounded-inline"
 
@@ -11,11 +11,13 @@ const isHashOnly = (line: Line) => line.next === hash && isHashOnlyLine(line.tex
 const isDeep = (line: Line) => line.next >= 0 && line.indent >= line.baseIndent + 4
 
 type BlockRule = (cx: BlockContext, line: Line) => boolean | null
+type LeafRule = (cx: BlockContext, leaf: LeafBlock) => LeafBlockParser | null
 
 /** The rules that a parser holds. Its configuration can add and remove them, but not change the built-in ones. */
 interface ParserRules {
   blockNames: string[]
   blockParsers: (BlockRule | undefined)[]
+  leafBlockParsers: (LeafRule | undefined)[]
   inlineNames: string[]
   inlineParsers: (InlineRule | undefined)[]
   endLeafBlock: ((cx: BlockContext, line: Line, leaf: LeafBlock) => boolean)[]
@@ -34,9 +36,13 @@ const listFromMarker =
 
 /**
  * Changes what the built-in rules make of some lines. As the renderer does, it reads as text a line of nothing but "#"
- * marks, which neither is a heading nor ends a paragraph, and a line that is indented by four columns or more.
+ * marks, which neither is a heading nor ends a paragraph, and a line that is indented by four columns or more. Where
+ * there are footnotes, a definition of one word is none of a link's address.
  */
-export function withChangedRules({language, support}: LanguageSupport): LanguageSupport {
+export function withChangedRules(
+  {language, support}: LanguageSupport,
+  hasFootnotes: boolean,
+): LanguageSupport {
   const parser = (language.parser as MarkdownParser).configure({})
   const rules = parser as unknown as ParserRules
   rules.blockParsers = rules.blockParsers.map((parse, index) => {
@@ -44,6 +50,11 @@ export function withChangedRules({language, support}: LanguageSupport): Language
     const rule = /^(?:Bullet|Ordered)List$/.test(rules.blockNames[index]!) ? listFromMarker(parse) : parse
     return (cx, line) => (isDeep(line) || isHashOnly(line) ? false : rule(cx, line))
   })
+  const references = rules.blockNames.indexOf("LinkReference")
+  const reference = rules.leafBlockParsers[references]!
+  if (hasFootnotes)
+    rules.leafBlockParsers[references] = (cx, leaf) =>
+      leaf.content.startsWith("[^") ? null : reference(cx, leaf)
   rules.inlineParsers = rules.inlineParsers.map((parse, index) => {
     const bound = boundedRules[rules.inlineNames[index]!]
     return parse && bound ? bound(parse) : parse

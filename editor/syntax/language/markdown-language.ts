@@ -85,5 +85,6 @@ export function markdownLanguage(
     pasteURLAsLink: false,
     completeHTMLTags: options.html.enabled,
   })
-  return withDraftFenceParsing(withFrontMatterParsing(withBlockwiseParsing(withChangedRules(support))))
+  const changed = withChangedRules(support, enabled("footnotes"))
+  return withDraftFenceParsing(withFrontMatterParsing(withBlockwiseParsing(changed)))
 }

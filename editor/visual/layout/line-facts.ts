@@ -56,8 +56,6 @@ export interface LineFacts {
 const isTextBlock = (state: EditorState, node: SyntaxNode) =>
   node.name === "Paragraph" || isHeading(node) || isOneLineFence(state, node)
 
-const footnoteDefinition = /^ {0,3}\[\^[^\]]*\]:/
-
 /** In a list item, the paragraph or task that covers the line although no node starts on it. */
 function itemText(item: SyntaxNode, line: Line): SyntaxNode | undefined {
   let child = item.childAfter(line.from)
@@ -119,10 +117,7 @@ export function readLine(state: EditorState, top: SyntaxNode, number: number): L
   const continuedItem = quotedListContinuationLine(state, number)
   const innermost = continuedItem ?? nodeOfLine(state, top, line, prefixLength)
   const {item, itemIsQuoted, topBlock, ...around} = readAncestors(state, innermost, number)
-  const textBlock =
-    around.textBlock ??
-    (item && itemText(item, line)) ??
-    (footnoteDefinition.test(line.text) ? topBlock : undefined)
+  const textBlock = around.textBlock ?? (item && itemText(item, line))
   return {
     ...around,
     line,

@@ -77,10 +77,6 @@ const escapedCharacter = whole((pass, {from, to}) =>
 
 const hardBreak = whole(({state, list}, {from}) => list.hide(from, state.doc.lineAt(from).to))
 
-const footnoteDefinition = /^ {0,3}\[\^/
-
-const linkReference: NodeRule = ({state}, {from}) => !footnoteDefinition.test(state.doc.lineAt(from).text)
-
 /** Whether an address stands in the text of a link or image, and not where that leads. */
 function isLinkText(pass: InlinePass, address: SyntaxNode) {
   for (let node = address; node.parent; node = node.parent)
@@ -140,7 +136,6 @@ const rules: Readonly<Record<string, NodeRule>> = {
   URL: linkDetail,
   LinkTitle: linkDetail,
   LinkLabel: linkDetail,
-  LinkReference: linkReference,
   HTMLBlock: htmlBlock,
   HTMLTag: htmlTag,
   HardBreak: hardBreak,

@@ -1,0 +1,56 @@
+import type {EditorState, Transaction} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {adjacentSibling, isList, isListItem, nodeAt, outward, quotePrefix} from "../../syntax"
+import {isSplitByGap, listItemAt} from "../lists/items"
+import {itemNumber, ListChanges} from "../lists/numbering"
+import {isTextEdit, visualFilter} from "./visual-filter"
+
+/** The number of the first item in the list where an item stood before an edit; nothing if it didn't count on. */
+function countedOnFrom({startState, changes}: Transaction, item: SyntaxNode): number | undefined {
+  const textStart = Math.min(item.firstChild!.to + 1, changes.newLength)
+  const old = listItemAt(startState, changes.invertedDesc.mapPos(textStart, 1))
+  const above = old && adjacentSibling(old, -1)
+  if (!old || !isListItem(above)) return
+  const isNext = itemNumber(startState, old)?.value === (itemNumber(startState, above)?.value ?? NaN) + 1
+  return isNext ? itemNumber(startState, old.parent!.firstChild!)?.value : undefined
+}
+
+/** New numbers for the items that counted on from deleted ones, in all lists around a position. */
+function newNumbers(transaction: Transaction, state: EditorState, position: number) {
+  const line = state.doc.lineAt(position)
+  const changes = new ListChanges(state, true, quotePrefix(line.text).split(">").length - 1)
+  for (const list of outward(nodeAt(state, line.to, -1))) {
+    if (!isList(list)) continue
+    const items = list.getChildren("ListItem")
+    const first = items.findIndex(({from}) => from >= line.from)
+    let above = items[first - 1]
+    let last = above && itemNumber(state, above)?.value
+    for (const [index, item] of first < 0 ? [] : items.slice(first).entries()) {
+      const number = itemNumber(state, item)
+      if (!number || (above && isSplitByGap(state, true, above, item))) break
+      const start = countedOnFrom(transaction, item)
+      const value = start === undefined ? number.value : last === undefined ? start : last + 1
+      // Only the first one can have stood here before.
+      if (value === number.value && index > 0) break
+      changes.setNumber(item, value, number)
+      above = item
+      last = value
+    }
+  }
+  return changes.changes
+}
+
+const itemMarker = /\d[.)]/
+
+/** Numbered items count on when some of them are deleted. */
+export const renumberFilter = visualFilter(transaction => {
+  const {startState} = transaction
+  if (!transaction.docChanged || !isTextEdit(transaction)) return transaction
+  let end: number | undefined
+  transaction.changes.iterChanges((from, to, _fromB, toB) => {
+    if (to > from && itemMarker.test(startState.sliceDoc(from, to))) end = toB
+  })
+  if (end === undefined) return transaction
+  const changes = newNumbers(transaction, transaction.state, end)
+  return changes.length ? [transaction, {changes, sequential: true}] : transaction
+})
