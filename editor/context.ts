@@ -76,6 +76,8 @@ export interface EditorContext {
   revealSource(from: number, to: number): void
   revealSourceSelection(from: number, to: number): boolean
   jumpToPosition(position: number): void
+  /** Goes to a heading or block, given as a link names it: "#Setup", "#Guide#Setup", "#^id". Answers whether there is one. */
+  navigateToHeading(target: string): boolean
   getSelectionRange(): {anchor: number; head: number}
   restoreSelectionRange(range: {anchor: number; head: number}): boolean
   focus(): void

@@ -5,6 +5,8 @@ export {codeFileLanguage, codeFileLanguages, resolveCodeFileLanguage} from "./co
 export {
   normalizeSyntaxOptions,
   normalizeWikiPath,
+  parseWikiDocument,
+  resolveWikiAnchor,
   serializeWikiLink,
   syntaxFeatures,
   wikiHref,
@@ -12,6 +14,8 @@ export {
   wikiLinks,
   wikiTargetPath,
 } from "./markdown"
+export {resolveWikiFile} from "./markdown/wiki/resolve-file"
+export {WikiWorkspaceIndex} from "./markdown/wiki/workspace-index"
 export {renderQzMarkdownPreview} from "./preview"
 export {getMarkdownShortcutBindings, markdownShortcutDefinitions} from "./shortcuts"
 export {showQzEditorSearchMatch} from "./visual"

@@ -47,44 +47,62 @@ export type ChangeSetCallback = (changes: ChangeBatch[], notice: ChangeNotice) =
 
 export type ReferenceSyntax = "wiki" | "markdown"
 
+/** Another file, or a place in one, as a document refers to it. */
 export interface Reference {
+  /** A wiki path or an address, with "#" and a fragment where it leads into the file. */
   target: string
   syntax: ReferenceSyntax
+  /** The address of the file in which it stands, where that isn't the edited document. */
   sourceHref?: string
 }
 
-/** A referenced file as the application reads it. */
-export interface ReferenceContent {
-  title: string
-  kind: string
-  href: string
-  url?: string
-  content?: string
+export type ReferenceStatus = "resolved" | "ambiguous" | "unresolved"
+export type ReferenceAnchorStatus = "resolved" | "conflict" | "unresolved"
+
+/** What a reference leads to. */
+export interface ReferenceResolution {
+  status: ReferenceStatus
+  /** The file's full path as an address, with the reference's fragment. */
+  href?: string
+  /** Only for references with a fragment, as far as it can be looked for. */
+  anchorStatus?: ReferenceAnchorStatus
+  /** The files that may be meant, relative to the workspace. */
+  candidates?: string[]
 }
 
-export interface ReferenceResolution {
-  status: "resolved" | "ambiguous" | "unresolved"
-  resolvedPath?: string
-  candidates?: string[]
+/** A referenced file as the application reads it. */
+export interface ReferenceFile {
+  /** Its name. */
+  title: string
+  kind: "image" | "pdf" | "markdown" | "text" | "file"
+  href?: string
+  /** Where a page can load the content; for pictures and PDF files. */
+  url?: string
+  content?: string
+  status?: ReferenceStatus
+  anchorStatus?: ReferenceAnchorStatus
 }
 
 /** Without paths, anything may have changed. */
 export interface ReferenceChange {
+  /** Full paths with "/" separators. */
   paths?: string[]
+  /** Files have appeared or gone: names may lead elsewhere now. */
   structureChanged?: boolean
 }
 
 /** What the application does for the files that a document refers to. */
 export interface ReferenceOptions {
+  /** Reads a file by its address, or by a wiki target that wasn't resolved before. */
   onReadReference?(
     target: string,
     signal: AbortSignal,
     syntax?: "wiki",
     sourceHref?: string,
-  ): Promise<ReferenceContent | null>
+  ): Promise<ReferenceFile | null>
   onResolveReferenceTarget?(reference: Reference, signal: AbortSignal): Promise<ReferenceResolution>
   onResolveReference?(target: string, signal: AbortSignal): Promise<ReferenceResolution>
-  /** Answers a function that unsubscribes. */
+  /** What was read or resolved is only kept while this tells of changes. Answers a function that unsubscribes. */
   onReferenceChange?(listener: (change: ReferenceChange) => void): () => void
   onSuggestReferenceFiles?(
     query: string,

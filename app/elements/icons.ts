@@ -16,8 +16,11 @@ import folderOpen from "lucide-static/icons/folder-open.svg?raw"
 import folderPlus from "lucide-static/icons/folder-plus.svg?raw"
 import globe from "lucide-static/icons/globe.svg?raw"
 import info from "lucide-static/icons/info.svg?raw"
+import expand from "lucide-static/icons/maximize-2.svg?raw"
+import shrink from "lucide-static/icons/minimize-2.svg?raw"
 import minus from "lucide-static/icons/minus.svg?raw"
 import panelLeft from "lucide-static/icons/panel-left.svg?raw"
+import panelRight from "lucide-static/icons/panel-right.svg?raw"
 import pen from "lucide-static/icons/pen-line.svg?raw"
 import pin from "lucide-static/icons/pin.svg?raw"
 import plus from "lucide-static/icons/plus.svg?raw"
@@ -33,6 +36,7 @@ export const icons = {
   close,
   columns,
   error,
+  expand,
   file,
   filePlus,
   folderOpen,
@@ -44,10 +48,12 @@ export const icons = {
   minus,
   more,
   panelLeft,
+  panelRight,
   pen,
   pin,
   plus,
   refresh,
+  shrink,
   source,
   success,
   switchFolder,

@@ -8,6 +8,8 @@ import {
   type MarkdownBlock,
   MarkdownParser,
   normalizeSyntaxOptions,
+  parseWikiDocument,
+  resolveWikiAnchor,
   type SyntaxOptions,
 } from "../markdown"
 import {MarkdownBlockIndex, type MarkdownIndex} from "../markdown/block-index"
@@ -425,6 +427,15 @@ export abstract class EditorSurface implements EditorContext {
       effects: EditorView.scrollIntoView(position, {y: "start", yMargin: 12}),
     })
     this.view.focus()
+  }
+
+  navigateToHeading(target: string): boolean {
+    this.assertActive()
+    const document = parseWikiDocument(this.view.state.doc.toString())
+    const {status, from} = resolveWikiAnchor(document, target, true)
+    if (status === "unresolved") return false
+    this.jumpToPosition(from)
+    return true
   }
 
   getSelectionRange() {

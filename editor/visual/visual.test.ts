@@ -112,11 +112,14 @@ it("lets the arrow keys walk from end to end and back, and changes nothing", asy
   /** Presses a key until the caret arrives; answers the text around it where it doesn't move on. */
   async function walk(key: string, step: 1 | -1) {
     for (let last = step < 0 ? Infinity : -1; ; ) {
-      const {head, inTail} = await page.evaluate(() => ({
+      const {head, inTail, inPicture} = await page.evaluate(() => ({
         head: visual.view.state.selection.main.head,
         inTail: document.activeElement!.matches(".qz-virtual-tail-input"),
+        inPicture: document.activeElement!.closest(".qz-image") !== null,
       }))
       if (step > 0 ? inTail : head === 0) return "arrived"
+      // The picture has the focus; the caret waits beside it.
+      if (inPicture) last = head - step
       if ((head - last) * step <= 0) return `stuck: ${everything.slice(0, head)}|`
       last = head
       await page.keyboard.press(key)

@@ -67,6 +67,11 @@ export class DocumentService {
     )
   }
 
+  /** The observer is called after every change of a document, whichever window made it. */
+  observe(observer: () => void) {
+    this.sessions.observers.add(observer)
+  }
+
   // ------------------------------------------------------------------------------------ opening, reading
 
   /** Opens a path; a window that has it open already gets the same document again. */

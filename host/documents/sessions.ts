@@ -7,6 +7,8 @@ export type NotifyViewers = (state: SentDocumentState, windowIds: number[]) => v
 /** The open documents by their ids. */
 export class DocumentSessions {
   private readonly sessions = new Map<string, DocumentSession>()
+  /** Hear of every change of a document, whoever made it. */
+  readonly observers = new Set<() => void>()
 
   constructor(private readonly notify: NotifyViewers) {}
 
@@ -20,6 +22,11 @@ export class DocumentSessions {
 
   remove({state}: DocumentSession) {
     this.sessions.delete(state.documentId)
+    this.tellObservers()
+  }
+
+  private tellObservers() {
+    for (const observer of this.observers) observer()
   }
 
   has(session: DocumentSession) {
@@ -53,6 +60,7 @@ export class DocumentSessions {
   /** Tells the windows that facts about the document have changed, but not its text. */
   publishFacts({state, viewers}: DocumentSession) {
     state.stateVersion = (state.stateVersion ?? 0) + 1
+    this.tellObservers()
     if (viewers.size) this.notify({...state}, [...viewers])
   }
 
@@ -64,6 +72,7 @@ export class DocumentSessions {
   ) {
     const {state, viewers} = session
     state.stateVersion = (state.stateVersion ?? 0) + 1
+    this.tellObservers()
     const receivers = [...viewers].filter(windowId => windowId !== excludedWindowId)
     if (receivers.length) this.notify(stateOf(session, extra), receivers)
   }

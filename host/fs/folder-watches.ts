@@ -66,10 +66,18 @@ interface WatchEntry {
   countLoggedAt: number
 }
 
+/** Hears of changes in all watched folders. */
+export interface FileObserver {
+  fileChanged(path: string): void
+  /** Changes in the folder may have been missed. */
+  folderChanged(folder: string): void
+}
+
 interface FolderWatchesOptions {
   /** Lets open documents follow a change on disk; settles before the windows hear of it. */
   refresh(path: string): Promise<void>
   send(window: ShellWindow, event: WatchEvent): void
+  observer?: FileObserver
   watch?: typeof watchFolder
 }
 
@@ -139,6 +147,7 @@ export class FolderWatches {
         logEvent("info", "fs.watch.armed", {message: basename(folder), stage: backend})
         // Documents that are open already may have missed changes.
         void this.refresh(folder)
+        this.options.observer?.folderChanged(folder)
       },
       () => this.entries.get(folder) === entry && this.entries.delete(folder),
     )
@@ -253,6 +262,9 @@ export class FolderWatches {
   }
 
   private send(entry: WatchEntry, event: WatchEvent) {
+    const {observer} = this.options
+    if (event.event === "error") observer?.folderChanged(entry.folder)
+    else observer?.fileChanged(event.path)
     this.dropClosedWindows(entry)
     for (const window of entry.windows.keys())
       try {

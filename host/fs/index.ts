@@ -1,1 +1,2 @@
+export type {FileObserver} from "./folder-watches"
 export {registerFsIpc} from "./requests"

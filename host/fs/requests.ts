@@ -4,7 +4,7 @@ import type {Dialogs, ShellWindow} from "../../shell"
 import type {DocumentProtocol, DocumentService, WriteCoordinator} from "../documents"
 import type {Ipc} from "../ipc"
 import {createFileApi, toResult} from "./file-api"
-import {FolderWatches} from "./folder-watches"
+import {type FileObserver, FolderWatches} from "./folder-watches"
 import {createTrash} from "./trash"
 
 const done = {success: true, data: true} as const
@@ -15,15 +15,17 @@ interface FsIpcOptions {
   documentService: DocumentService
   writeCoordinator: WriteCoordinator
   protocol: Pick<DocumentProtocol, "settleOtherWriters">
+  observer?: FileObserver
 }
 
 /** Answers the windows' requests for files and folders. */
 export function registerFsIpc(options: FsIpcOptions) {
-  const {ipc, dialogs, documentService, writeCoordinator, protocol} = options
+  const {ipc, dialogs, documentService, writeCoordinator, protocol, observer} = options
   const fileApi = createFileApi({documentService, writeCoordinator})
   const discard = createTrash({documentService, dialogs})
   const watches = new FolderWatches({
     refresh: path => documentService.refresh(path),
+    observer,
     send: (window, event) => ipc.send(window, files.watchEvents[event.event], event),
   })
 

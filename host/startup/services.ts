@@ -4,6 +4,7 @@ import {registerDocumentIpc} from "../documents"
 import {registerExportIpc} from "../export"
 import {registerFileAssociationIpc} from "../file-associations"
 import {registerFsIpc} from "../fs"
+import {registerLinkIpc} from "../links"
 import {logErrorEvent} from "../logging"
 import {registerPrivacyIpc} from "../privacy"
 import {registerRegionIpc} from "../region"
@@ -25,7 +26,8 @@ export function registerMainIpc(host: Host) {
   registerDocumentIpc({...host, onReady: window => windows.expandOnboardingWindow(window)})
   registerSearchIpc({...host, app})
   registerWindowIpc({ipc, windows})
-  registerFsIpc({...host, dialogs})
+  const links = registerLinkIpc({...host, app})
+  registerFsIpc({...host, dialogs, observer: links})
   registerExportIpc({ipc, dialogs, printing})
   registerDialogIpc({ipc, dialogs})
   registerApplicationIpc({ipc, app, spelling})

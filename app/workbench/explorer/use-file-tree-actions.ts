@@ -14,6 +14,7 @@ import {failureText, t} from "../../i18n"
 import {dialogApi, enterText, fsApi, textFingerprint} from "../../services"
 import {
   FileNode,
+  openFileByPath,
   useDocumentViewStateStore,
   useFileTreeStore,
   usePluginMarketStore,
@@ -21,7 +22,6 @@ import {
 } from "../../stores"
 import {copyWithUniqueName, createWithNumberedName, type FileItem, targetFolderFor} from "./file-operations"
 import {endingOf, withEnding} from "./names"
-import {openFileByPath} from "./open-file-by-path"
 import {copyPath, revealPath} from "./path-actions"
 
 type Target = FileNode | null | undefined

@@ -2,10 +2,9 @@ import {baseName, hasCode} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {filePathApi, fsApi} from "../../services"
-import {useFileTreeStore} from "../../stores"
+import {openFileByPath, useFileTreeStore} from "../../stores"
 import {copyWithUniqueName, targetFolderFor} from "../explorer/file-operations"
 import {installFileDropHandler} from "../explorer/install-file-drop-handler"
-import {openFileByPath} from "../explorer/open-file-by-path"
 
 /** Copies a dropped file into the folder of the row under the pointer. */
 async function importFile(path: string, row: HTMLElement | null) {

@@ -1,6 +1,6 @@
 import {onOpenWorkspaceFile} from "../../../packages/plugin-core"
 import {onApplicationOpenFiles} from "../../services"
-import {type OpenFileOptions, openFileByPath} from "../explorer/open-file-by-path"
+import {type OpenFileOptions, openFileByPath} from "../../stores"
 
 /** Files that the host and plugins ask to open; they wait until the window is ready. */
 export function queueForwardedFiles(isReady: () => boolean) {

@@ -3,13 +3,13 @@ import {showNotice} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
 import {fsApi, initialNotesApi, runTimedPhase, windowApi} from "../../services"
 import {
+  openFileByPath,
   useAppStore,
   useFileTreeStore,
   useLayoutStore,
   useRecentOpenStore,
   useWorkspaceStore,
 } from "../../stores"
-import {openFileByPath} from "../explorer/open-file-by-path"
 
 /** The folder to begin with: the chosen one, the window's own, the latest, or the notes folder, made if need be. */
 async function startFolder(notesFolder: string | undefined): Promise<string> {

@@ -1,5 +1,4 @@
-import {toForwardSlashes} from "../../../packages/core"
-import {encodeAddress} from "../address"
+import {encodeAddress, toForwardSlashes} from "../../../packages/core"
 
 // Notes travel between systems: a "\" in a target always separates folders.
 

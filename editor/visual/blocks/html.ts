@@ -1,5 +1,6 @@
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {showRenderedText} from "../../references"
 import {BlockWidget} from "../live-blocks/block-widget"
 import type {BlockKind} from "./pass"
 import {RenderedBlock, type RenderedWidget} from "./rendered-block"
@@ -51,10 +52,12 @@ class HtmlWidget extends BlockWidget implements RenderedWidget {
 }
 
 class HtmlBlock extends RenderedBlock<HtmlWidget> {
+  private readonly stopLoading: () => void
+
   constructor(view: EditorView, widget: HtmlWidget) {
     super(view, widget)
     this.dom.classList.add("qz-html-widget")
-    this.body.innerHTML = widget.parser.html(widget.source)
+    this.stopLoading = showRenderedText(widget.editor, this.body, widget.parser.html(widget.source))
   }
 
   protected get tools() {
@@ -77,5 +80,7 @@ class HtmlBlock extends RenderedBlock<HtmlWidget> {
     )
   }
 
-  destroy() {}
+  destroy() {
+    this.stopLoading()
+  }
 }

@@ -3,13 +3,22 @@ import {Decoration} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {visualModeFacet} from "../../syntax"
 import {diagramBlock} from "./diagram"
+import {embedBlock} from "./embed"
 import {htmlBlock} from "./html"
+import {imageBlock} from "./image"
 import {type BlockDecorations, type BlockKind, BlockPass} from "./pass"
 import {tableBlock} from "./table"
 import {tocBlock} from "./toc"
 
 /** The kinds of blocks that widgets stand for; the first that takes a block wins. The others stay text. */
-const blockKinds: readonly BlockKind[] = [diagramBlock, tocBlock, tableBlock, htmlBlock]
+const blockKinds: readonly BlockKind[] = [
+  diagramBlock,
+  imageBlock,
+  embedBlock,
+  tocBlock,
+  tableBlock,
+  htmlBlock,
+]
 
 const none: BlockDecorations = {decorations: Decoration.none, asked: RangeSet.empty}
 

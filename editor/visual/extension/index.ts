@@ -1,5 +1,7 @@
 import type {Extension} from "@codemirror/state"
 import type {EditorContext} from "../../context"
+import {referenceInvalidationPlugin} from "../../references"
+import {linkPreviewPlugin} from "../embeds/link-preview"
 import {blockKeeper} from "../live-blocks/keeper"
 import {scrollAnchorHandler} from "../live-blocks/scroll-anchor"
 import {searchMatchField} from "../search-match"
@@ -15,10 +17,12 @@ export {keepFocusInView, scrollFocusIntoView} from "./keep-focus"
 export function visualModeExtension(editor: EditorContext): Extension {
   const blocks = visualDecorationField(editor)
   return [
+    referenceInvalidationPlugin(editor),
     searchMatchField,
     blockKeeper,
     blocks,
     inlineDecorationPlugin(editor, blocks),
+    linkPreviewPlugin(editor),
     pointerPress,
     lineSelection,
     scrollAnchorHandler,

@@ -5,6 +5,7 @@ import {
   type EditorState,
   type Range,
   RangeSet,
+  type StateEffect,
   type StateField,
   type Transaction,
 } from "@codemirror/state"
@@ -17,6 +18,7 @@ import {
   type ViewUpdate,
 } from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {linkStatusEffect} from "../../references"
 import {
   codeContextAt,
   isComposing,
@@ -60,9 +62,10 @@ function isQuietMove(startState: EditorState, state: EditorState) {
   return /^[\p{L}\p{N}]*$/u.test(state.sliceDoc(from - 1, to + 1))
 }
 
-const rebuilds = (transaction: Transaction) =>
-  transaction.reconfigured ||
-  transaction.effects.some(effect => effect.is(refreshVisualEffect) || effect.is(setVisualLineMoveOrigin))
+const redraws = (effect: StateEffect<unknown>) =>
+  effect.is(refreshVisualEffect) || effect.is(setVisualLineMoveOrigin) || effect.is(linkStatusEffect)
+
+const rebuilds = (transaction: Transaction) => transaction.reconfigured || transaction.effects.some(redraws)
 
 function needsBuild(update: ViewUpdate): boolean {
   const {startState, state, transactions} = update

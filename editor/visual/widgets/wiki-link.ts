@@ -1,12 +1,14 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {type WikiLink, wikiHref} from "../../markdown"
-import {referenceAttributes} from "../references"
+import type {Reference} from "../../options"
+import {linkStatusAttributes, referenceAttributes} from "../../references"
 import {claim, selectFromWidget, widgetIgnoresEvent} from "./pointer"
 
 /** A wiki link that shows its label. */
 export class WikiLinkWidget extends WidgetType {
   private readonly generation: number
+  private readonly attributes: Record<string, string>
 
   constructor(
     private readonly editor: EditorContext,
@@ -14,11 +16,20 @@ export class WikiLinkWidget extends WidgetType {
   ) {
     super()
     this.generation = editor.visualGeneration
+    const reference: Reference = {target: link.path, syntax: "wiki"}
+    this.attributes = {
+      title: link.path,
+      ...referenceAttributes(reference),
+      ...linkStatusAttributes(editor, reference),
+    }
   }
 
   override eq(other: WikiLinkWidget) {
     return (
-      other.editor === this.editor && other.link.raw === this.link.raw && other.generation === this.generation
+      other.editor === this.editor &&
+      other.link.raw === this.link.raw &&
+      other.generation === this.generation &&
+      other.attributes["title"] === this.attributes["title"]
     )
   }
 
@@ -26,11 +37,9 @@ export class WikiLinkWidget extends WidgetType {
     const {path, label} = this.link
     const element = document.createElement("a")
     element.className = "qz-wiki-link"
-    for (const [name, value] of Object.entries(referenceAttributes({target: path, syntax: "wiki"})))
-      element.setAttribute(name, value)
+    for (const [name, value] of Object.entries(this.attributes)) element.setAttribute(name, value)
     element.href = wikiHref(path)
     element.textContent = label
-    element.title = path
     element.addEventListener("mousedown", event => {
       if (event.button !== 0) return
       // The click that follows opens the link.

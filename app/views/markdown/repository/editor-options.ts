@@ -1,5 +1,11 @@
 import type {EditorMode, EditorOptions, EditorPreferences} from "../../../../editor/api"
 import {useEditorPreferencesStore, useLanguageStore, useMarkdownShortcutStore} from "../../../stores"
+import {
+  droppedFileLinks,
+  type ReferencingDocument,
+  referenceOptions,
+  saveInsertedImage,
+} from "../../references"
 
 /** What the user has set for all editors, as an editor takes it. */
 export function editorPreferenceSnapshot(mode: EditorMode): EditorPreferences {
@@ -21,8 +27,14 @@ export function editorPreferenceSnapshot(mode: EditorMode): EditorPreferences {
 }
 
 /** The options that every Markdown editor of the window gets. */
-export const markdownFileOptions = (preferences: EditorPreferences): Partial<EditorOptions> => ({
+export const markdownFileOptions = (
+  document: ReferencingDocument,
+  preferences: EditorPreferences,
+): Partial<EditorOptions> => ({
   preferences,
+  referenceOptions: referenceOptions(document),
+  onInsertImage: image => saveInsertedImage(image, document.path),
+  onInsertFileLinks: async (files, transfer) => droppedFileLinks(files, transfer, document.path),
   shortcutOverrides: {...useMarkdownShortcutStore().overrides},
   fileDropMimeTypes: ["application/x-folivant-file"],
 })

@@ -1,9 +1,15 @@
 import type {StateEffect} from "@codemirror/state"
 import {createQzEditor, type EditorMode, type EditorSnapshot, type QzEditor} from "../../../../editor/api"
-import {samePath} from "../../../../packages/core"
+import {parentFolder, samePath} from "../../../../packages/core"
 import {registerEditorAgentAPI} from "../../../../packages/plugin-core"
 import {appEvents, documentLifecycle} from "../../../services"
-import {useDocumentViewStateStore, useEditorPreferencesStore, useThemeStore} from "../../../stores"
+import {
+  openFileByPath,
+  useDocumentViewStateStore,
+  useEditorPreferencesStore,
+  useThemeStore,
+} from "../../../stores"
+import type {ReferencingDocument} from "../../references"
 import type {MarkdownDocument} from "../markdown-document"
 import {BlockFolds} from "./block-folds"
 import {editorPreferenceSnapshot, markdownFileOptions} from "./editor-options"
@@ -35,6 +41,8 @@ export class QzEditorRepo {
   private readonly savedStates = new Map<string, EditorSnapshot>()
   private readonly folds = new BlockFolds()
   private current?: LiveEditor
+  /** Where to go once its document shows. */
+  private awaited?: {path: string; go(editor: QzEditor): void}
 
   /** The editor that the user sees. */
   getCurEditor = () => this.current?.editor
@@ -50,6 +58,7 @@ export class QzEditorRepo {
     this.current = live
     live.document = document
     live.host.dataset.qzDocumentPath = document.path
+    live.host.dataset.qzDocumentDir = parentFolder(document.path)
     if (live.host.parentElement !== element) element.append(live.host)
     for (const {host} of this.liveEditors.values()) host.style.display = host === live.host ? "" : "none"
     document.show(live.editor)
@@ -75,12 +84,20 @@ export class QzEditorRepo {
     const host = window.document.createElement("div")
     host.className = "qz-editor-host"
     host.id = `qz-editor-${key.replace(/[^\w-]/g, "_")}`
-    host.dataset.qzDocumentDir = path.slice(0, Math.max(path.lastIndexOf("/"), 0)) || "/"
+    host.dataset.qzDocumentDir = parentFolder(path)
     element.append(host)
     const preferences = editorPreferenceSnapshot(mode)
     const theme = useThemeStore().editorTheme
+    const present = () => this.liveEditors.get(key)?.document ?? document
+    const place: ReferencingDocument = {
+      get path() {
+        return present().path
+      },
+      isCurrent: () => this.current?.key === key,
+      goTo: (target, fragment) => this.goTo(target, shown => shown.navigateToHeading(fragment)),
+    }
     const editor = createQzEditor({
-      ...markdownFileOptions(preferences),
+      ...markdownFileOptions(place, preferences),
       element: host,
       mode,
       documentId: id,
@@ -134,10 +151,32 @@ export class QzEditorRepo {
   restoreViewState() {
     const {current} = this
     if (!current) return
-    if (current.scroll) current.editor.view.dispatch({effects: current.scroll})
+    if (this.arrive()) current.scroll = undefined
+    else if (current.scroll) current.editor.view.dispatch({effects: current.scroll})
     else if (current.isNew) restoreView(current.document, current.editor, () => this.current === current)
     current.scroll = undefined
     current.isNew = false
+  }
+
+  /** Goes to a place in a document: at once, or as soon as the document shows. */
+  goTo(path: string, go: (editor: QzEditor) => void) {
+    this.awaited = {path, go}
+    if (this.getCurEditorPath() === path) this.arrive()
+  }
+
+  private arrive(): boolean {
+    const {current, awaited} = this
+    this.awaited = undefined
+    if (!current || !awaited || !samePath(awaited.path, current.document.path)) return false
+    awaited.go(current.editor)
+    return true
+  }
+
+  /** Selects a stretch of a file's text, in offsets of the text with line feeds only. */
+  async openReferenceOccurrence(path: string, from: number, to: number) {
+    const isShown = samePath(path, this.getCurEditorPath() ?? "")
+    if (!isShown) await openFileByPath(path)
+    this.goTo(path, editor => editor.revealSourceSelection(from, to))
   }
 
   /** The user works in the current document: the keyboard returns to it. */

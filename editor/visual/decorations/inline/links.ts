@@ -1,5 +1,5 @@
 import type {SyntaxNode} from "@lezer/common"
-import {referenceAttributes} from "../../references"
+import {linkStatusAttributes, referenceAttributes} from "../../../references"
 import {LinkEchoWidget} from "../../widgets/link-echo"
 import type {InlinePass} from "./pass"
 
@@ -9,14 +9,15 @@ export function hasLinkDestination(text: string) {
   return start >= 0 && text.endsWith(")") && text.slice(start + 2, -1).trim() !== ""
 }
 
-const linkMark = (href: string) => ({
-  class: "qz-link",
-  attributes: referenceAttributes({target: href, syntax: "markdown"}),
-})
+function linkMark({editor}: InlinePass, href: string, title?: string) {
+  const reference = {target: href, syntax: "markdown"} as const
+  const attributes = {...referenceAttributes(reference), ...linkStatusAttributes(editor, reference, title)}
+  return {class: "qz-link", attributes}
+}
 
 /** An address that stands in the text by itself. */
 export function decorateAddress(pass: InlinePass, node: SyntaxNode) {
-  pass.list.mark(node.from, node.to, linkMark(pass.text(node)))
+  pass.list.mark(node.from, node.to, linkMark(pass, pass.text(node)))
 }
 
 /** Marks a link's text and hides its address. A link that leads nowhere safe stays text. */
@@ -30,7 +31,8 @@ export function decorateLink(pass: InlinePass, node: SyntaxNode): boolean {
   let closing = opening.nextSibling
   while (closing && closing.name !== "LinkMark") closing = closing.nextSibling
   if (!closing) return false
-  list.mark(opening.to, closing.from, linkMark(href))
+  const title = node.getChild("LinkTitle")
+  list.mark(opening.to, closing.from, linkMark(pass, href, title ? pass.text(title).slice(1, -1) : undefined))
   const shown = pass.isRevealed(node) || tests.inSource(node.from, node.to)
   if (shown) list.widget(node.from, new LinkEchoWidget(href), -1, {qzEcho: true})
   // Blanks around the address and title.

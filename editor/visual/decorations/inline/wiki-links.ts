@@ -1,6 +1,7 @@
 import {type WikiLink, wikiHref, wikiLinks} from "../../../markdown"
 import type {TextRange} from "../../../syntax"
 import {findInlineMath} from "../../../syntax"
+import {wikiEmbedWidget} from "../../embeds/wiki-embed"
 import {WikiLinkWidget} from "../../widgets/wiki-link"
 import type {InlinePass, NamedRange} from "./pass"
 
@@ -26,7 +27,7 @@ function showSource(
   list.mark(to - 2, to, brackets)
 }
 
-/** Wiki links away from the caret show their label; embeds stay source. */
+/** Wiki links away from the caret show their label, embeds what they embed. */
 export function decorateWikiLinks(pass: InlinePass) {
   const {editor, list, tests} = pass
   const enabled = pass.enabled("wiki_links")
@@ -40,8 +41,9 @@ export function decorateWikiLinks(pass: InlinePass) {
       if (pass.isCovered(from, to) || holds(literals, from)) continue
       if (formulas.some(formula => formula.from <= link.from && formula.to >= link.to)) continue
       pass.claimed.push({from, to})
-      if (!enabled || link.embed || tests.endOn(from, to) || tests.inSource(from, to))
+      if (!enabled || (!link.embed && tests.endOn(from, to)) || tests.inSource(from, to))
         showSource({list, enabled}, link, {from, to})
+      else if (link.embed) list.replace({from, to, widget: wikiEmbedWidget(editor, link)})
       else {
         list.replace({from, to, widget: new WikiLinkWidget(editor, link)})
         list.glue(from, to)

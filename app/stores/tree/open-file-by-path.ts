@@ -1,6 +1,7 @@
 import {baseName, hasCode, isMarkdownNote, toForwardSlashes} from "../../../packages/core"
 import {fsApi} from "../../services"
-import {FileNode, type TabPresentation, useFileTreeStore} from "../../stores"
+import {FileNode, type TabPresentation} from "./file-node"
+import {useFileTreeStore} from "./file-tree-store"
 
 export interface OpenFileOptions {
   /** A Markdown file that is missing opens all the same; its first save creates it. */

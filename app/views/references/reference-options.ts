@@ -1,0 +1,43 @@
+import type {ReferenceOptions} from "../../../editor/api"
+import {baseName, relativeHref} from "../../../packages/core"
+import {showMessage} from "../../elements/feedback"
+import {failureText} from "../../i18n"
+import {dialogApi, documentsApi} from "../../services"
+import {onIndexRefresh} from "./link-scope"
+import {openReference, type ReferencingDocument} from "./open-reference"
+import {readReferencePreview, resolveReferenceTarget, sourceOf} from "./read-reference"
+import {suggestReferenceFiles} from "./suggest-files"
+
+/** Lets the user choose a file that a document is to refer to. */
+async function pickReferenceFile(document: string, markdownOnly: boolean) {
+  const path = await dialogApi.selectFile()
+  if (!path) return undefined
+  if (markdownOnly && !/\.md$/i.test(path)) throw new Error("Please choose a Markdown (.md) file.")
+  const content = markdownOnly ? await documentsApi.read(path) : undefined
+  return {href: relativeHref(document, path), title: baseName(path), ...(content !== undefined && {content})}
+}
+
+/** What an editor needs for the files that its document refers to. */
+export const referenceOptions = (document: ReferencingDocument): ReferenceOptions => ({
+  onReferenceChange: onIndexRefresh,
+  onResolveReferenceTarget: (reference, signal) => resolveReferenceTarget(document.path, reference, signal),
+  onResolveReference: (target, signal) =>
+    resolveReferenceTarget(document.path, {target, syntax: "wiki"}, signal),
+  async onReadReference(href, signal, syntax, sourceHref) {
+    const source = sourceOf(document.path, sourceHref)
+    if (!syntax) return readReferencePreview(source, href, signal)
+    const found = await resolveReferenceTarget(source, {target: href, syntax}, signal)
+    if (found.status === "ambiguous") return {title: href, kind: "file", status: found.status}
+    const file = found.href === undefined ? null : await readReferencePreview(source, found.href, signal)
+    return file && {...file, ...found}
+  },
+  onSuggestReferenceFiles: (query, signal, syntax) =>
+    suggestReferenceFiles(document.path, query, signal, syntax),
+  onPickReferenceFile: markdownOnly => pickReferenceFile(document.path, markdownOnly),
+  onOpenReference(target, syntax, sourceHref) {
+    openReference(document, {target, syntax: syntax ?? "markdown", sourceHref}).catch(error => {
+      console.error("Could not open file reference", error)
+      showMessage("error", failureText(error))
+    })
+  },
+})

@@ -1,0 +1,74 @@
+import {describe, expect, it} from "vitest"
+import {anchorStatusIn, resolveWikiAnchor} from "./anchors"
+import {parseWikiDocument} from "./document"
+
+describe("a note as others see it", () => {
+  it("has links of both kinds, each at its place", () => {
+    const text = [
+      "See [[Note#Part|it]] and ![alt](img.png)",
+      "> quoted text",
+      "> with [x](other.md#Part) and [[Deep]]",
+      "",
+      "| [[a]] | [[a]] |",
+      "|-|-|",
+      "| [[b\\|c]] | x |",
+      "",
+      "[m](mailto:a) [h](//host/a) [w](https://a.b) `[[code]]` <a>[[in html]]</a>",
+    ].join("\n")
+    const {links} = parseWikiDocument(text, "notes/a.md")
+    expect(links.map(({kind, path, embed}) => [kind, path, embed])).toEqual([
+      ["wiki", "Note#Part", false],
+      ["markdown", "img.png", true],
+      ["markdown", "other.md#Part", false],
+      ["wiki", "Deep", false],
+      ["wiki", "a", false],
+      ["wiki", "a", false],
+      ["wiki", "b|c", false],
+    ])
+    for (const {from, to, raw} of links) expect(text.slice(from, to)).toBe(raw)
+    expect(new Set(links.map(({from}) => from)).size).toBe(links.length)
+    expect(links[1]).toMatchObject({label: "alt", sourceFile: "notes/a.md", context: text.split("\n")[0]})
+    expect(parseWikiDocument(text, "", false).links.map(({kind}) => kind)).toEqual(["markdown", "markdown"])
+  })
+
+  it("has headings with their sections", () => {
+    const text = "# A\n\n## Intro to [[Setup|the setup]] and `code`\ntext\n\n# C\nend"
+    const {headings} = parseWikiDocument(text)
+    expect(headings).toMatchObject([
+      {text: "A", level: 1, from: 0, to: 4, end: text.indexOf("# C"), path: ["A"]},
+      {text: "Intro to the setup and code", end: text.indexOf("# C"), path: ["A", expect.any(String)]},
+      {text: "C", end: text.length, path: ["C"]},
+    ])
+  })
+
+  it.each([
+    ["one\ntwo\nthree ^p", "one\ntwo\nthree ^p"],
+    ["a\n\none\ntwo\n\n^p\n\nb", "one\ntwo\n\n^p"],
+    ["- first\n- item ^p\n- last", "- item ^p"],
+    ["# Title\ntext ^p", "text ^p"],
+    ["Line^p", undefined],
+    ["```\ncode ^p\n```", undefined],
+    ["^p", undefined],
+  ])("names the block of %j", (text, block) => {
+    const found = resolveWikiAnchor(parseWikiDocument(text), "#^p")
+    expect(found.status === "resolved" ? text.slice(found.from, found.to) : undefined).toBe(block)
+  })
+})
+
+it.each([
+  ["#getting-started", "resolved"],
+  ["#Getting   Started", "resolved"],
+  ["#getting%20started", "unresolved"],
+  ["#Guide#Install", "resolved"],
+  ["#Other#Install", "unresolved"],
+  ["#tips--tricks", "resolved"],
+  ["#install-1", "resolved"],
+  ["#install-2", "unresolved"],
+  ["#^twice", "conflict"],
+  ["#^none", "unresolved"],
+  ["", undefined],
+])("finds %s", (fragment, status) => {
+  const text = "# Getting Started\n# Guide\n## Install\n# Tips & Tricks\n## Install\n\na ^twice\n\nb ^twice"
+  expect(anchorStatusIn(text, `note.md${fragment}`)).toBe(status)
+  if (fragment.includes("%")) expect(anchorStatusIn(text, fragment, true)).toBe("resolved")
+})

@@ -1,0 +1,131 @@
+import {baseName, isMarkdownFile, splitAddress} from "../../../packages/core"
+import {type AnchorStatus, resolveWikiAnchor} from "./anchors"
+import {type DocumentLink, parseWikiDocument, type WikiDocument} from "./document"
+import {
+  type FileResolution,
+  type ResolutionOptions,
+  resolveWikiFile,
+  targetFile,
+  type WorkspaceFile,
+} from "./resolve-file"
+
+export interface ResolvedLink extends DocumentLink, FileResolution {
+  /** Only for links with a fragment into a note. */
+  anchorStatus?: AnchorStatus
+}
+
+export interface UnlinkedMention {
+  sourceFile: string
+  from: number
+  /** The line that holds it. */
+  context: string
+}
+
+/** The files that a link may mean all have this name. */
+const nameOf = ({path, kind}: DocumentLink) =>
+  baseName(targetFile(path, kind === "markdown"), "linux").toLowerCase()
+
+const lineAround = (text: string, position: number) => {
+  const end = text.indexOf("\n", position)
+  return text.slice(text.lastIndexOf("\n", position - 1) + 1, end < 0 ? undefined : end)
+}
+
+/**
+ * The links between the notes of a workspace. They are resolved when somebody asks, so that a change costs no more
+ * than reading the changed note.
+ */
+export class WikiWorkspaceIndex {
+  readonly documents = new Map<string, WikiDocument>()
+  knownFiles: readonly WorkspaceFile[] = []
+  /** By the name that they mean, then by the document that holds them. */
+  private readonly linksByName = new Map<string, Map<string, DocumentLink[]>>()
+
+  constructor(readonly options: Omit<ResolutionOptions, "markdown"> = {}) {}
+
+  /** Replaces the list of files. Documents that aren't in it are dropped. */
+  setFiles(files: readonly WorkspaceFile[]) {
+    this.knownFiles = files
+    const paths = new Set(files.map(({path}) => path))
+    for (const path of [...this.documents.keys()]) if (!paths.has(path)) this.forget(path)
+  }
+
+  /** Takes the text of a note, with line feeds only. */
+  update(path: string, content: string) {
+    this.unlist(path)
+    const document = parseWikiDocument(content, path)
+    this.documents.set(path, document)
+    for (const link of document.links) {
+      const name = nameOf(link)
+      // A link into its own document is nobody else's.
+      if (!name) continue
+      const byDocument = this.linksByName.get(name) ?? new Map<string, DocumentLink[]>()
+      this.linksByName.set(name, byDocument)
+      const links = byDocument.get(path)
+      if (links) links.push(link)
+      else byDocument.set(path, [link])
+    }
+  }
+
+  remove(path: string) {
+    this.setFiles(this.knownFiles.filter(file => file.path !== path))
+  }
+
+  private unlist(path: string) {
+    for (const link of this.documents.get(path)?.links ?? []) {
+      const name = nameOf(link)
+      const byDocument = this.linksByName.get(name)
+      byDocument?.delete(path)
+      if (byDocument?.size === 0) this.linksByName.delete(name)
+    }
+  }
+
+  private forget(path: string) {
+    this.unlist(path)
+    this.documents.delete(path)
+  }
+
+  /** Finds what a target in a document leads to. */
+  resolve(source: string, target: string, markdown = false): FileResolution & {anchorStatus?: AnchorStatus} {
+    const file = resolveWikiFile(source, target, this.knownFiles, {...this.options, markdown})
+    const {fragment} = splitAddress(target)
+    const {resolvedPath} = file
+    if (fragment === undefined || (resolvedPath !== undefined && !isMarkdownFile(resolvedPath))) return file
+    const document = resolvedPath === undefined ? undefined : this.documents.get(resolvedPath)
+    const anchorStatus = document ? resolveWikiAnchor(document, fragment, markdown).status : "unresolved"
+    return {...file, anchorStatus}
+  }
+
+  private resolved = (link: DocumentLink): ResolvedLink => ({
+    ...link,
+    ...this.resolve(link.sourceFile, link.path, link.kind === "markdown"),
+  })
+
+  /** The links of a document. */
+  links(path: string): ResolvedLink[] {
+    return (this.documents.get(path)?.links ?? []).map(this.resolved)
+  }
+
+  /** The links of other documents that lead to a file. */
+  backlinks(path: string): ResolvedLink[] {
+    const byDocument = this.linksByName.get(baseName(path, "linux").toLowerCase())
+    return [...(byDocument ?? [])]
+      .filter(([source]) => source !== path)
+      .flatMap(([, links]) => links.map(this.resolved))
+      .filter(({resolvedPath}) => resolvedPath === path)
+  }
+
+  /** Where other documents write the name of a note without linking to it. */
+  unlinkedMentions(path: string): UnlinkedMention[] {
+    const name = baseName(path, "linux").replace(/\.md$/i, "").toLowerCase()
+    if (!name) return []
+    return [...this.documents].flatMap(([sourceFile, {content, links}]) => {
+      const mentions: UnlinkedMention[] = []
+      if (sourceFile === path) return mentions
+      const text = content.toLowerCase()
+      for (let from = text.indexOf(name); from >= 0; from = text.indexOf(name, from + name.length))
+        if (!links.some(link => link.from <= from && from < link.to))
+          mentions.push({sourceFile, from, context: lineAround(content, from)})
+      return mentions
+    })
+  }
+}

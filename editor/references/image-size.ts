@@ -1,0 +1,46 @@
+import type {EditorContext} from "../context"
+import {documentDirectory} from "./cache"
+
+interface Size {
+  width: number
+  height: number
+}
+
+const capacity = 256
+const sizesByEditor = new WeakMap<EditorContext, Map<string, Size>>()
+/** Images whose size attributes are ours: others have been given a size by the document. */
+const sized = new WeakSet<HTMLImageElement>()
+
+function apply(image: HTMLImageElement, {width, height}: Size) {
+  if (!sized.has(image) && (image.hasAttribute("width") || image.hasAttribute("height"))) return
+  sized.add(image)
+  image.width = width
+  image.height = height
+}
+
+/**
+ * Gives an image the size that it had when it was last seen, so that nothing moves while it loads again. Once it has
+ * loaded, it gets its own.
+ */
+export function keepImageAspect(editor: EditorContext, image: HTMLImageElement, source: string) {
+  const sizes = sizesByEditor.get(editor) ?? new Map<string, Size>()
+  sizesByEditor.set(editor, sizes)
+  const key = `${documentDirectory(editor)}\0${source}`
+  const known = sizes.get(key)
+  if (known) apply(image, known)
+  image.addEventListener("load", () => {
+    const {naturalWidth: width, naturalHeight: height} = image
+    if (!width || !height) return
+    sizes.delete(key)
+    sizes.set(key, {width, height})
+    if (sizes.size > capacity) sizes.delete(sizes.keys().next().value!)
+    apply(image, {width, height})
+  })
+}
+
+/** Takes back what `keepImageAspect` has written into an image. */
+export function forgetImageSize(image: HTMLImageElement) {
+  if (!sized.delete(image)) return
+  image.removeAttribute("width")
+  image.removeAttribute("height")
+}

@@ -1,0 +1,83 @@
+import {isLocalReference} from "../../packages/core"
+import type {EditorContext} from "../context"
+import type {Reference} from "../options"
+import {followReferences} from "./follow"
+import {forgetImageSize, keepImageAspect} from "./image-size"
+
+/**
+ * Shows a picture in an image element, and follows its file. While there is no such file, the image has the status
+ * "unresolved", by which it is marked.
+ */
+export function bindLocalImage(
+  editor: EditorContext,
+  image: HTMLImageElement,
+  reference: Reference,
+  onChange = () => {},
+): () => void {
+  keepImageAspect(editor, image, reference.target)
+  image.addEventListener("load", onChange)
+  const stop = followReferences(editor, async (load, signal) => {
+    const file = await load(reference, true).catch(error => {
+      if (!signal.aborted) console.error("Could not load local image", reference.target, error)
+    })
+    if (signal.aborted) return
+    if (file?.kind === "image" && file.url) {
+      delete image.dataset.referenceStatus
+      if (image.getAttribute("src") !== file.url) image.src = file.url
+    } else {
+      image.dataset.referenceStatus = file?.status ?? "unresolved"
+      image.removeAttribute("src")
+      onChange()
+    }
+  })
+  return () => {
+    stop()
+    image.removeEventListener("load", onChange)
+  }
+}
+
+/** Where an image of rendered text keeps the address that stands in the document. */
+const writtenSource = "data-qz-source"
+
+interface RenderedText {
+  /** The address of the file that the text comes from, if that isn't the edited document. */
+  sourceHref?: string
+  /** Called when a picture has come or gone. */
+  onChange?(): void
+}
+
+/**
+ * Fills an element with rendered text and shows the local pictures in it, for which the page would look beside itself.
+ * Answers the function that ends it.
+ */
+export function showRenderedText(
+  editor: EditorContext,
+  element: Element,
+  html: string,
+  {sourceHref, onChange}: RenderedText = {},
+): () => void {
+  // Images begin to load as soon as they are in a page.
+  const {content} = Object.assign(document.createElement("template"), {innerHTML: html})
+  const stops: (() => void)[] = []
+  for (const image of content.querySelectorAll<HTMLImageElement>("img[src]")) {
+    const target = image.getAttribute("src")!
+    if (target.startsWith("//")) image.setAttribute("src", `https:${target}`)
+    if (!isLocalReference(target)) continue
+    image.setAttribute(writtenSource, target)
+    image.removeAttribute("src")
+    stops.push(bindLocalImage(editor, image, {target, syntax: "markdown", sourceHref}, onChange))
+  }
+  element.replaceChildren(content)
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+/** Gives images the addresses back that the document has for them, before rendered text becomes Markdown or HTML. */
+export function restoreLocalImages(container: ParentNode) {
+  for (const image of container.querySelectorAll<HTMLImageElement>(`img[${writtenSource}]`)) {
+    image.setAttribute("src", image.getAttribute(writtenSource)!)
+    image.removeAttribute(writtenSource)
+    forgetImageSize(image)
+  }
+}

@@ -1,0 +1,13 @@
+// The files that a document refers to: finding and reading them, showing their pictures, following their changes.
+export {
+  readReferenceAttributes,
+  referenceAttributes,
+  referenceHref,
+  routeReferenceOpen,
+  setReferenceAttributes,
+} from "./attributes"
+export {documentDirectory, referenceCache, referenceInvalidationPlugin} from "./cache"
+export {followReferences, type LoadReference} from "./follow"
+export {bindLocalImage, restoreLocalImages, showRenderedText} from "./images"
+export {attributesOf, linkStatusAttributes, linkStatusEffect} from "./link-statuses"
+export {normalizeReferencePath} from "./paths"

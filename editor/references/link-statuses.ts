@@ -1,0 +1,91 @@
+import {StateEffect} from "@codemirror/state"
+import type {EditorContext} from "../context"
+import type {Reference, ReferenceResolution} from "../options"
+import {referenceCache} from "./cache"
+
+/** Links have another status now, and are drawn again. */
+export const linkStatusEffect = StateEffect.define()
+
+const capacity = 1024
+
+type Status = Pick<ReferenceResolution, "status" | "anchorStatus">
+
+interface Known {
+  reference: Reference
+  /** Missing until the first answer. */
+  status?: Status
+}
+
+/** Whether the links that an editor shows lead anywhere. */
+class LinkStatuses {
+  private readonly known = new Map<string, Known>()
+  private isDrawing = false
+  private asked = new AbortController()
+
+  constructor(private readonly editor: EditorContext) {
+    referenceCache(editor).follow(() => this.renew())
+  }
+
+  /** What is known so far. The first time, the answer comes later, and the links are then drawn again. */
+  of(reference: Reference): Status | undefined {
+    const key = JSON.stringify([this.editor.documentId, reference])
+    const known = this.known.get(key) ?? {reference}
+    if (!this.known.has(key)) void this.ask(known)
+    this.known.delete(key)
+    this.known.set(key, known)
+    if (this.known.size > capacity) this.known.delete(this.known.keys().next().value!)
+    return known.status
+  }
+
+  /** The old status shows until there is a new one. */
+  private renew() {
+    this.asked.abort()
+    this.asked = new AbortController()
+    for (const known of this.known.values()) void this.ask(known)
+  }
+
+  private async ask(known: Known) {
+    const resolution = await referenceCache(this.editor)
+      .resolve(known.reference, this.asked.signal)
+      .catch(() => undefined)
+    if (!resolution) return
+    const {status, anchorStatus} = resolution
+    if (known.status?.status === status && known.status.anchorStatus === anchorStatus) return
+    known.status = {status, anchorStatus}
+    this.draw()
+  }
+
+  /** Once for all answers that come together. */
+  private draw() {
+    if (this.isDrawing) return
+    this.isDrawing = true
+    setTimeout(() => {
+      this.isDrawing = false
+      if (!this.editor.destroyed) this.editor.view.dispatch({effects: linkStatusEffect.of(null)})
+    })
+  }
+}
+
+const statuses = new WeakMap<EditorContext, LinkStatuses>()
+
+/** The attributes by which links that lead nowhere are marked. */
+export function linkStatusAttributes(
+  editor: EditorContext,
+  reference: Reference,
+  title = reference.target,
+): Record<string, string> {
+  let known = statuses.get(editor)
+  if (!known) statuses.set(editor, (known = new LinkStatuses(editor)))
+  const found = known.of(reference)
+  return found ? attributesOf(found, reference, title) : {}
+}
+
+export function attributesOf({status, anchorStatus}: Status, {syntax}: Reference, title: string) {
+  const problems = [status, anchorStatus].filter(state => state && state !== "resolved")
+  return {
+    "data-reference-status": status,
+    "data-reference-anchor-status": anchorStatus ?? "",
+    ...(syntax === "wiki" && {"data-wiki-status": status, "data-wiki-anchor-status": anchorStatus ?? ""}),
+    title: [title, ...problems].join(" · "),
+  }
+}

@@ -1,0 +1,83 @@
+import type {EditorState} from "@codemirror/state"
+import type {EditorView} from "@codemirror/view"
+import type {EditorContext} from "../../context"
+import {lineContentStart} from "../../syntax"
+import {hasLinkDestination} from "../decorations/inline/links"
+import {renderCacheOf} from "../decorations/inline/render-cache"
+import {BlockWidget} from "../live-blocks/block-widget"
+import {ImageBlock, type Picture} from "./image-block"
+import type {BlockKind} from "./pass"
+import {overlapsSelection, type SelectionTest} from "./selection-tests"
+
+const holdsCaret: SelectionTest = (selection, from, to) =>
+  !overlapsSelection(selection, from, to) &&
+  selection.ranges.some(range => range.empty && range.head >= from && range.head <= to)
+
+/** Whether nothing but the marks of quotes and lists stands beside a range on its lines. */
+function standsAlone(state: EditorState, from: number, to: number) {
+  const first = state.doc.lineAt(from)
+  const last = state.doc.lineAt(to)
+  const start = Math.min(from, lineContentStart(state, first.from)?.to ?? first.from)
+  return !state.sliceDoc(start, from).trim() && !state.sliceDoc(to, last.to).trim()
+}
+
+const showsPicture = /^<img\b[^>]*\bsrc="[^"]/
+
+/** Pictures, wherever they stand in the text. */
+export const imageBlock: BlockKind = (pass, block) => {
+  const {editor, state, list} = pass
+  const {type, from, to} = block
+  if (type !== "image" && type !== "multiline_image") return false
+  const source = state.sliceDoc(from, to)
+  if (!hasLinkDestination(source) || pass.showsSource(block) || pass.asks(holdsCaret, from, to)) return true
+  const html = renderCacheOf(editor, editor.visualDocument(state)).inlineHtml(source)
+  if (!showsPicture.test(html)) return true
+  const isAlone = standsAlone(state, from, to)
+  const widget = new ImageWidget(editor, source, html, isAlone)
+  // Of several lines, only whole ones can make room.
+  const isWhole = state.doc.lineAt(from).from === from && state.doc.lineAt(to).to === to
+  list.replace({from, to, widget}, type === "multiline_image" && isWhole)
+  return true
+}
+
+export class ImageWidget extends BlockWidget implements Picture {
+  readonly isPreview = false
+  readonly isReadOnly = this.editor.isReadOnly()
+  readonly showsCaption = this.isAlone && this.editor.preferences.showImageCaptions !== false
+  readonly locale = this.editor.preferences.locale
+
+  constructor(
+    editor: EditorContext,
+    readonly source: string,
+    readonly html: string,
+    readonly isAlone: boolean,
+  ) {
+    super(editor)
+  }
+
+  get sourceLength() {
+    return this.source.length
+  }
+
+  get measurementKey() {
+    return `image:${Number(this.isAlone)}:${this.source}`
+  }
+
+  protected get guessedHeight() {
+    return this.isAlone ? 280 : 28
+  }
+
+  override shows(source: string) {
+    return source === this.source
+  }
+
+  override eq(other: ImageWidget) {
+    return (["html", "source", "isAlone", "isReadOnly", "showsCaption", "locale"] as const).every(
+      field => other[field] === this[field],
+    )
+  }
+
+  protected bringToLife(view: EditorView) {
+    return new ImageBlock(view, this)
+  }
+}

@@ -1,0 +1,31 @@
+import type {EditorContext} from "../../context"
+import {followReferences} from "../../references"
+import {editorTexts} from "../../texts"
+import {type Embed, openLinksIn, renderEmbed} from "./render-embed"
+
+/**
+ * Shows another file in an element, and follows it: what was there stays until the new content is complete. Answers the
+ * function that ends it.
+ */
+export function mountLiveEmbed(
+  editor: EditorContext,
+  container: HTMLElement,
+  embed: Embed,
+  onRendered: () => void,
+): () => void {
+  const stop = new AbortController()
+  openLinksIn(editor, container, stop.signal)
+  container.textContent = editorTexts(editor.preferences.locale).embeds.loading
+  const stopFollowing = followReferences(editor, async (load, signal) => {
+    const content = document.createElement("div")
+    content.className = "qz-embed markdown-body"
+    await renderEmbed({editor, load, signal, onRendered}, content, embed)
+    if (signal.aborted) return
+    container.replaceChildren(content)
+    onRendered()
+  })
+  return () => {
+    stopFollowing()
+    stop.abort()
+  }
+}

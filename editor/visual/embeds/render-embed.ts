@@ -1,0 +1,150 @@
+// Draws another file, or a part of it, into an element.
+import {splitAddress} from "../../../packages/core"
+import type {EditorContext} from "../../context"
+import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
+import type {Reference, ReferenceFile} from "../../options"
+import {
+  type LoadReference,
+  normalizeReferencePath,
+  readReferenceAttributes,
+  routeReferenceOpen,
+  setReferenceAttributes,
+  showRenderedText,
+} from "../../references"
+import {editorTexts} from "../../texts"
+import {showPdf} from "./show-pdf"
+
+export interface Embed extends Reference {
+  width?: number
+  height?: number
+}
+
+/** What all files share that are drawn into each other. */
+export interface EmbedContext {
+  editor: EditorContext
+  load: LoadReference
+  /** Ends what the drawing has started. */
+  signal: AbortSignal
+  /** Called when the content may have another height. */
+  onRendered(): void
+}
+
+/** Notes that embed each other would have no end. */
+const deepestNesting = 8
+
+const isImageFile = /\.(?:apng|avif|bmp|dib|gif|ico|jfif|jpe?g|pjp|pjpeg|png|svg|webp)$/i
+
+/** The part of a note that a reference means: a heading with its section, a block, or all of it. */
+function partOf({content = ""}: ReferenceFile, {target, syntax}: Reference): string {
+  const {fragment} = splitAddress(target)
+  if (!fragment) return content
+  const {status, from, to} = resolveWikiAnchor(parseWikiDocument(content), fragment, syntax === "markdown")
+  return status === "resolved" ? content.slice(from, to) : content
+}
+
+function showText(element: HTMLElement, text: string) {
+  const message = document.createElement("p")
+  message.className = "qz-embed-message"
+  message.textContent = text
+  element.replaceChildren(message)
+}
+
+function showImage(context: EmbedContext, element: HTMLElement, file: ReferenceFile, {width, height}: Embed) {
+  const image = document.createElement("img")
+  image.alt = file.title
+  if (width) image.width = width
+  if (height) image.height = height
+  image.addEventListener("load", context.onRendered)
+  image.src = file.url!
+  element.replaceChildren(image)
+}
+
+/** Links in a note lead from its own folder, and open with a plain click: there is no caret to put. */
+function prepareLinks(element: HTMLElement, sourceHref: string | undefined) {
+  for (const link of element.querySelectorAll("a[href]")) {
+    const reference = readReferenceAttributes(link)
+    if (reference) setReferenceAttributes(link, {...reference, sourceHref})
+  }
+}
+
+async function showNote(
+  context: EmbedContext,
+  element: HTMLElement,
+  file: ReferenceFile,
+  embed: Embed,
+  ancestors: readonly string[],
+) {
+  const {editor, signal, onRendered} = context
+  const path = normalizeReferencePath(file.href ?? embed.target)
+  if (ancestors.includes(path) || ancestors.length >= deepestNesting) {
+    element.dataset.wikiCycle = "true"
+    return showText(element, editorTexts(editor.preferences.locale).embeds.cycle)
+  }
+  const html = editor.parser.html(partOf(file, embed))
+  const sourceHref = file.href === undefined ? undefined : splitAddress(file.href).path
+  const stop = showRenderedText(editor, element, html, {sourceHref, onChange: onRendered})
+  signal.addEventListener("abort", stop)
+  prepareLinks(element, sourceHref)
+  const nested = Array.from(element.querySelectorAll<HTMLElement>(".qz-wiki-embedded-link"), link => {
+    const {wikiPath: target = "", wikiWidth, wikiHeight} = link.dataset
+    const container = document.createElement("div")
+    container.className = "qz-wiki-nested-embed"
+    link.replaceWith(container)
+    const inner: Embed = {
+      ...{target, syntax: "wiki" as const, sourceHref},
+      width: Number(wikiWidth) || undefined,
+      height: Number(wikiHeight) || undefined,
+    }
+    return renderEmbed(context, container, inner, [...ancestors, path])
+  })
+  await Promise.all(nested)
+}
+
+/** Fills an element with what an embed refers to, or with the reason why it can't be shown. */
+export async function renderEmbed(
+  context: EmbedContext,
+  element: HTMLElement,
+  embed: Embed,
+  ancestors: readonly string[] = [],
+): Promise<void> {
+  const {editor, load, signal, onRendered} = context
+  const texts = editorTexts(editor.preferences.locale).embeds
+  const isImage = isImageFile.test(splitAddress(embed.target).path)
+  if (!isImage && !editor.referenceOptions.onReadReference) return showText(element, texts.unavailable)
+  try {
+    const file = await load(embed, isImage)
+    if (signal.aborted) return
+    if (!file) showText(element, texts.missing)
+    else if (file.status === "ambiguous") showText(element, texts.ambiguous)
+    else if (file.anchorStatus === "conflict") showText(element, texts.duplicateBlock)
+    else if (file.anchorStatus === "unresolved") showText(element, texts.missingPart)
+    else if (file.kind === "image" && file.url) showImage(context, element, file, embed)
+    else if (file.kind === "pdf" && file.url) await showPdf(element, file, signal)
+    else if (file.kind === "markdown") await showNote(context, element, file, embed, ancestors)
+    else if (file.kind === "text") {
+      const text = document.createElement("pre")
+      text.textContent = file.content ?? ""
+      element.replaceChildren(text)
+    } else showText(element, file.title)
+  } catch (error) {
+    if (signal.aborted) return
+    showText(
+      element,
+      texts.failed.replace("{reason}", error instanceof Error ? error.message : String(error)),
+    )
+  }
+  onRendered()
+}
+
+/** Opens the links of embedded notes. */
+export function openLinksIn(editor: EditorContext, element: HTMLElement, signal: AbortSignal) {
+  const follow = (event: MouseEvent) => {
+    const link = (event.target as Element).closest("a")
+    const reference = link && readReferenceAttributes(link)
+    if (!reference) return
+    event.preventDefault()
+    event.stopPropagation()
+    routeReferenceOpen(editor, reference)
+  }
+  element.addEventListener("click", follow, {signal})
+}

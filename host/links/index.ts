@@ -1,0 +1,1 @@
+export {registerLinkIpc} from "./requests"

@@ -1,0 +1,41 @@
+import type {WorkspaceFile} from "../../../editor/markdown/wiki/resolve-file"
+import {normalizeWikiPath} from "../../../editor/markdown/wiki/target"
+import {folderOf} from "../../../packages/core"
+
+const mostSuggestions = 50
+const longestQuery = 200
+
+/** Whether a text has the letters of a query in their order, with others between them. */
+function isLike(text: string, query: string): boolean {
+  let at = 0
+  for (const letter of text.toLowerCase()) if (letter === query[at]) at++
+  return at >= query.length
+}
+
+/**
+ * The files that may be meant by what is typed in a wiki link. Notes only, unless an extension is typed; what stands
+ * before the last "/" names their folder.
+ */
+export function suggestWikiFiles(files: readonly WorkspaceFile[], source: string, typed: string): string[] {
+  if (typed.length > longestQuery) return []
+  const query = typed.replaceAll("\\", "/")
+  const slash = query.lastIndexOf("/")
+  const needle = query.slice(slash + 1).toLowerCase()
+  const hasExtension = /\../.test(query.slice(slash + 1))
+  const folder =
+    slash < 0
+      ? undefined
+      : normalizeWikiPath(
+          (query.startsWith("/") ? "" : `${folderOf(source, "linux")}/`) + query.slice(0, slash),
+        )
+  if (slash >= 0 && folder === undefined) return []
+  const found: string[] = []
+  for (const {path, name} of files) {
+    if (!hasExtension && !/\.md$/i.test(name)) continue
+    if (folder && !path.startsWith(`${folder}/`)) continue
+    if (!isLike(slash < 0 ? path : name, needle)) continue
+    found.push(path)
+    if (found.length === mostSuggestions) break
+  }
+  return found
+}
