@@ -1,27 +1,29 @@
 // npm run check [-- --fix]: types of every environment, lint rules and format, side by side.
 import {spawn} from "node:child_process"
 import {join} from "node:path"
-import {outputFolder, packageProgram} from "./bundles.mjs"
+import {outputFolder, root} from "./bundles.mjs"
 
 const fix = process.argv.includes("--fix") ? ["--write"] : []
+/** By the compiler that is ten times as fast; it doesn't know components. */
+const types = project => ["typescript-native/bin/tsc", "-p", project]
 /** Remembers what it found, so that the next run looks at changed files only. */
-const types = (program, project) => [
-  program,
+const componentTypes = project => [
+  "vue-tsc/bin/vue-tsc.js",
   ...["-p", project, "--incremental", "--tsBuildInfoFile", join(outputFolder, "types", `${project}.json`)],
 ]
 const checks = {
-  "lint and format": ["biome", "check", "--error-on-warnings", ...fix],
-  "types of packages/": types("tsc", "packages"),
-  "types of host/ and shell/": types("tsc", "host"),
-  "types of app/ and editor/": types("vue-tsc", "app"),
-  "types of the tests": types("vue-tsc", "testing"),
+  "lint and format": ["@biomejs/biome/bin/biome", "check", "--error-on-warnings", ...fix],
+  "types of packages/": types("packages"),
+  "types of host/ and shell/": types("host"),
+  "types of app/ and editor/": componentTypes("app"),
+  "types of the tests": types("testing"),
 }
 
 const results = await Promise.all(
   Object.entries(checks).map(
-    ([name, [program, ...args]]) =>
+    ([name, [script, ...args]]) =>
       new Promise(resolve => {
-        const child = spawn(packageProgram(program), args, {shell: process.platform === "win32"})
+        const child = spawn(process.execPath, [join(root, "node_modules", script), ...args], {cwd: root})
         let output = ""
         child.stdout.on("data", text => (output += text))
         child.stderr.on("data", text => (output += text))
