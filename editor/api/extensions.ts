@@ -12,7 +12,7 @@ import {
   tailFiles,
   visualEditingExtension,
 } from "../commands"
-import {emptyLinePlaceholder, slashCommandPlugin} from "../menus"
+import {emptyLinePlaceholder, slashCommandPlugin, tableTools} from "../menus"
 import {
   composingField,
   draftFenceField,
@@ -86,6 +86,7 @@ export function editorExtensions(
     currentBlockHighlight(editor),
     frontMatterAutoClose(editor),
     tableEditing,
+    tableTools,
     pasteExtension(editor),
     fileDrops(editor),
     middleButtonPaste,

@@ -8,7 +8,7 @@ import {captureInsertion, type OpenPlace} from "./insertion-place"
 const isImage = ({type}: File) => type.startsWith("image/")
 
 /** Stores pictures one after the other and answers the Markdown that shows them. */
-async function storeImages({onInsertImage}: EditorOptions, files: readonly File[]): Promise<string[]> {
+export async function storeImages({onInsertImage}: EditorOptions, files: readonly File[]): Promise<string[]> {
   const images: string[] = []
   for (const file of onInsertImage ? files.filter(isImage) : []) {
     const {src, alt} = await onInsertImage!(file)

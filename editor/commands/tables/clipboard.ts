@@ -3,16 +3,12 @@ import {isSyntaxEnabled} from "../../markdown"
 import {markdownEscape} from "../../markdown/html-to-markdown"
 import {cellAsHtml, lineBreak, tableAsHtml} from "../../markdown/tables"
 import {escapeTablePipes} from "../../markdown/tables/cell-source"
-import type {EditorOptions} from "../../options"
 import {codeContextAt} from "../../syntax"
 import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {clipboardHtmlToMarkdown} from "../clipboard/convert"
+import {storeImages} from "../clipboard/files"
 import {extractHtmlFragment} from "../clipboard/fragment"
-import {
-  prepareClipboardImages,
-  requirePersistentImageSource,
-  withoutTransientImages,
-} from "../clipboard/images"
+import {prepareClipboardImages, withoutTransientImages} from "../clipboard/images"
 import {pasteTargets} from "../clipboard/paste-target"
 import {clearCells} from "./actions"
 import {fillCells, readClipboardTable} from "./clipboard-table"
@@ -77,21 +73,6 @@ function insertText({open, editor}: TableView, text: string, isMarkdown: boolean
   }
 }
 
-const imageMarkdown = ({src, alt = ""}: {src: string; alt?: string}) =>
-  `![${alt}](${/[\s()]/.test(src) ? `<${src}>` : src})`
-
-type StoreImage = NonNullable<EditorOptions["onInsertImage"]>
-
-/** Stores pictures one after the other and answers the Markdown that shows them. */
-const storeFiles = async (store: StoreImage, files: readonly File[]) => {
-  const images: string[] = []
-  for (const file of files) {
-    const image = await store(file)
-    images.push(imageMarkdown({...image, src: requirePersistentImageSource(image.src)}))
-  }
-  return images.join(" ")
-}
-
 /** Pastes what takes a while to come: where the caret was, or at the cell's end when the cell was closed meanwhile. */
 async function pasteLater(table: TableView, read: () => Promise<string | undefined>) {
   const {editor, model, open} = table
@@ -103,6 +84,7 @@ async function pasteLater(table: TableView, read: () => Promise<string | undefin
   const target = inputView?.plugin(pasteTargets)?.capture()
   try {
     const text = await read()
+    await editor.whenComposed()
     if (!text || table.signal.aborted || !model.table.contains(cell)) return
     if (table.open?.input === input) {
       if (target?.isValid()) target.select()
@@ -111,8 +93,6 @@ async function pasteLater(table: TableView, read: () => Promise<string | undefin
     const source = model.html ? editor.parser.inline(text) : text
     model.setCell(cell, [model.value(cell), source].filter(Boolean).join(" "))
     table.write("input.paste")
-  } catch (error) {
-    table.dom.dispatchEvent(new CustomEvent("qz-editor-error", {bubbles: true, detail: error}))
   } finally {
     target?.release()
   }
@@ -120,16 +100,16 @@ async function pasteLater(table: TableView, read: () => Promise<string | undefin
 
 /** Pastes pictures that have to be stored first. Answers false when there are none. */
 function pasteImages(table: TableView, {html, plain, files}: CellPaste): boolean {
-  const store = table.editor.options.onInsertImage
-  const storeImages = prepareClipboardImages(extractHtmlFragment(html))
-  if (!store) return false
-  if (storeImages)
-    void pasteLater(table, async () => {
-      const stored = await storeImages(store, () => !table.signal.aborted, files)
-      return stored && clipboardHtmlToMarkdown(stored, plain).value
-    })
-  else if (files.length && !html && !plain) void pasteLater(table, () => storeFiles(store, files))
-  else return false
+  const {editor} = table
+  const store = editor.options.onInsertImage
+  const storeHtml = prepareClipboardImages(extractHtmlFragment(html))
+  if (!store || !(storeHtml || (files.length && !html && !plain))) return false
+  const read = async () => {
+    if (!storeHtml) return (await storeImages(editor.options, files)).join(" ")
+    const stored = await storeHtml(store, () => !table.signal.aborted, files)
+    return stored && clipboardHtmlToMarkdown(stored, plain).value
+  }
+  void editor.runHostTask(() => pasteLater(table, read))
   return true
 }
 

@@ -46,6 +46,8 @@ export function bindPointer(table: TableView) {
       if (!cell || event.button !== 0) return
       table.goalX = undefined
       pressed = cell
+      // The press gives it the focus, so that the table keeps it.
+      cell.tabIndex = -1
       if (event.shiftKey && selection.active && cell !== table.open?.cell) mark(cell)
       else if (cell !== table.open?.cell) {
         table.closeCell()

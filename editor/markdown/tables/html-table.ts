@@ -19,7 +19,7 @@ function parseTable(html: string, page: Document): HTMLTableElement {
 }
 
 /** The cells of a table, but not those of tables in them, in the order of its source. */
-const cellsInSource = (table: HTMLTableElement): TableCell[] =>
+export const cellsInSource = (table: HTMLTableElement): TableCell[] =>
   [...table.querySelectorAll<TableCell>("td, th")].filter(cell => cell.closest("table") === table)
 
 /** A table written as an HTML block. */

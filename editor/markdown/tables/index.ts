@@ -13,8 +13,8 @@ export {
 export {cellAsHtml, cellAsMarkdown, tableAsHtml, tableAsMarkdown} from "./conversions"
 export type {GridPosition, TableCell} from "./grid"
 export {readHtmlTable} from "./html-source"
-export {HtmlTable} from "./html-table"
-export {splitPipeTableCells} from "./pipe-rows"
+export {cellsInSource, HtmlTable} from "./html-table"
+export {type CellRange, splitPipeTableCells} from "./pipe-rows"
 export {PipeTable} from "./pipe-table"
 export type {Alignment, Step, TableModel} from "./table-model"
 

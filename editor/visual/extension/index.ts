@@ -5,6 +5,8 @@ import {linkPreviewPlugin} from "../embeds/link-preview"
 import {blockKeeper} from "../live-blocks/keeper"
 import {scrollAnchorHandler} from "../live-blocks/scroll-anchor"
 import {searchMatchField} from "../search-match"
+import {caretIntoTable} from "../tables/caret-entry"
+import {tableMapping} from "../tables/mapping"
 import {visualDecorationField} from "./decoration-field"
 import {inlineDecorationPlugin} from "./inline-decorations"
 import {lineSelection} from "./line-selection"
@@ -27,5 +29,7 @@ export function visualModeExtension(editor: EditorContext): Extension {
     lineSelection,
     scrollAnchorHandler,
     showPageStart,
+    tableMapping,
+    caretIntoTable,
   ]
 }

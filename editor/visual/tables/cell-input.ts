@@ -6,10 +6,10 @@ export interface Point {
 }
 
 /**
- * Where the caret goes in a cell: to its start or end, there on the first or last line nearest to an x, or to a point
- * of the window, or selecting from one to another.
+ * Where the caret goes in a cell: to its start or end, there on the first or last line nearest to an x; behind so many
+ * characters; or to a point of the window, selecting from one to another.
  */
-export type CaretPlace = {edge: "start" | "end"; x?: number} | {anchor: Point; head: Point}
+export type CaretPlace = {edge: "start" | "end"; x?: number} | {offset: number} | {anchor: Point; head: Point}
 
 export type CaretStep = "left" | "right" | "up" | "down"
 

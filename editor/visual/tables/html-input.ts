@@ -117,6 +117,20 @@ export class HtmlInput implements CellInput {
     return range
   }
 
+  private placeBehind(count: number): Range {
+    const nodes = document.createTreeWalker(this.dom, NodeFilter.SHOW_TEXT)
+    for (let rest = count; nodes.nextNode(); ) {
+      const text = nodes.currentNode as Text
+      if (rest <= text.length) {
+        const range = document.createRange()
+        range.setStart(text, rest)
+        return range
+      }
+      rest -= text.length
+    }
+    return this.edgeOf("end")
+  }
+
   placeCaret(place: CaretPlace) {
     if ("anchor" in place) {
       const range = this.caretAt(place.anchor)
@@ -125,8 +139,8 @@ export class HtmlInput implements CellInput {
       this.dom.ownerDocument.getSelection()?.extend(head.startContainer, head.startOffset)
       return
     }
-    const range = this.edgeOf(place.edge)
-    this.select(range)
+    if ("offset" in place) return this.select(this.placeBehind(place.offset))
+    this.select(this.edgeOf(place.edge))
     const line = caretRect(this.dom)
     if (place.x !== undefined && line) this.select(this.caretAt({x: place.x, y: line.top + line.height / 2}))
   }

@@ -1,13 +1,6 @@
 import {standardKeymap} from "@codemirror/commands"
-import {
-  EditorSelection,
-  EditorState,
-  type Extension,
-  MapMode,
-  StateEffect,
-  StateField,
-  Transaction,
-} from "@codemirror/state"
+import type {LanguageSupport} from "@codemirror/language"
+import {EditorSelection, EditorState, MapMode, StateEffect, StateField, Transaction} from "@codemirror/state"
 import {drawSelection, EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import {isInlineHtmlTagAllowed, type SyntaxOptions} from "../../markdown"
 import {
@@ -66,12 +59,12 @@ const textDecorations = ({editor}: CellInputOwner) =>
     },
   )
 
-let language: {options: SyntaxOptions; extension: Extension} | undefined
+let language: {options: SyntaxOptions; support: LanguageSupport} | undefined
 
 /** One for all cells: making a parser takes longer than opening a cell. */
-function languageFor(options: SyntaxOptions) {
-  if (language?.options !== options) language = {options, extension: cellLanguage(options)}
-  return language.extension
+export function cellLanguageFor(options: SyntaxOptions): LanguageSupport {
+  if (language?.options !== options) language = {options, support: cellLanguage(options)}
+  return language.support
 }
 
 /** A cell of a pipe table: a small editor for its Markdown. Line breaks in it are real ones. */
@@ -96,7 +89,7 @@ export class MarkdownInput implements CellInput {
           breaksField.init(() => breaks),
           syntaxOptionsFacet.of(syntaxOptions),
           visualModeFacet.of(true),
-          languageFor(syntaxOptions),
+          cellLanguageFor(syntaxOptions),
           textDecorations(owner),
           drawSelection(),
           EditorView.lineWrapping,
@@ -108,6 +101,13 @@ export class MarkdownInput implements CellInput {
             "aria-label": editorTexts(preferences.locale).table.cell,
           }),
           EditorView.updateListener.of(update => this.onUpdate(update)),
+          EditorView.domEventHandlers({
+            compositionstart: () => {
+              owner.editor.composing = true
+            },
+            // What was composed is asked for then.
+            compositionend: () => owner.editor.finishComposition(),
+          }),
         ],
       }),
     })
@@ -168,6 +168,7 @@ export class MarkdownInput implements CellInput {
         scrollIntoView: true,
         userEvent: "select",
       })
+    if ("offset" in place) return select(Math.min(place.offset, view.state.doc.length))
     if ("anchor" in place) return select(at(place.anchor.x, place.anchor.y), at(place.head.x, place.head.y))
     const position = place.edge === "start" ? 0 : view.state.doc.length
     const line = place.x === undefined ? undefined : view.coordsAtPos(position)

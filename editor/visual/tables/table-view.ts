@@ -1,3 +1,4 @@
+import {isolateHistory} from "@codemirror/commands"
 import {Facet, type StateCommand} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
@@ -46,7 +47,9 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   goalX?: number
   model!: EditedTable
   /** The table's text as it stands in the document. */
-  private source = ""
+  source = ""
+  /** Whether what is typed next is undone by itself. */
+  private isNewStep = false
   private readonly stop = new AbortController()
 
   constructor(
@@ -109,11 +112,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   enter({fromBelow, x}: Entry): boolean {
     const {grid} = this.model
     const row = [...grid.rows.at(fromBelow ? -1 : 0)!.cells]
-    const isBelow = (cell: TableCell) => {
-      const {left, right} = cell.getBoundingClientRect()
-      return x! >= left && x! < right
-    }
-    const cell = (x === undefined ? undefined : row.find(isBelow)) ?? row.at(fromBelow ? -1 : 0)
+    const cell =
+      x === undefined
+        ? row.at(fromBelow ? -1 : 0)
+        : (row.findLast(cell => cell.getBoundingClientRect().left <= x) ?? row[0])
     if (!cell) return false
     this.openCell(cell, {edge: fromBelow ? "end" : "start", x})
     return true
@@ -134,6 +136,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
       const input = new (this.model.html ? HtmlInput : MarkdownInput)(this, this.model.value(cell))
       cell.replaceChildren(input.dom)
       this.open = {cell, input}
+      this.isNewStep = true
     }
     this.open!.input.focus()
     this.open!.input.placeCaret(place)
@@ -210,7 +213,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     }
   }
 
-  /** Brings the document's text in line with the table. */
+  /** Brings the document's text in line with the table. What is typed in one cell is undone together. */
   write(userEvent = "input") {
     const source = this.model.serialize()
     const {view, range} = this
@@ -222,7 +225,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
       insert,
     }))
     this.source = source
-    this.changeText(() => view.dispatch({changes, userEvent}))
+    const isTyped = /^(?:input\.type|delete)/.test(userEvent)
+    const annotations = isTyped && !this.isNewStep ? [] : isolateHistory.of(isTyped ? "before" : "full")
+    this.isNewStep = false
+    this.changeText(() => view.dispatch({changes, userEvent, annotations}))
   }
 
   /** Changes rows, columns or whole cells, and goes on in the cell that is now at a position. */
