@@ -1,5 +1,6 @@
 import {describe, expect, it} from "vitest"
 import {markedText, parsed, stateOf} from "../testing"
+import {setTextStyle} from "./text-style"
 import {toggleInlineMarkup} from "./toggle"
 
 const toggle = (marked: string, open: string, close?: string) =>
@@ -61,5 +62,34 @@ describe("other formats", () => {
     expect(underline("<u>a |b| c</u>")).toBe("<u>a</u> |b| <u>c</u>")
     expect(underline("`a`|<u>`b` c</u>|"), "touching code becomes one").toBe("`a|b` c|")
     expect(underline("<u>a <u>|b|</u></u>")).toBe("<u>a |b|</u>")
+  })
+})
+
+describe("a colour", () => {
+  const red = '<span style="color:red">'
+  const colour = (marked: string) => markedText(parsed(setTextStyle(stateOf(marked), "color", "red").state))
+
+  it.each([
+    ["a word", "a |b| c", `a ${red}|b|</span> c`],
+    ["each of two paragraphs", "a |b\n\n- c| d", `a ${red}|b</span>\n\n- ${red}c|</span> d`],
+    [
+      "sized text, which keeps its size",
+      '<span style="font-size:20px">|a|</span>',
+      '<span style="font-size:20px;color:red">|a|</span>',
+    ],
+    ["text of another colour", '<span style="color:blue">|a|</span>', `${red}|a|</span>`],
+    [
+      "a word in text with a background",
+      '<span style="background-color:blue">a |b| c</span>',
+      '<span style="background-color:blue">a <span style="background-color:blue;color:red">|b|</span> c</span>',
+    ],
+    ["text with coloured parts", '|a <span style="color:blue">b</span>| c', `${red}|a b</span>| c`],
+    ["bold text", "**|a|**", `${red}**|a|**</span>`],
+  ])("for %s", (_name, before, after) => expect(colour(before)).toBe(after))
+
+  it("isn't taken away with another one", () => {
+    expect(toggle('<span style="color:red">|a|</span>', '<span style="color:blue">', "</span>")).toContain(
+      "red",
+    )
   })
 })

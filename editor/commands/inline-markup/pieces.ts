@@ -17,7 +17,7 @@ const delimited = new Set(Object.values(markDelimiterNodes))
 
 /** A pair of marks with text between them. */
 export interface Markup {
-  /** Name of the syntax node, or the tag of an HTML element: "<u>". */
+  /** Name of the syntax node, or the tag of an HTML element with its attributes: "<u>". */
   kind: string
   from: number
   innerFrom: number
@@ -37,19 +37,22 @@ export interface Piece {
 /** Reads the text of a range. */
 export type ReadText = (from: number, to: number) => string
 
+/** The kind of markup that an opening tag makes. */
+export const tagKind = (tag: string) => (/\s/.test(tag) ? tag : tag.toLowerCase())
+
 /** Tags count as markup when the closing one stands beside the opening one, not inside other markup. */
 function htmlPairs(parent: SyntaxNode, read: ReadText): Markup[] {
-  const open: {kind: string; from: number; to: number}[] = []
+  const open: {name: string; from: number; to: number}[] = []
   const pairs: Markup[] = []
   for (const {from, to} of parent.getChildren("HTMLTag")) {
     const tag = readHtmlTag(read(from, to), 0)
     if (!tag || tag.selfClosing) continue
-    const kind = `<${tag.name}>`
-    if (!tag.closing) open.push({kind, from, to})
-    else if (open.at(-1)?.kind === kind) {
+    const {name} = tag
+    if (!tag.closing) open.push({name, from, to})
+    else if (open.at(-1)?.name === name) {
       const start = open.pop()!
       pairs.push({
-        kind,
+        kind: tagKind(read(start.from, start.to)),
         from: start.from,
         innerFrom: start.to,
         innerTo: from,

@@ -23,16 +23,17 @@ function cutPieces({node, text, selected}: FormattableBlock, read: ReadText): Pi
   })
 }
 
-const isWithin = (inner: TextRange, outer: TextRange) => inner.from >= outer.from && inner.to <= outer.to
+export const isWithin = (inner: TextRange, outer: TextRange) =>
+  inner.from >= outer.from && inner.to <= outer.to
 
-interface Selected {
+export interface Selected {
   pieces: Piece[]
   /** The selected ones that hold more than blanks. */
   chosen: Piece[]
   kind: string
 }
 
-function selectedPieces(block: FormattableBlock, kind: string, read: ReadText): Selected {
+export function selectedPieces(block: FormattableBlock, kind: string, read: ReadText): Selected {
   const pieces = cutPieces(block, read)
   const chosen = pieces.filter(
     piece => isWithin(piece, block.selected) && !isBlank(read(piece.from, piece.to)),
@@ -176,6 +177,16 @@ export function restyle(
       candidates.push(within(found, selected, added, place))
   } else candidates.push(without(found, selected))
 
+  return changesFor(state, text, candidates)
+}
+
+/** The changes that give a block's text one of several markups: the first that reads as it is meant. */
+export function changesFor(
+  state: EditorState,
+  text: TextRange,
+  candidates: readonly RestyledPiece[][],
+): TextChange[] {
+  const read: ReadText = (from, to) => state.sliceDoc(from, to)
   const spellings = candidates.flatMap(pieces => [
     pieces,
     withUnderscores(pieces, "Emphasis"),

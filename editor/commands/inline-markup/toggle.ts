@@ -1,14 +1,14 @@
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
 import type {TextRange} from "../../syntax"
 import {formattableBlocks} from "./blocks"
-import {type Markup, markDelimiterNodes, piecesOf} from "./pieces"
+import {type Markup, markDelimiterNodes, piecesOf, tagKind} from "./pieces"
 import type {TextChange} from "./render"
 import {type Delimiters, isFormatted, restyle} from "./restyle"
+import {formatSelection, formatted} from "./selection"
 
 /** The kind of markup that a pair of delimiters makes; nothing for mere text such as "$". */
 export function kindOf(open: string): string | undefined {
-  const tag = /^<([a-z][\w-]*)/i.exec(open)?.[1]
-  return tag ? `<${tag.toLowerCase()}>` : markDelimiterNodes[open]
+  return /^<[a-z]/i.test(open) ? tagKind(open) : markDelimiterNodes[open]
 }
 
 const remove = (from: number, to: number): TextChange => ({from, to, insert: ""})
@@ -101,7 +101,7 @@ function selectedTexts(state: EditorState, range: TextRange): TextRange[] {
  * Works block by block; the same text stays selected.
  */
 export function toggleInlineMarkup(state: EditorState, open: string, close = open): Transaction {
-  const {from, to, empty, anchor, head} = state.selection.main
+  const {from, to, empty, head} = state.selection.main
   const kind = kindOf(open)
   let changes: TextChange[]
   if (empty) changes = toggleCaret(state, head, open, close, kind)
@@ -109,14 +109,7 @@ export function toggleInlineMarkup(state: EditorState, open: string, close = ope
   else
     changes = selectedTexts(state, {from, to}).flatMap(range => toggleText(state, range, open, close, false))
 
-  const changeSet = state.changes(changes)
-  const start = changeSet.mapPos(from, empty ? -1 : 1)
-  const caret = empty && changes[0]?.insert ? start + open.length : start
-  const end = empty ? caret : Math.max(start, changeSet.mapPos(to, -1))
-  return state.update({
-    changes: changeSet,
-    selection: anchor <= head ? EditorSelection.single(caret, end) : EditorSelection.single(end, caret),
-    scrollIntoView: true,
-    userEvent: "input.format",
-  })
+  if (!empty) return formatSelection(state, changes)
+  const start = state.changes(changes).mapPos(from, -1)
+  return formatted(state, changes, EditorSelection.single(changes[0]?.insert ? start + open.length : start))
 }
