@@ -5,6 +5,7 @@ import type {ViewUpdate} from "@codemirror/view"
 import type {NestedEditor} from "../context"
 import {MarkdownBlockIndex} from "../markdown/block-index"
 import type {ChangeCallback, ChangeSetCallback, EditorOptions} from "../options"
+import {reportError} from "../report-error"
 import {hardBreaksField} from "../syntax"
 import {RawText, rawTextField, replaceRawText, textDifference} from "../syntax/raw-text"
 import {ChangeNotices} from "./change-notices"
@@ -321,7 +322,7 @@ export class QzEditor extends DocumentAgent {
         await work()
       } catch (error) {
         if (this.destroyed) return
-        this.view.dom.dispatchEvent(new CustomEvent("qz-editor-error", {bubbles: true, detail: error}))
+        reportError(this.view.dom, error)
         // Who waits for the whole text must not take it for complete.
         if (this.prepared) throw error
       }

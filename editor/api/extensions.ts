@@ -12,7 +12,7 @@ import {
   tailFiles,
   visualEditingExtension,
 } from "../commands"
-import {emptyLinePlaceholder, slashCommandPlugin, tableTools} from "../menus"
+import {contextMenu, emptyLinePlaceholder, selectionToolbar, slashCommandPlugin, tableTools} from "../menus"
 import {
   composingField,
   draftFenceField,
@@ -83,6 +83,8 @@ export function editorExtensions(
     visualModeExtension(editor),
     emptyLinePlaceholder(isTail),
     isTail ? [] : slashCommandPlugin(editor),
+    contextMenu(editor),
+    isTail ? [] : selectionToolbar(editor),
     currentBlockHighlight(editor),
     frontMatterAutoClose(editor),
     tableEditing,

@@ -14,15 +14,11 @@ const spanTag = /^<span\s+style="([^"]*)"\s*>$/i
 
 /** The properties that a "span" element sets; nothing for other markup, and for elements that do more. */
 function stylesOf({open}: Markup): [name: string, value: string][] | undefined {
-  return spanTag
-    .exec(open)?.[1]!
-    .split(";")
-    .flatMap(part => {
-      const colon = part.indexOf(":")
-      return colon > 0
-        ? [[part.slice(0, colon).trim(), part.slice(colon + 1).trim()] as [string, string]]
-        : []
-    })
+  const style = spanTag.exec(open)?.[1]
+  return style?.split(";").flatMap(part => {
+    const colon = part.indexOf(":")
+    return colon > 0 ? [[part.slice(0, colon).trim(), part.slice(colon + 1).trim()]] : []
+  })
 }
 
 const openingTag = (styles: ReadonlyMap<string, string>) =>

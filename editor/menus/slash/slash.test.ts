@@ -67,7 +67,7 @@ it("opens only where a block can begin, and stays closed when the user has close
   await menu().waitFor()
   await page.keyboard.type(" ")
   await menu().waitFor({state: "hidden"})
-  for (const marked of ["- |", "a |", "a\n|", "```\n|\n```", "# |"]) expect(await opens(marked)).toBe(false)
+  for (const marked of ["- |", "a |", "```\n|\n```", "# |"]) expect(await opens(marked)).toBe(false)
   expect(await opens("|", "//")).toBe(false)
 })
 

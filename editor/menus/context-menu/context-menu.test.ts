@@ -1,0 +1,88 @@
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, expect, it} from "vitest"
+import {openPage} from "../../../testing/browser"
+
+let page: Page
+beforeAll(async () => {
+  page = await openPage("dev/menus/index.html", {permissions: ["clipboard-read", "clipboard-write"]})
+  await page.waitForFunction(() => window.editor)
+})
+afterAll(() => page?.context().close())
+
+const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
+const text = () => page.evaluate(() => window.markedText())
+const menu = () => page.locator(".qz-context-menu").first()
+const entry = (name: string) => page.getByRole(/^H|\d/.test(name) ? "menuitemradio" : "menuitem", {name})
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+async function openOn(word: string) {
+  await page
+    .locator(".qz-cmeditor")
+    .getByText(word)
+    .first()
+    .click({button: "right", position: {x: 4, y: 8}})
+  await menu().waitFor()
+}
+
+it("formats, turns and copies what it was opened on", async () => {
+  await show("|one| two")
+  await openOn("one")
+  await entry("Text format").hover()
+  await entry("Bold").click()
+  expect(await text()).toBe("**|one|** two")
+  await press("Control+z")
+  await openOn("one")
+  await entry("Paragraph").click()
+  await entry("Heading 2").click()
+  expect(await text()).toBe("## |one| two")
+
+  await openOn("one")
+  await entry("Cut").click()
+  expect(await text()).toBe("## | two")
+  await openOn("two")
+  await entry("Paste").first().click()
+  await page.waitForFunction(() => window.markedText().includes("one"))
+  expect(await text()).toBe("##  one|two")
+})
+
+it("pastes as the key does: into code in a quote, every line with the quote's mark", async () => {
+  await page.evaluate(() => navigator.clipboard.writeText("b\nc"))
+  await show("> ```js\n> |a\n> ```")
+  await openOn("a")
+  await entry("Paste as plain text").click()
+  await page.waitForFunction(() => window.markedText().includes("c"))
+  expect(await text()).toBe("> ```js\n> b\n> c|a\n> ```")
+})
+
+it("is led by keys, and changes a block's language", async () => {
+  await show("```js\n|a\n```")
+  await openOn("a")
+  await press("ArrowDown", "ArrowRight", "End", "Enter")
+  expect(await text()).toBe("```zsh\n|a\n```")
+  expect(await menu().isVisible()).toBe(false)
+})
+
+it("colours each of several paragraphs", async () => {
+  await show("|one\n\ntwo|")
+  await openOn("one")
+  await page.locator("[data-style-control=color]").click()
+  await page.getByTitle("#ff0000").click()
+  const red = '<span style="color:#ff0000">'
+  expect(await text()).toBe(`${red}|one</span>\n\n${red}two|</span>`)
+})
+
+it("closes when the user or the application turns to something else", async () => {
+  const ways = [
+    () => press("Escape"),
+    () => page.mouse.click(600, 700),
+    () => page.evaluate(() => window.editor.view.dom.dispatchEvent(new CustomEvent("qz-block-actions-hide"))),
+  ]
+  await show("one|")
+  for (const close of ways) {
+    await openOn("one")
+    await close()
+    await menu().waitFor({state: "detached"})
+  }
+})

@@ -1,0 +1,255 @@
+import {createFloating, createPart, type FloatingHost} from "../floating"
+import {placeBeside, placeInWindow} from "../window-place"
+
+export interface MenuItem {
+  label: string
+  /** SVG markup, or a few letters. */
+  icon?: string
+  shortcut?: string
+  isDisabled?: boolean
+  /** Marked as what holds now. */
+  isActive?: boolean
+  children?: readonly MenuLine[]
+  run?(): void
+}
+
+export type MenuLine = MenuItem | "separator"
+
+interface OpenMenu {
+  root: HTMLElement
+  items: readonly (MenuItem & {element: HTMLElement})[]
+  active: number
+}
+
+/** The pointer crosses other entries on its way into a submenu. */
+const hoverDelay = 120
+
+const arrows = {child: "›", active: "✓"}
+
+/** A menu with its submenus. The focus stays in the text; keys are led to the menu while it is open. */
+export class MenuStack {
+  private readonly menus: OpenMenu[] = []
+  private palette?: HTMLElement
+  private readonly stop = new AbortController()
+  private hoverTimer?: ReturnType<typeof setTimeout>
+
+  constructor(
+    private readonly host: FloatingHost,
+    private readonly onClose: () => void,
+  ) {
+    const {page} = host
+    const view = page.defaultView!
+    const options = {capture: true, signal: this.stop.signal}
+    const close = () => this.close()
+    page.addEventListener("pointerdown", event => this.contains(event.target) || close(), options)
+    page.addEventListener("keydown", event => this.onKeyDown(event), options)
+    view.addEventListener("scroll", event => this.contains(event.target) || close(), options)
+    for (const type of ["blur", "resize"])
+      view.addEventListener(type, event => event.target === view && close(), options)
+  }
+
+  private contains(target: EventTarget | null) {
+    return target instanceof Element && target.closest(".qz-context-menu") !== null
+  }
+
+  /** @param header stands above the entries */
+  openAt(x: number, y: number, lines: readonly MenuLine[], label: string, header?: HTMLElement) {
+    const menu = this.createMenu(lines, label, "")
+    if (header) menu.root.prepend(header)
+    placeInWindow(menu.root, x, y)
+  }
+
+  private createMenu(lines: readonly MenuLine[], label: string, className: string): OpenMenu {
+    const {page} = this.host
+    const root = createFloating(this.host, `qz-context-menu ${className}`)
+    root.setAttribute("role", "menu")
+    root.ariaLabel = label
+    root.addEventListener("mousedown", event => event.preventDefault())
+    root.addEventListener("contextmenu", event => event.preventDefault())
+    const list = createPart(page, "qz-context-menu-list")
+    const items: OpenMenu["items"][number][] = []
+    for (const line of lines) {
+      if (line === "separator") {
+        const separator = createPart(page, "qz-context-menu-separator")
+        separator.setAttribute("role", "separator")
+        list.append(separator)
+        continue
+      }
+      const element = this.createItem(line)
+      items.push({...line, element})
+      list.append(element)
+    }
+    root.append(list)
+    const menu: OpenMenu = {root, items, active: -1}
+    for (const [index, {element}] of items.entries()) {
+      element.addEventListener("pointerenter", () => this.hover(menu, index))
+      element.addEventListener("click", () => this.choose(menu, index))
+    }
+    this.menus.push(menu)
+    return menu
+  }
+
+  private createItem({label, icon = "", shortcut = "", isDisabled, isActive, children}: MenuItem) {
+    const {page} = this.host
+    const iconCell = createPart(page, "qz-context-menu-icon")
+    if (icon.startsWith("<")) iconCell.innerHTML = icon
+    else iconCell.textContent = icon
+    iconCell.ariaHidden = "true"
+    const arrow = createPart(
+      page,
+      "qz-context-menu-arrow",
+      children ? arrows.child : isActive ? arrows.active : "",
+    )
+    arrow.ariaHidden = "true"
+    const item = createPart(
+      page,
+      "qz-context-menu-item",
+      iconCell,
+      createPart(page, "qz-context-menu-label", label),
+      createPart(page, "qz-context-menu-shortcut", shortcut),
+      arrow,
+    )
+    item.setAttribute("role", isActive === undefined ? "menuitem" : "menuitemradio")
+    if (isActive !== undefined) item.ariaChecked = String(isActive)
+    if (children) item.ariaHasPopup = "menu"
+    item.ariaDisabled = String(isDisabled === true)
+    item.dataset.disabled = String(isDisabled === true)
+    item.dataset.active = String(isActive === true)
+    return item
+  }
+
+  /** Makes an entry the one that keys act on. */
+  private activate(menu: OpenMenu, index: number) {
+    menu.active = index
+    for (const [each, {element}] of menu.items.entries())
+      element.toggleAttribute("data-highlighted", each === index)
+    menu.items[index]?.element.scrollIntoView({block: "nearest"})
+    this.tellReader()
+  }
+
+  /** The focus stays where it is: a screen reader hears of the entry through it. */
+  private tellReader() {
+    const focused = this.host.page.activeElement
+    const menu = this.menus.at(-1)
+    const element = menu?.items[menu.active]?.element
+    if (!element) return focused?.removeAttribute("aria-activedescendant")
+    element.id ||= `qz-menu-${crypto.randomUUID()}`
+    focused?.setAttribute("aria-activedescendant", element.id)
+  }
+
+  private hover(menu: OpenMenu, index: number) {
+    clearTimeout(this.hoverTimer)
+    // Back from a submenu: its entry is still the open one.
+    if (menu.active === index && menu !== this.menus.at(-1)) return
+    const isDeepest = menu === this.menus.at(-1) && !this.palette
+    if (isDeepest) this.activate(menu, index)
+    const open = () => {
+      this.closeAbove(menu)
+      this.activate(menu, index)
+      this.openChildren(menu, false)
+    }
+    this.hoverTimer = setTimeout(open, hoverDelay)
+  }
+
+  private openChildren(menu: OpenMenu, byKey: boolean): boolean {
+    const item = menu.items[menu.active]
+    if (!item?.children || item.isDisabled) return false
+    this.closeAbove(menu)
+    item.element.dataset.open = "true"
+    const submenu = this.createMenu(item.children, item.label, "qz-context-submenu")
+    placeBeside(submenu.root, menu.root, item.element)
+    submenu.items.find(({isActive}) => isActive)?.element.scrollIntoView({block: "nearest"})
+    if (byKey) this.move(submenu, 1)
+    return true
+  }
+
+  private closeAbove(menu: OpenMenu) {
+    this.closePalette()
+    const depth = this.menus.indexOf(menu) + 1
+    for (const {root} of this.menus.splice(depth)) root.remove()
+    for (const {element} of menu.items) delete element.dataset.open
+  }
+
+  private choose(menu: OpenMenu, index: number) {
+    clearTimeout(this.hoverTimer)
+    const item = menu.items[index]!
+    if (item.isDisabled) return
+    if (item.children) {
+      if (menu.active === index && item.element.dataset.open) return
+      this.activate(menu, index)
+      this.openChildren(menu, false)
+      return
+    }
+    this.close()
+    item.run?.()
+  }
+
+  /** Opens a palette below a button of the menu's header; closes it when it is that button's. */
+  togglePalette(button: HTMLElement, create: () => HTMLElement) {
+    const wasOpen = button.dataset.open === "true"
+    this.closeAbove(this.menus[0]!)
+    if (wasOpen) return
+    this.palette = create()
+    button.dataset.open = "true"
+    const {left, bottom} = button.getBoundingClientRect()
+    placeInWindow(this.palette, left, bottom + 4)
+  }
+
+  private closePalette() {
+    this.palette?.remove()
+    this.palette = undefined
+    for (const button of this.menus[0]?.root.querySelectorAll<HTMLElement>("button[data-open]") ?? [])
+      delete button.dataset.open
+  }
+
+  // ---- Keys
+
+  /** Goes to the next entry that can be chosen. */
+  private move(menu: OpenMenu, step: 1 | -1, start = menu.active) {
+    const {length} = menu.items
+    let index = start < 0 && step < 0 ? 0 : start
+    for (let count = 0; count < length; count++) {
+      index = (index + step + length) % length
+      if (!menu.items[index]!.isDisabled) return this.activate(menu, index)
+    }
+  }
+
+  private onKeyDown(event: KeyboardEvent) {
+    const menu = this.menus.at(-1)
+    if (!menu || event.isComposing || /^(?:Control|Shift|Alt|Meta)$/.test(event.key)) return
+    if (event.ctrlKey || event.metaKey || event.altKey) return this.close()
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    clearTimeout(this.hoverTimer)
+    const keys: Record<string, () => void> = {
+      ArrowDown: () => this.move(menu, 1),
+      ArrowUp: () => this.move(menu, -1),
+      Home: () => this.move(menu, 1, -1),
+      End: () => this.move(menu, -1, menu.items.length),
+      ArrowRight: () => this.openChildren(menu, true),
+      ArrowLeft: () => this.leaveSubmenu(),
+      Enter: () => this.openChildren(menu, true) || (menu.active >= 0 && this.choose(menu, menu.active)),
+      " ": () => keys.Enter!(),
+      Escape: () => this.close(),
+      Tab: () => this.close(),
+    }
+    keys[event.key]?.()
+  }
+
+  private leaveSubmenu() {
+    const parent = this.menus.at(-2)
+    if (!parent) return
+    this.closeAbove(parent)
+    this.tellReader()
+  }
+
+  close() {
+    if (this.stop.signal.aborted) return
+    this.stop.abort()
+    clearTimeout(this.hoverTimer)
+    this.closePalette()
+    for (const {root} of this.menus.splice(0)) root.remove()
+    this.tellReader()
+    this.onClose()
+  }
+}

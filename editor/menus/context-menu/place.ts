@@ -1,0 +1,66 @@
+import type {EditorContext} from "../../context"
+import {type CodeContext, codeContextAt} from "../../syntax"
+import {focusedTable, type TableView} from "../../visual"
+
+/** What a context menu was opened on. */
+export interface MenuPlace {
+  editor: EditorContext
+  target: Element
+  x: number
+  y: number
+  /** The code that the caret stands in. */
+  code?: CodeContext
+  /** Where no text is formatted. */
+  isInCode: boolean
+  hasSelection: boolean
+  cell?: HTMLTableCellElement
+  table?: TableView
+  /** Whether the document is still the one that the menu was opened on. */
+  isValid(): boolean
+}
+
+function isPageSelectionInCode(page: Document) {
+  const {anchorNode, focusNode} = page.getSelection() ?? {}
+  const isCode = (node: Node | null | undefined) =>
+    Boolean((node instanceof Element ? node : node?.parentElement)?.closest("code, pre, .qz-inline-code"))
+  return isCode(anchorNode) && isCode(focusNode)
+}
+
+/** Readies what the pointer is on for the menu: the caret goes there unless something is selected. */
+export function openPlace(editor: EditorContext, {target, clientX: x, clientY: y}: MouseEvent): MenuPlace {
+  const {view, documentId} = editor
+  const page = view.dom.ownerDocument
+  const element = target as Element
+  const cell = element.closest<HTMLTableCellElement>("[data-qz-table] :is(td, th)") ?? undefined
+  if (cell) cell.dispatchEvent(new CustomEvent("qz-table-context", {bubbles: true, detail: {cell}}))
+  else if (element !== view.dom && view.state.selection.main.empty) {
+    const isSelected = page.getSelection()?.containsNode(element, true)
+    const position = view.posAtCoords({x, y})
+    if (position !== null && (!isSelected || position !== view.state.selection.main.head))
+      view.dispatch({selection: {anchor: position}, userEvent: "select.pointer"})
+    if (!view.dom.contains(page.activeElement)) view.focus()
+  }
+  const {state} = view
+  const {main} = state.selection
+  const code = cell ? undefined : codeContextAt(state)
+  const selection = page.getSelection()
+  return {
+    editor,
+    target: element,
+    x,
+    y,
+    code,
+    isInCode: cell
+      ? isPageSelectionInCode(page)
+      : code !== undefined && (!code.inline || (main.from >= code.from && main.to <= code.to)),
+    hasSelection:
+      !main.empty || (selection?.isCollapsed === false && view.dom.contains(selection.anchorNode)),
+    cell,
+    table: cell && focusedTable(view),
+    isValid: () =>
+      !editor.destroyed &&
+      editor.documentId === documentId &&
+      view.state.doc === state.doc &&
+      view.dom.isConnected,
+  }
+}

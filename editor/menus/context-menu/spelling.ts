@@ -1,0 +1,21 @@
+/** The page's dictionary, where it has one. */
+interface Dictionary {
+  isMisspelled(word: string): boolean
+  addToWhitelist(word: string): Promise<unknown>
+}
+
+export const dictionaryOf = (page: {desktopBridge?: {spellcheck?: Dictionary}} = globalThis as never) =>
+  page.desktopBridge?.spellcheck
+
+const letters = "[\\p{L}\\p{N}'’-]*"
+const wordEnd = new RegExp(`${letters}$`, "u")
+const wordStart = new RegExp(`^${letters}`, "u")
+
+/** The word at a point of the window. */
+export function wordAt(page: Document, x: number, y: number): string {
+  const place = page.caretPositionFromPoint(x, y)
+  if (!(place?.offsetNode instanceof Text)) return ""
+  const {data} = place.offsetNode
+  const before = wordEnd.exec(data.slice(0, place.offset))![0]
+  return before + wordStart.exec(data.slice(place.offset))![0]
+}

@@ -1,0 +1,240 @@
+import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@codemirror/view"
+import type {StyledProperty} from "../../commands"
+import type {EditorContext} from "../../context"
+import {isCommandEnabled, isSyntaxEnabled} from "../../markdown"
+import {codeContextAt} from "../../syntax"
+import {editorTexts} from "../../texts"
+import {createFloating, createPart, floatingHostOf} from "../floating"
+import {createColorPalette, createSizePalette} from "../palette"
+import {applyStyle, type StyledPlace} from "../styles"
+import {placeInWindow} from "../window-place"
+
+const gap = 8
+
+/** Selected text that can be formatted, and where it shows. */
+interface SelectedText extends StyledPlace {
+  rect: {left: number; right: number; top: number; bottom: number}
+}
+
+const isCode = (node: Node | null) =>
+  Boolean((node instanceof Element ? node : node?.parentElement)?.closest("code, pre, .qz-inline-code"))
+
+/** A small bar above selected text. The focus stays in the text. */
+class SelectionToolbar implements PluginValue {
+  private root?: HTMLElement
+  private rootTheme?: string
+  private palette?: HTMLElement
+  private shown?: SelectedText
+  private frame = 0
+  /** The mouse button is down: the selection isn't made yet. */
+  private isPressed = false
+  private readonly listening = new AbortController()
+  /** What each style button has chosen last. */
+  private readonly chosen: Record<StyledProperty, string> = {
+    color: "#c00000",
+    "background-color": "#ffff00",
+    "font-size": "16px",
+  }
+
+  constructor(
+    private readonly editor: EditorContext,
+    private readonly view: EditorView,
+  ) {
+    const page = view.dom.ownerDocument
+    const window = page.defaultView!
+    const {signal} = this.listening
+    const options = {capture: true, signal}
+    const hide = () => this.hide()
+    page.addEventListener("selectionchange", () => this.refreshSoon(), {signal})
+    page.addEventListener("pointerdown", event => this.onPress(event), options)
+    for (const type of ["pointerup", "pointercancel"])
+      window.addEventListener(type, () => this.onRelease(), options)
+    page.addEventListener("keydown", ({key}) => key === "Escape" && this.hide(), options)
+    for (const type of ["scroll", "resize"]) window.addEventListener(type, hide, options)
+    window.addEventListener("blur", event => event.target === window && this.hide(), options)
+    view.dom.addEventListener("qz-block-actions-hide", hide, {signal})
+  }
+
+  update({docChanged, selectionSet, focusChanged, transactions}: ViewUpdate) {
+    if (docChanged || selectionSet || focusChanged || transactions.some(({reconfigured}) => reconfigured))
+      this.refreshSoon()
+  }
+
+  private isOwn(target: EventTarget | null) {
+    return target instanceof Node && (this.root?.contains(target) || this.palette?.contains(target)) === true
+  }
+
+  private onPress({button, target}: PointerEvent) {
+    if (this.isOwn(target) || (target as Element).closest?.(".qz-context-menu")) return
+    this.isPressed = button === 0
+    this.hide()
+  }
+
+  private onRelease() {
+    if (!this.isPressed) return
+    this.isPressed = false
+    this.refreshSoon()
+  }
+
+  private refreshSoon() {
+    if (this.editor.preferences.selectionMenu !== true) return this.hide()
+    cancelAnimationFrame(this.frame)
+    this.frame = requestAnimationFrame(() => this.refresh())
+  }
+
+  private refresh() {
+    const text = this.isPressed ? undefined : this.selectedText()
+    if (!text) return this.hide()
+    // A palette belongs to the selection that it was opened for.
+    if (!this.shown?.isValid()) this.closePalette()
+    this.shown = text
+    this.show(text)
+  }
+
+  private selectedText(): SelectedText | undefined {
+    const {editor, view} = this
+    const {documentId} = editor
+    const {state, dom} = view
+    const isOff = editor.isReadOnly() || editor.composing || view.composing
+    if (isOff || dom.closest("[data-qz-search-active=true]")) return
+    const page = dom.ownerDocument
+    const cell = page.activeElement?.closest<HTMLTableCellElement>("[data-qz-table] :is(td, th)") ?? undefined
+    const isSame = () => !editor.destroyed && editor.documentId === documentId && view.state.doc === state.doc
+    if (cell && dom.contains(cell)) {
+      const selection = page.getSelection()
+      if (!selection || selection.isCollapsed || !selection.toString().trim()) return
+      const {anchorNode, focusNode} = selection
+      if (
+        !cell.contains(anchorNode) ||
+        !cell.contains(focusNode) ||
+        (isCode(anchorNode) && isCode(focusNode))
+      )
+        return
+      const rect = selection.getRangeAt(0).getBoundingClientRect()
+      return {editor, cell, rect, isValid: () => isSame() && cell.isConnected}
+    }
+    const {main} = state.selection
+    if (!view.hasFocus || main.empty || !state.sliceDoc(main.from, main.to).trim()) return
+    const code = codeContextAt(state)
+    const start = view.coordsAtPos(main.from, 1)
+    const end = view.coordsAtPos(main.to, -1)
+    if ((code && !code.inline) || !start || !end) return
+    return {
+      editor,
+      rect: {
+        left: Math.min(start.left, end.left),
+        right: Math.max(start.right, end.right),
+        top: Math.min(start.top, end.top),
+        bottom: Math.max(start.bottom, end.bottom),
+      },
+      isValid: () => isSame() && view.state.selection.eq(state.selection),
+    }
+  }
+
+  private show({rect}: SelectedText) {
+    const {editor} = this
+    if (this.rootTheme !== editor.theme) this.root?.remove()
+    if (!this.root?.isConnected) this.root = this.build()
+    const {root} = this
+    for (const button of root.querySelectorAll<HTMLButtonElement>("button")) {
+      const {command} = button.dataset
+      button.disabled = command
+        ? !isCommandEnabled(editor.syntaxOptions, command)
+        : !isSyntaxEnabled(editor.syntaxOptions, "html", "span")
+    }
+    root.classList.remove("hide")
+    const {width, height} = root.getBoundingClientRect()
+    const above = rect.top - height - gap
+    placeInWindow(root, (rect.left + rect.right - width) / 2, above >= gap ? above : rect.bottom + gap)
+  }
+
+  private build(): HTMLElement {
+    const {editor} = this
+    const host = floatingHostOf(editor)
+    this.rootTheme = editor.theme
+    const {contextMenu, styles} = editorTexts(editor.preferences.locale)
+    const {format} = contextMenu
+    const root = createFloating(host, "qz-selection-toolbar")
+    root.setAttribute("role", "toolbar")
+    root.ariaLabel = format.title
+    root.addEventListener("mousedown", event => event.preventDefault())
+    const button = (text: string, title: string, run: (button: HTMLElement) => void) => {
+      const element = host.page.createElement("button")
+      Object.assign(element, {type: "button", textContent: text, title, ariaLabel: title})
+      element.addEventListener("click", () => {
+        if (this.shown?.isValid()) run(element)
+      })
+      return element
+    }
+    const commands = [
+      ["inline.bold", "B", format.bold],
+      ["inline.italic", "I", format.italic],
+      ["inline.underline", "U", format.underline],
+      ["inline.strike", "S", format.strike],
+      ["inline.highlight", "H", format.highlight],
+      ["inline.code", "</>", format.code],
+    ] as const
+    for (const [id, text, title] of commands) {
+      const element = button(text, title, () => editor.runCommand(id))
+      element.dataset.command = id
+      root.append(element)
+    }
+    root.append(createPart(host.page, "qz-selection-toolbar-separator"))
+    const styleButton = (property: StyledProperty, text: string, title: string) => {
+      const element = button(text, title, element => this.togglePalette(element, property))
+      element.dataset.selectionStyle = property
+      element.style.setProperty("--qz-style-color", this.chosen[property])
+      root.append(element)
+    }
+    styleButton("color", "A", styles.color)
+    styleButton("background-color", "A", styles.background)
+    styleButton("font-size", this.chosen["font-size"].replace("px", ""), styles.size)
+    return root
+  }
+
+  private togglePalette(button: HTMLElement, property: StyledProperty) {
+    const wasOpen = button.dataset.open === "true"
+    this.closePalette()
+    if (wasOpen) return
+    const host = floatingHostOf(this.editor)
+    const {styles} = editorTexts(this.editor.preferences.locale)
+    const choose = (value: string) => {
+      this.chosen[property] = value
+      if (property === "font-size") button.textContent = value.replace("px", "")
+      else button.style.setProperty("--qz-style-color", value)
+      this.closePalette()
+      if (this.shown) applyStyle(this.shown, property, value)
+    }
+    this.palette =
+      property === "font-size"
+        ? createSizePalette(host, this.chosen[property], choose)
+        : createColorPalette(host, styles, choose)
+    button.dataset.open = "true"
+    const {left, bottom} = button.getBoundingClientRect()
+    placeInWindow(this.palette, left, bottom + 4)
+  }
+
+  private closePalette() {
+    this.palette?.remove()
+    this.palette = undefined
+    for (const button of this.root?.querySelectorAll<HTMLElement>("[data-open]") ?? [])
+      delete button.dataset.open
+  }
+
+  private hide() {
+    cancelAnimationFrame(this.frame)
+    this.closePalette()
+    this.shown = undefined
+    this.root?.classList.add("hide")
+  }
+
+  destroy() {
+    this.listening.abort()
+    this.hide()
+    this.root?.remove()
+  }
+}
+
+/** Formats, colours and sizes above selected text, while the user wants them there. */
+export const selectionToolbar = (editor: EditorContext) =>
+  ViewPlugin.define(view => new SelectionToolbar(editor, view))
