@@ -1,5 +1,6 @@
 /** The workbench's one icon set: line icons on a 24-unit grid, drawn in the colour of the text around them. */
 
+import appWindow from "lucide-static/icons/app-window.svg?raw"
 import switchFolder from "lucide-static/icons/arrow-left-right.svg?raw"
 import check from "lucide-static/icons/check.svg?raw"
 import chevronDown from "lucide-static/icons/chevron-down.svg?raw"
@@ -16,6 +17,7 @@ import folderOpen from "lucide-static/icons/folder-open.svg?raw"
 import folderPlus from "lucide-static/icons/folder-plus.svg?raw"
 import globe from "lucide-static/icons/globe.svg?raw"
 import info from "lucide-static/icons/info.svg?raw"
+import keyboard from "lucide-static/icons/keyboard.svg?raw"
 import expand from "lucide-static/icons/maximize-2.svg?raw"
 import shrink from "lucide-static/icons/minimize-2.svg?raw"
 import minus from "lucide-static/icons/minus.svg?raw"
@@ -25,11 +27,13 @@ import pen from "lucide-static/icons/pen-line.svg?raw"
 import pin from "lucide-static/icons/pin.svg?raw"
 import plus from "lucide-static/icons/plus.svg?raw"
 import refresh from "lucide-static/icons/refresh-cw.svg?raw"
+import settings from "lucide-static/icons/settings.svg?raw"
 import maximise from "lucide-static/icons/square.svg?raw"
 import warning from "lucide-static/icons/triangle-alert.svg?raw"
 import close from "lucide-static/icons/x.svg?raw"
 
 export const icons = {
+  appWindow,
   check,
   chevronDown,
   chevronRight,
@@ -44,6 +48,7 @@ export const icons = {
   foldFolders,
   globe,
   info,
+  keyboard,
   maximise,
   minus,
   more,
@@ -54,6 +59,7 @@ export const icons = {
   plus,
   refresh,
   shrink,
+  settings,
   source,
   success,
   switchFolder,

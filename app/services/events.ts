@@ -89,8 +89,8 @@ export class EventBus<Payloads extends Events = Events> {
 export type AppEvents = {
   /** Another document is shown, or the same one in another editing mode. */
   "editing-file/change": {path: string}
-  /** The user goes to write in a document, which may not show yet. */
-  "document/enter": {path: string}
+  /** The user goes to write in a document. If it doesn't show yet, `typed` is to be its first new text. */
+  "document/enter": {path: string; typed: string}
   /** The user picked a heading; `occurrence` counts earlier headings with the same label. */
   "markdown-outline-jump": {path: string; id: number; label: string; occurrence: number}
 }

@@ -29,14 +29,25 @@ export function registerTextNavigator(navigator: TextNavigator): () => void {
   }
 }
 
+/** What a key writes, if it is one that writes. */
+export const typedText = ({key, ctrlKey, metaKey, altKey}: KeyboardEvent) =>
+  key.length === 1 && !ctrlKey && !metaKey && !altKey ? key : ""
+
+interface Entering {
+  /** Opens the document where it isn't open. */
+  open?: () => Promise<unknown>
+  /** The key that leads there. It follows the keyboard into a text that shows already. */
+  typed?: string
+}
+
 /**
  * Opens a document to write in it: its text gets the keyboard as soon as it shows, unless the user has gone
  * elsewhere by then.
  */
-export async function enterText(path: string, open?: () => Promise<unknown>) {
+export async function enterText(path: string, {open, typed = ""}: Entering = {}) {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   await open?.()
-  appEvents.emitSync("document/enter", {path})
+  appEvents.emitSync("document/enter", {path, typed})
 }
 
 interface OpenDocument {

@@ -336,7 +336,7 @@ export abstract class EditorSurface implements EditorContext {
     if (!this.view || this.isComposing || this.dragging) return
     const {view} = this
     const keepsCaret = keepCaretVisible && isCaretVisible(view)
-    const scroll = keepsCaret ? [EditorView.scrollIntoView(view.state.selection.main.head)] : []
+    const scroll = keepsCaret ? [EditorView.scrollIntoView(view.state.selection.main.head, {yMargin: 0})] : []
     view.dispatch({effects: [refreshVisualEffect.of(), ...scroll]})
   }
 

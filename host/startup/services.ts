@@ -10,8 +10,10 @@ import {registerPrivacyIpc} from "../privacy"
 import {registerRegionIpc} from "../region"
 import {registerSearchIpc} from "../search"
 import {createUsagePreferences, registerTelemetryIpc} from "../telemetry"
+import {registerUpdaterIpc} from "../updater"
 import {registerShellIpc, registerWindowIpc} from "../window"
 import {registerWorkspaceDatabaseIpc} from "../workspace-database"
+import {currentBuildInfo} from "./build-info"
 import type {Host} from "./host"
 
 /**
@@ -35,6 +37,8 @@ export function registerMainIpc(host: Host) {
   registerShellIpc({...host, desktop})
   registerFileAssociationIpc({ipc, app, desktop})
   registerWorkspaceDatabaseIpc({ipc, userData})
+
+  registerUpdaterIpc({ipc, build: currentBuildInfo()})
 
   const usage = createUsagePreferences(userData)
   registerTelemetryIpc({ipc, usage})

@@ -26,6 +26,8 @@ export interface BrowserOptions {
   extraArguments: string[]
 }
 
+const isDark = (color = "") => /^#[0-7]/.test(color)
+
 /** One run of the browser program. A new object is made for each. */
 export class Browser {
   readonly isHeadless: boolean
@@ -74,7 +76,12 @@ export class Browser {
       ],
       {
         stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-        env: {...process.env, LANGUAGE: locale.replace("-", "_")},
+        env: {
+          ...process.env,
+          LANGUAGE: locale.replace("-", "_"),
+          // A new window's frame paints before the page does: white, unless the desktop's theme is a dark one.
+          ...(isDark(firstWindow?.background) && {GTK_THEME: process.env.GTK_THEME ?? "Adwaita:dark"}),
+        },
       },
     )
     this.#process = child

@@ -11,7 +11,12 @@ export interface MenuEntry {
   isChecked?: boolean
   isDisabled?: boolean
   isStruck?: boolean
-  children?: MenuEntry[]
+  children?: MenuItem[]
 }
 
-export type MenuItem = MenuEntry | "divider"
+/** Names the entries below it. */
+interface MenuHeading {
+  heading: string
+}
+
+export type MenuItem = MenuEntry | MenuHeading | "divider"

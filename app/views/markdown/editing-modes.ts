@@ -1,4 +1,4 @@
-import {nextTick} from "vue"
+import {nextTick, watch} from "vue"
 import {documentLifecycle} from "../../services"
 import {type EditingMode, useAppStore, useEditorPreferencesStore} from "../../stores"
 import {readingPosition, scrollToReadingPosition} from "./reading-position"
@@ -11,6 +11,7 @@ export const editingModes: readonly EditingMode[] = ["wysiwyg", "source"]
 /** Switches the document between the visual editor and its source. */
 export function createEditingModes(view: ViewContext) {
   const {state} = view
+  const preferences = useEditorPreferencesStore()
 
   const isRefused = () =>
     state.isLarge || state.isLoading || Boolean(state.document?.facts.inConflict || state.loadError)
@@ -33,9 +34,6 @@ export function createEditingModes(view: ViewContext) {
         effects: scrollToReadingPosition(position, shown.state.doc.length),
       })
     })
-    // Only now, since nothing in the view takes the focus while it is prepared.
-    await nextTick()
-    editorRepo.getCurEditor()?.focus()
   }
 
   /** The user's request: the next documents open in this mode too. */
@@ -47,11 +45,19 @@ export function createEditingModes(view: ViewContext) {
       console.error("Editing mode unchanged", error) // the lifecycle has told the user
       return
     }
-    const preferences = useEditorPreferencesStore()
+    // Only now, since nothing in the view takes the focus while it is prepared.
+    await nextTick()
+    editorRepo.getCurEditor()?.focus()
     if (preferences.editingMode === mode) return
     preferences.setEditingMode(mode)
     await useAppStore().saveSetting()
   }
 
-  return {switchEditingMode, requestEditingMode}
+  // The preferences dialog, which keeps the keyboard, may have changed it.
+  watch(
+    () => preferences.editingMode,
+    mode => switchEditingMode(mode).catch(error => console.error("Editing mode unchanged", error)),
+  )
+
+  return {requestEditingMode}
 }

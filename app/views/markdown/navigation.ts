@@ -8,6 +8,7 @@ import {
   type TextLocation,
 } from "../../services"
 import {editorRepo} from "./repository"
+import {createTypeAhead} from "./type-ahead"
 import type {ViewContext} from "./view-context"
 
 /** Shows the places of the document that other parts of the window ask for. */
@@ -45,9 +46,21 @@ export function createNavigation({state}: ViewContext) {
     editorRepo.rememberCurrentSelection()
   }
 
-  function enterText({path}: AppEvents["document/enter"]) {
+  const typeAhead = createTypeAhead()
+
+  function enterText({path, typed}: AppEvents["document/enter"]) {
     editorRepo.expectUser(path)
     if (documentAt(path)) editorRepo.focusCurrentEditor()
+    else typeAhead.start(path, typed)
+  }
+
+  /** The document can be written in: its user gets the keyboard, and finds what was typed meanwhile. */
+  function welcomeUser() {
+    editorRepo.focusCurrentEditor()
+    const typed = typeAhead.take(state.document?.path ?? "")
+    const view = editorRepo.getCurEditor()?.view
+    if (typed && view?.hasFocus)
+      view.dispatch(view.state.replaceSelection(typed), {userEvent: "input.type", scrollIntoView: true})
   }
 
   const stops = [
@@ -57,7 +70,9 @@ export function createNavigation({state}: ViewContext) {
   ]
 
   return {
+    welcomeUser,
     dispose() {
+      typeAhead.stop()
       for (const stop of stops) stop()
     },
   }

@@ -52,11 +52,15 @@ export function createSaving(view: ViewContext, pendingLoad: () => Promise<unkno
     try {
       // A document that could not be loaded must not hold up the others.
       await pendingLoad().catch(() => {})
-      held = editorRepo.getCurEditor()
-      await held?.prepare()
-      state.isPreparing = true
-      state.comparison = undefined
-      stopAutosave()
+      const editor = editorRepo.getCurEditor()
+      // To show another document, this one needs no freezing: it goes on taking what its editor reports.
+      if (reason !== "detach" || editor?.isComposing) {
+        held = editor
+        await held?.prepare()
+        state.isPreparing = true
+        state.comparison = undefined
+        stopAutosave()
+      }
       // Always: documents of other tabs may hold edits too.
       await capturePendingContent()
     } catch (error) {

@@ -109,7 +109,7 @@ export function useMarkdownView(
   // The caret comes back when a load or another operation is over.
   watch(
     () => !state.isLoading && !state.isPreparing && !state.loadError && !state.isMissing,
-    isReady => isReady && editorRepo.focusCurrentEditor(),
+    isReady => isReady && navigation.welcomeUser(),
     {flush: "post"},
   )
 

@@ -35,8 +35,11 @@ export function useFileTreeActions() {
 
   const root = () => tree.workDir ?? ""
   const folderFor = (node: Target) => targetFolderFor(node, root())
-  const fail = (result: FileResult, fallback: string) =>
-    showMessage("error", (!result.success && failureText(result.message)) || fallback)
+  const fail = (result: FileResult, fallback: string) => {
+    if (result.success) return
+    const {code, message} = result
+    showMessage("error", failureText(code === "EEXIST" ? `${code}: ${message}` : message) || fallback)
+  }
 
   /** Moves inside the document lifecycle, so that open documents under the path are settled first. */
   async function move(source: string, destination: string): Promise<FileResult | undefined> {
@@ -173,13 +176,14 @@ export function useFileTreeActions() {
 
   async function submitRename(node: FileNode, source: string, name: string) {
     // Leaving the name as it was is no rename.
-    if (name === baseName(source)) return clearRename(node)
-    const result = await move(source, `${folderOf(source)}/${name}`)
-    clearRename(node)
+    const result = name === baseName(source) ? undefined : await move(source, `${folderOf(source)}/${name}`)
     if (result && !result.success) {
       console.error("draft submit failed", result.message, result.code)
       fail(result, t("ui.file_tree_rename_failed"))
+      return
     }
+    clearRename(node)
+    return node
   }
 
   const initialContent = (path: string) =>
@@ -202,7 +206,7 @@ export function useFileTreeActions() {
       updatedAt: Date.now(),
     })
     try {
-      await enterText(path, () => openFileByPath(path))
+      await enterText(path, {open: () => openFileByPath(path)})
     } catch (error) {
       console.error("Could not open newly created file", error)
     }
@@ -211,7 +215,6 @@ export function useFileTreeActions() {
   async function submitNew(node: FileNode, name: string): Promise<FileNode | undefined> {
     const isDirectory = node.draftKind === "dir"
     const folder = folderOf(node.path).replace(/\/__draft__$/, "")
-    tree.treeManager?.clearDraftNode()
     const created = await createWithNumberedName(name, isDirectory, candidate => {
       const path = `${folder}/${candidate}`
       return isDirectory ? fsApi.mkdir(path) : createFile(path)
@@ -221,21 +224,19 @@ export function useFileTreeActions() {
       fail(created.result, t("ui.file_tree_create_failed"))
       return
     }
+    tree.treeManager?.clearDraftNode()
     const path = `${folder}/${created.name}`
     if (isDirectory) return FileNode.folder(path)
     if (isMarkdownNote(path)) await openNewNote(path)
     return FileNode.file(path)
   }
 
-  /** Answers what was made, if anything. */
-  async function submitDraft(node: FileNode, typed: string): Promise<FileNode | undefined> {
-    const name = typed.trim()
-    if (!name) return void cancelDraft(node)
+  /** Answers the new or renamed entry. Without one the draft is still there, and the user knows why. */
+  async function submitDraft(node: FileNode, name: string): Promise<FileNode | undefined> {
     const source = node.draftMode === "rename" ? node.originalPath : null
     const ending = source ? endingOf(baseName(source)) : (node.draftFileExtension ?? "")
     const fullName = node.draftKind === "dir" ? name : withEnding(name, ending, market.isSupportedFile)
-    if (source) await submitRename(node, source, fullName)
-    else return submitNew(node, fullName)
+    return source ? submitRename(node, source, fullName) : submitNew(node, fullName)
   }
 
   return {

@@ -1,2 +1,2 @@
 /** A tool of the left sidebar. */
-export type ActivityEntry = "Local"
+export type ActivityEntry = "Local" | "Setting"

@@ -1,4 +1,4 @@
-import {type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
+import {EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
 import {isComposing} from "../../syntax"
 import {caretRect} from "../navigation/caret-rect"
 import {scrollRectIntoView} from "../navigation/scroll-into-view"
@@ -43,6 +43,20 @@ export function scrollFocusIntoView(view: EditorView, direction: Direction): boo
   }
   return scrollRectIntoView(element, rect)
 }
+
+/**
+ * Keys and typing leave some room below the caret. An effect that scrolls with a margin of 0 asks for no more than
+ * to see its place.
+ */
+const roomBelowCaret = EditorView.scrollHandler.of((view, {empty}, {y, yMargin}) => {
+  if (empty && y === "nearest" && yMargin)
+    view.requestMeasure({
+      key: roomBelowCaret,
+      read: () => editorCaretRect(view, 0),
+      write: caret => void scrollRectIntoView(view.contentDOM, () => caret),
+    })
+  return false
+})
 
 const framesPerRun = 6
 const missesPerRun = 2
@@ -103,4 +117,4 @@ class FocusKeeper implements PluginValue {
   }
 }
 
-export const keepFocusInView = ViewPlugin.fromClass(FocusKeeper)
+export const keepFocusInView = [roomBelowCaret, ViewPlugin.fromClass(FocusKeeper)]

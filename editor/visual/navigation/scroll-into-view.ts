@@ -5,10 +5,14 @@ const maxAncestors = 32
 
 const scrolls = (overflow: string) => /auto|scroll|overlay/.test(overflow)
 
-/** How far to scroll so that a span stands inside a box, with the margin kept. */
-function distance(from: number, to: number, boxFrom: number, boxTo: number) {
+/** Space that stays free below what is scrolled to: four lines of text, and never more than a third of the box. */
+const roomBelow = (element: Element, boxHeight: number) =>
+  Math.floor(Math.min(6.5 * Number.parseFloat(getComputedStyle(element).fontSize), boxHeight / 3))
+
+/** How far to scroll so that a span stands inside a box, with the margins kept. */
+function distance(from: number, to: number, boxFrom: number, boxTo: number, marginAfter = margin) {
   if (from < boxFrom + margin) return from - boxFrom - margin
-  return to > boxTo - margin ? to - boxTo + margin : 0
+  return Math.max(0, to - boxTo + marginAfter)
 }
 
 /**
@@ -38,7 +42,10 @@ export function scrollRectIntoView(
     const boxLeft = outer.left + (isRoot ? 0 : ancestor.clientLeft)
     const boxTop = outer.top + (isRoot ? 0 : ancestor.clientTop)
     const x = scrollsX ? distance(left, right, boxLeft, boxLeft + ancestor.clientWidth) : 0
-    const y = scrollsY ? distance(top, bottom, boxTop, boxTop + ancestor.clientHeight) : 0
+    const {clientHeight, scrollHeight, scrollTop} = ancestor
+    const room = scrollsY ? Math.max(margin, roomBelow(element, clientHeight)) : 0
+    const wanted = scrollsY ? distance(top, bottom, boxTop, boxTop + clientHeight, room) : 0
+    const y = Math.min(wanted, Math.max(0, Math.floor(scrollHeight - clientHeight - scrollTop)))
     if (!x && !y) continue
     moves.push({ancestor, x, y})
     left -= x

@@ -7,6 +7,7 @@ import {
   openFileByPath,
   useDocumentViewStateStore,
   useEditorPreferencesStore,
+  useMarkdownShortcutStore,
   useThemeStore,
 } from "../../../stores"
 import type {ReferencingDocument} from "../../references"
@@ -29,8 +30,9 @@ interface LiveEditor {
   scroll?: StateEffect<unknown>
   /** It shows its document from the top until the view that is remembered was brought back. */
   isNew: boolean
-  /** The preferences that it was given last, as text. */
+  /** The preferences and keys that it was given last, as text. */
   preferences: string
+  shortcuts: string
   theme: string
 }
 
@@ -111,7 +113,17 @@ export class QzEditorRepo {
     // The document brings it up to the present text.
     if (saved) editor.restoreState(saved)
     this.savedStates.delete(key)
-    return {key, editor, document, host, isNew: true, preferences: JSON.stringify(preferences), theme}
+    const shortcuts = JSON.stringify(useMarkdownShortcutStore().overrides)
+    return {
+      key,
+      editor,
+      document,
+      host,
+      isNew: true,
+      preferences: JSON.stringify(preferences),
+      shortcuts,
+      theme,
+    }
   }
 
   private makeRoom() {
@@ -203,20 +215,20 @@ export class QzEditorRepo {
     const preferences = editorPreferenceSnapshot(mode)
     if (live.preferences !== JSON.stringify(preferences)) live.editor.updatePreferences(preferences)
     live.preferences = JSON.stringify(preferences)
+    const {overrides} = useMarkdownShortcutStore()
+    if (live.shortcuts !== JSON.stringify(overrides)) live.editor.setShortcutOverrides(overrides)
+    live.shortcuts = JSON.stringify(overrides)
     this.setTheme(useThemeStore().editorTheme)
   }
 
-  /** Gives the current editor the preferences; others take them when they are shown again. */
+  /** Gives the current editor the preferences and keys; others take them when they are shown again. */
   async applyEditorPreferences(): Promise<void> {
-    const {current} = this
+    const document = this.current?.document
     await documentLifecycle.run("mode", () => {
-      if (this.current !== current) throw new Error("Document binding changed")
+      const {current} = this
+      if (current?.document !== document) throw new Error("Document binding changed")
       if (current) this.updateSettings(current, current.editor.mode)
     })
-  }
-
-  updateMarkdownShortcuts(overrides: Record<string, string>) {
-    this.current?.editor.setShortcutOverrides(overrides)
   }
 
   updateBlockDisplayPreferences() {

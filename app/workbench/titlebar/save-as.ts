@@ -1,0 +1,15 @@
+import {samePath} from "../../../packages/core"
+import {currentDocumentText, dialogApi, fsApi} from "../../services"
+import {editorRepo} from "../../views"
+
+/** Writes what the user sees of a file to another one. The first file, and the work on it, stay as they are. */
+export async function saveAs(path: string) {
+  const target = await dialogApi.saveFile(path)
+  if (!target) return
+  await editorRepo.settle()
+  const shown = currentDocumentText.value
+  const result = await (samePath(shown.path, path)
+    ? fsApi.writeFile(target, shown.text)
+    : fsApi.copy(path, target))
+  if (!result.success) throw new Error(result.message)
+}

@@ -1,0 +1,1 @@
+export {registerUpdaterIpc} from "./requests"
