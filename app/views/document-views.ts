@@ -1,5 +1,6 @@
 import type {Component} from "vue"
 import type {DocumentKind} from "./document-kind"
+import ImageDocumentHost from "./image/ImageDocumentHost.vue"
 import MarkdownView from "./markdown/MarkdownView.vue"
 import UnknownDocument from "./unknown/UnknownDocument.vue"
 
@@ -12,6 +13,7 @@ interface ViewOfKind {
 
 const views: Partial<Record<DocumentKind, ViewOfKind>> = {
   markdown: {component: MarkdownView, isShared: true},
+  image: {component: ImageDocumentHost},
 }
 
 const unknown: ViewOfKind = {component: UnknownDocument}

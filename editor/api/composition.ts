@@ -82,7 +82,8 @@ export function guardComposition(
   editor: {readonly isComposing: boolean; readonly destroyed: boolean},
 ): () => void {
   const {contentDOM} = view
-  const isOwn = ({target}: Event) => !(target as Element).closest?.(".qz-cell-input,.qz-virtual-tail")
+  const isOwn = ({target}: Event) =>
+    !(target as Element).closest?.("textarea,.qz-cell-input,.qz-virtual-tail")
   const composed = new ComposedNode(view)
   const listeners = {
     keydown(event: KeyboardEvent) {

@@ -24,6 +24,7 @@ import {
 } from "../syntax"
 import {lineSeparatorHistory, type RawText, rawTextField} from "../syntax/raw-text"
 import {
+  blockHandles,
   currentBlockHighlight,
   keepFocusInView,
   virtualTail,
@@ -71,7 +72,7 @@ export function editorExtensions(
       ...historyKeymap,
       ...defaultKeymap,
     ]),
-    isTail ? [] : virtualTail(editor, tailFiles(editor)),
+    isTail ? [] : [virtualTail(editor, tailFiles(editor)), blockHandles(editor)],
     visualLineMoveOriginTracking,
     ruleEditing,
     visualEditingExtension,

@@ -31,14 +31,14 @@ import {
   visualModeFacet,
 } from "../syntax"
 import {RawText} from "../syntax/raw-text"
-import {focusedTable} from "../visual"
+import {focusedTable, holdInPlace} from "../visual"
 import {composition} from "./composition"
 import {EditorConfiguration} from "./configuration"
 import {editorExtensions} from "./extensions"
 import {showIndexFailure} from "./index-failure"
 import {randomId} from "./random-id"
 import type {EditorSnapshot} from "./snapshot"
-import {holdInPlace, isCaretVisible} from "./visibility"
+import {isCaretVisible} from "./visibility"
 
 const defaultPlantumlServer = "https://www.plantuml.com/plantuml"
 

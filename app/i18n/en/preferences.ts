@@ -20,6 +20,7 @@ export const preferences = {
     "Domestic and overseas servers receive updates separately, and connection speeds differ.",
   network_environment_saved: "Network environment updated",
   open_application_settings: "Open Application settings",
+  plantuml_server_hint: "This server draws PlantUML diagrams: their text is sent to it.",
   spellcheck: "Spellcheck",
   edit_whitelist: "Edit whitelist",
   spellcheck_whitelist: "Spellcheck whitelist",

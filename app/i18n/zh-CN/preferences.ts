@@ -21,6 +21,7 @@ export const preferences: Texts<typeof en> = {
   network_environment_tooltip: "国内与海外服务器分别更新，连接速度也不同。",
   network_environment_saved: "网络环境已更新",
   open_application_settings: "打开应用设置",
+  plantuml_server_hint: "PlantUML 图由此服务器绘制：图的文本会发送给它。",
   spellcheck: "拼写检查",
   edit_whitelist: "编辑白名单",
   spellcheck_whitelist: "拼写检查白名单",

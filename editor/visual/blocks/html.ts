@@ -1,7 +1,10 @@
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {showRenderedText} from "../../references"
+import {refreshVisualEffect} from "../../syntax"
+import {createPlaceholder} from "../folding"
 import {BlockWidget} from "../live-blocks/block-widget"
+import {holdInPlace} from "../live-blocks/scroll-anchor"
 import type {BlockKind} from "./pass"
 import {RenderedBlock, type RenderedWidget} from "./rendered-block"
 import {CODE_TOOL_ICONS as icons} from "./tool-icons"
@@ -9,14 +12,18 @@ import {CODE_TOOL_ICONS as icons} from "./tool-icons"
 /** Comments and lone closing tags, which would not show, and line breaks, which only make room. */
 const showsNothing = /^(?:\s|<!--[\s\S]*?-->|<\/\w+\s*>|<br\s*\/?>)*$/i
 
+/** Names a block where folds are remembered. */
+const foldKey = (from: number) => `block:${from}`
+
 /** Blocks of HTML: as they are rendered, and as source for who asks for it. */
 export const htmlBlock: BlockKind = (pass, block) => {
   const {editor, state, list} = pass
   const {type, from, to} = block
   if (type !== "html_block" || !editor.syntaxOptions.html.enabled) return false
   const source = state.sliceDoc(from, to)
+  const isFolded = editor.blockFolding?.isCollapsed(foldKey(from)) ?? false
   if (!showsNothing.test(source) && !pass.showsSource(block))
-    list.replace({from, to, widget: new HtmlWidget(editor, source)}, true)
+    list.replace({from, to, widget: new HtmlWidget(editor, source, isFolded)}, true)
   return true
 }
 
@@ -30,6 +37,7 @@ class HtmlWidget extends BlockWidget implements RenderedWidget {
   constructor(
     editor: EditorContext,
     readonly source: string,
+    readonly isFolded: boolean,
   ) {
     super(editor)
   }
@@ -39,11 +47,12 @@ class HtmlWidget extends BlockWidget implements RenderedWidget {
   }
 
   get measurementKey() {
-    return `html:${this.source}`
+    return this.isFolded ? "html:folded" : `html:${this.source}`
   }
 
-  override eq({source, parser, isReadOnly}: HtmlWidget) {
-    return source === this.source && parser === this.parser && isReadOnly === this.isReadOnly
+  override eq({source, parser, isReadOnly, isFolded}: HtmlWidget) {
+    const isSame = source === this.source && parser === this.parser && isReadOnly === this.isReadOnly
+    return isSame && isFolded === this.isFolded
   }
 
   protected bringToLife(view: EditorView) {
@@ -53,11 +62,30 @@ class HtmlWidget extends BlockWidget implements RenderedWidget {
 
 class HtmlBlock extends RenderedBlock<HtmlWidget> {
   private readonly stopLoading: () => void
+  private placeholder?: HTMLElement
 
   constructor(view: EditorView, widget: HtmlWidget) {
     super(view, widget)
     this.dom.classList.add("qz-html-widget")
     this.stopLoading = showRenderedText(widget.editor, this.body, widget.parser.html(widget.source))
+    this.showFold()
+  }
+
+  private showFold() {
+    const {isFolded, source, editor} = this.widget
+    this.body.hidden = isFolded
+    this.placeholder?.remove()
+    if (!isFolded) return
+    const label = (this.body.textContent.trim() || source).replace(/\s+/g, " ").slice(0, 96)
+    this.placeholder = createPlaceholder(label, editor.preferences.locale, () => this.toggleFold())
+    this.block.append(this.placeholder)
+  }
+
+  private toggleFold() {
+    const {isFolded, editor} = this.widget
+    const {from} = this.range
+    editor.blockFolding?.setCollapsed(foldKey(from), !isFolded)
+    this.view.dispatch({effects: [refreshVisualEffect.of(), holdInPlace(this.view, from)]})
   }
 
   protected get tools() {
@@ -71,13 +99,18 @@ class HtmlBlock extends RenderedBlock<HtmlWidget> {
         done: texts.copied,
         copy: () => navigator.clipboard.writeText(this.widget.source),
       },
+      ...(this.widget.editor.blockFolding
+        ? [{action: "html-fold", icon: icons.fold, title: texts.fold, run: () => this.toggleFold()}]
+        : []),
     ]
   }
 
   override update(widget: HtmlWidget) {
-    return (
-      widget.source === this.widget.source && widget.parser === this.widget.parser && super.update(widget)
-    )
+    const {source, parser, isFolded} = this.widget
+    if (widget.source !== source || widget.parser !== parser) return false
+    super.update(widget)
+    if (widget.isFolded !== isFolded) this.showFold()
+    return true
   }
 
   destroy() {

@@ -4,6 +4,7 @@ import type {EditorContext} from "../../context"
 import {visualModeFacet} from "../../syntax"
 import {diagramBlock} from "./diagram"
 import {embedBlock} from "./embed"
+import {frontMatterBlock} from "./front-matter"
 import {htmlBlock} from "./html"
 import {imageBlock} from "./image"
 import {type BlockDecorations, type BlockKind, BlockPass} from "./pass"
@@ -12,6 +13,7 @@ import {tocBlock} from "./toc"
 
 /** The kinds of blocks that widgets stand for; the first that takes a block wins. The others stay text. */
 const blockKinds: readonly BlockKind[] = [
+  frontMatterBlock,
   diagramBlock,
   imageBlock,
   embedBlock,

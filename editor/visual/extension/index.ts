@@ -2,16 +2,17 @@ import type {Extension} from "@codemirror/state"
 import type {EditorContext} from "../../context"
 import {referenceInvalidationPlugin} from "../../references"
 import {linkPreviewPlugin} from "../embeds/link-preview"
+import {blockFolding} from "../folding"
 import {blockKeeper} from "../live-blocks/keeper"
 import {scrollAnchorHandler} from "../live-blocks/scroll-anchor"
+import {pointerSelection} from "../pointer"
 import {searchMatchField} from "../search-match"
 import {caretIntoTable} from "../tables/caret-entry"
 import {tableMapping} from "../tables/mapping"
+import {footnoteTooltip} from "../tooltips/footnote"
 import {visualDecorationField} from "./decoration-field"
 import {inlineDecorationPlugin} from "./inline-decorations"
-import {lineSelection} from "./line-selection"
 import {showPageStart} from "./page-start"
-import {pointerPress} from "./press"
 
 export {keepFocusInView, scrollFocusIntoView} from "./keep-focus"
 
@@ -21,15 +22,16 @@ export function visualModeExtension(editor: EditorContext): Extension {
   return [
     referenceInvalidationPlugin(editor),
     searchMatchField,
+    blockFolding(editor),
     blockKeeper,
     blocks,
     inlineDecorationPlugin(editor, blocks),
     linkPreviewPlugin(editor),
-    pointerPress,
-    lineSelection,
+    pointerSelection,
     scrollAnchorHandler,
     showPageStart,
     tableMapping,
     caretIntoTable,
+    footnoteTooltip(editor),
   ]
 }

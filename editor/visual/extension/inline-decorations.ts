@@ -31,6 +31,7 @@ import {
 import type {BlockDecorations} from "../blocks/pass"
 import {isAtomic} from "../decorations/atomic"
 import {buildInlineDecorations} from "../decorations/inline"
+import {foldedRangesOf} from "../folding"
 import {setVisualLineMoveOrigin} from "../visual-line-origin"
 import {showsOtherwise} from "./shows-otherwise"
 
@@ -71,7 +72,7 @@ function needsBuild(update: ViewUpdate): boolean {
   const {startState, state, transactions} = update
   const isStale = update.docChanged || update.focusChanged || update.viewportChanged
   if (isStale || syntaxTree(startState) !== syntaxTree(state) || transactions.some(rebuilds)) return true
-  if (showsOtherwise(startState, state)) return true
+  if (showsOtherwise(startState, state) || foldedRangesOf(startState) !== foldedRangesOf(state)) return true
   if (!update.selectionSet) return false
   const plain = !sourceRangeOf(state) && transactions.every(({effects}) => !effects.length)
   return !(plain && isQuietMove(startState, state))

@@ -31,3 +31,10 @@ export const scrollAnchorHandler = EditorView.scrollHandler.of((view, {head}, {y
   view.scrollDOM.scrollTop += blockTop(view, anchor.from) - anchor.top
   return true
 })
+
+/** Keeps a block at its height on the screen while the text around it is drawn anew, or else brings it there. */
+export function holdInPlace(view: EditorView, from: number): StateEffect<unknown> {
+  const anchor = captureScrollAnchor(view, from)
+  const isOnScreen = anchor.top >= 0 && anchor.top < view.scrollDOM.clientHeight
+  return isOnScreen ? restoreScrollAnchor(view, anchor) : EditorView.scrollIntoView(from)
+}

@@ -1,7 +1,9 @@
 import {syntaxTree} from "@codemirror/language"
+import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
 import {blankRunAt, codeContextAt, isComposing, isHeading, sourceRangeOf, visualModeFacet} from "../../syntax"
+import {foldAt} from "../folding/fold-state"
 import {focusVirtualTail} from "../tail/focus"
 import {caretColumn, columnX, isOnLineOf, selectAndFocus} from "./caret"
 import {caretTargetIn} from "./caret-target"
@@ -9,8 +11,14 @@ import {enterBlockWidget} from "./enter-widget"
 import {keptLineStep} from "./kept-line"
 import {topBlockAt} from "./top-block"
 
-const neighbourOf = (block: SyntaxNode | undefined, backward: boolean) =>
-  (backward ? block?.prevSibling : block?.nextSibling) ?? undefined
+/** The block above or below, past what is folded under a heading. */
+function neighbourOf(state: EditorState, block: SyntaxNode | undefined, backward: boolean) {
+  const neighbour = backward ? block?.prevSibling : block?.nextSibling
+  const fold = neighbour ? foldAt(state, neighbour.from) : undefined
+  if (!fold?.heading) return neighbour ?? undefined
+  const {topNode} = syntaxTree(state)
+  return (backward ? topNode.childBefore(fold.from) : topNode.childAfter(fold.to)) ?? undefined
+}
 
 /** From an empty paragraph between blocks. */
 function leaveEmptyParagraph(view: EditorView, backward: boolean, horizontal: boolean): boolean {
@@ -51,7 +59,7 @@ export function navigateAcrossBlocks(view: EditorView, backward: boolean, horizo
   const block = topBlockAt(state, head, backward ? 1 : -1)
   if (!block) return leaveEmptyParagraph(view, backward, horizontal)
 
-  const neighbour = neighbourOf(block, backward)
+  const neighbour = neighbourOf(state, block, backward)
   if (!neighbour) return false
   const edge = backward ? block.from : block.to
   const target = caretTargetIn(state, block, !backward, horizontal && !state.readOnly)
@@ -78,7 +86,7 @@ export function leaveBlockWidget(
 ): true {
   const {state} = view
   const block = topBlockAt(state, position, 1)
-  const neighbour = neighbourOf(block, backward)
+  const neighbour = neighbourOf(state, block, backward)
   const kept = block && keptLineStep(state, backward ? block.from : block.to, backward)
   if (kept !== undefined) return selectAndFocus(view, kept, column)
   if (neighbour && enterBlockWidget(view, neighbour, backward, column)) return true

@@ -1,6 +1,7 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import {blankRunAt} from "../../syntax"
+import {foldAt} from "../folding/fold-state"
 
 /** How many lines lie between a block and the first empty paragraph that can show beside it. */
 const farthest = 3
@@ -11,7 +12,7 @@ export function keptLineStep(state: EditorState, position: number, backward: boo
   const first = state.doc.lineAt(position).number + step
   if (first < 1 || first > state.doc.lines) return
   const run = blankRunAt(state, syntaxTree(state).topNode, first)
-  if (!run || run.inList) return
+  if (!run || run.inList || foldAt(state, state.doc.line(first).from)) return
   for (
     let line = first;
     Math.abs(line - first) < farthest && line >= run.first && line <= run.last;

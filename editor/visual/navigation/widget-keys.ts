@@ -9,8 +9,14 @@ const isPlainKey = ({state}: EditorView, event: KeyboardEvent) =>
   !(event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) &&
   !(event.isComposing || isComposing(state))
 
-const isHistoryKey = ({ctrlKey, metaKey, altKey, key}: KeyboardEvent) =>
-  (ctrlKey || metaKey) && !altKey && /^[zy]$/i.test(key)
+/** Undoes or redoes in the editor what a key pressed in a widget asks for. Answers whether it was such a key. */
+export function runHistoryKey(view: EditorView, event: KeyboardEvent): boolean {
+  const {ctrlKey, metaKey, altKey, key, target} = event
+  const isHistoryKey = (ctrlKey || metaKey) && !altKey && /^[zy]$/i.test(key)
+  if (!isHistoryKey || !runScopeHandlers(view, event, "editor")) return false
+  if (!(target as Element).isConnected) view.focus()
+  return true
+}
 
 /**
  * Gives the focusable element of a block widget its keys: arrows lead on, Enter shows the source, Backspace and
@@ -21,13 +27,14 @@ export function bindBlockWidgetKeys(
   view: EditorView,
   element: HTMLElement,
   range: () => {from: number; to: number},
+  showSource = ({from, to} = range()) => editor.revealSource(from, to),
 ) {
   const run = (key: string): boolean => {
     const {from, to} = range()
     if (key === "ArrowLeft" || key === "ArrowRight") return leaveBlockWidget(view, from, key === "ArrowLeft")
     if (key === "ArrowUp" || key === "ArrowDown")
       return leaveBlockWidget(view, from, key === "ArrowUp", view.state.selection.main.goalColumn)
-    if (key === "Enter") editor.revealSource(from, to)
+    if (key === "Enter") showSource()
     else if ((key === "Backspace" || key === "Delete") && !editor.isReadOnly()) {
       editor.replaceRange(from, to, "")
       view.focus()
@@ -37,10 +44,7 @@ export function bindBlockWidgetKeys(
   element.addEventListener("focus", () => leaveCaret(view))
   element.addEventListener("keydown", event => {
     if (event.target !== element) return
-    if (isHistoryKey(event)) {
-      if (!runScopeHandlers(view, event, "editor")) return
-      if (!element.isConnected) view.focus()
-    } else if (!isPlainKey(view, event) || !run(event.key)) return
+    if (!runHistoryKey(view, event) && !(isPlainKey(view, event) && run(event.key))) return
     event.preventDefault()
     event.stopPropagation()
   })

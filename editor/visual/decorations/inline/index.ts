@@ -4,6 +4,7 @@ import type {Decoration, DecorationSet, EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../../context"
 import type {TextRange} from "../../../syntax"
 import {isFrontMatterPending} from "../../../syntax"
+import {foldedRangesOf} from "../../folding"
 import {layoutLineDecorations} from "../../layout"
 import {AlertHeaderWidget} from "../../widgets/alert-header"
 import {DecorationList} from "../decoration-list"
@@ -31,14 +32,15 @@ function treeUpTo(state: EditorState, position: number) {
 }
 
 /** Leaves alone what widgets stand for already. Answers the blocks of which no line is left. */
-function spareBlocks(list: DecorationList, blocks: DecorationSet, ranges: readonly TextRange[]) {
+function spareBlocks(list: DecorationList, sets: readonly DecorationSet[], ranges: readonly TextRange[]) {
   const whole = new ReplacedRanges()
-  for (const range of ranges)
-    blocks.between(range.from, range.to, (from, to, {spec}) => {
-      if (from === to || !(spec.widget || spec.block)) return
-      list.replaced.add({from, to, widget: spec.widget})
-      if (spec.block) whole.add({from, to})
-    })
+  for (const blocks of sets)
+    for (const range of ranges)
+      blocks.between(range.from, range.to, (from, to, {spec}) => {
+        if (from === to || !(spec.widget || spec.block)) return
+        list.replaced.add({from, to, widget: spec.widget})
+        if (spec.block) whole.add({from, to})
+      })
   return whole
 }
 
@@ -122,7 +124,7 @@ export function buildInlineDecorations(
   const tests = revealTests(editor, state, selection, view)
   const list = new DecorationList(state.doc, tests)
   const ranges = expandVisibleRanges(state.doc, drawnRanges(view))
-  const spared = spareBlocks(list, blocks, ranges)
+  const spared = spareBlocks(list, [blocks, foldedRangesOf(state)], ranges)
   const tree = treeUpTo(state, view.viewport.to)
   if (isFrontMatterPending(state)) list.line(0, {class: "qz-front-matter-opener"})
   const lines = sourceBlocks(tree, list, linesIn(state, ranges, spared))

@@ -8,6 +8,7 @@ import {
   isPendingRuleLine,
   type TextRange,
 } from "../../../syntax"
+import {CollapsedHeadingControl, headingFoldAfter} from "../../folding"
 import {InlineHtmlWidget} from "../../widgets/inline-html"
 import {RuleWidget} from "../../widgets/rule"
 import {TaskCheckboxWidget} from "../../widgets/task-checkbox"
@@ -35,8 +36,10 @@ const format =
     return true
   }
 
-const heading: NodeRule = ({list}, node) => {
+const heading: NodeRule = ({editor, state, list}, node) => {
   list.line(node.from, {class: `qz-heading qz-heading-${headingLevel(node)}`})
+  if (headingFoldAfter(state, state.doc.lineAt(node.to).to))
+    list.widget(node.from, new CollapsedHeadingControl(editor.preferences.locale), -1, {qzEcho: true})
   return true
 }
 

@@ -1,0 +1,230 @@
+import {frontMatterValueText, parseFrontMatter, renderFrontMatterProperties} from "../../../markdown"
+import {editorTexts} from "../../../texts"
+import {focusQuietly} from "../../navigation/caret"
+
+type Column = "key" | "value"
+
+/** Whose properties the cells show, and what becomes of an edit. */
+export interface PropertySource {
+  readonly yaml: string
+  readonly isReadOnly: boolean
+  readonly locale: string | undefined
+  /** Writes a property's name or value into the document. Throws an error with a message for the user. */
+  edit(index: number, column: Column, text: string): void
+  setComposing(isComposing: boolean): void
+  /** Takes the focus where no cell is left for it. */
+  focus(): void
+}
+
+interface OpenCell {
+  cell: HTMLElement
+  input: HTMLTextAreaElement
+  /** What the document holds. */
+  stored: string
+}
+
+const cellSelector = "[data-front-matter-cell]"
+const mostRows = 12
+
+const columnOf = (cell: HTMLElement) => cell.dataset.frontMatterCell as Column
+const indexOf = (cell: Element) =>
+  Number(cell.closest<HTMLElement>("[data-property-index]")!.dataset.propertyIndex)
+
+const fitRows = (input: HTMLTextAreaElement) => {
+  input.rows = Math.min(mostRows, input.value.split("\n").length)
+}
+
+/**
+ * The names and values of a document's properties, each edited in its place. Cells stay while the text around them
+ * changes, and the one that is being edited keeps its caret.
+ */
+export class PropertyCells {
+  private open?: OpenCell
+
+  constructor(
+    private readonly body: HTMLElement,
+    private readonly source: PropertySource,
+  ) {
+    body.addEventListener("click", event => this.onClick(event.target as Element))
+    body.addEventListener("keydown", event => this.onKeyDown(event))
+    body.addEventListener("focusout", event => this.onLeave(event.target))
+    body.addEventListener("input", event => this.onInput(event.target as HTMLElement))
+    body.addEventListener("compositionstart", () => source.setComposing(true))
+    body.addEventListener("compositionend", () => source.setComposing(false))
+    this.render()
+  }
+
+  private get cells() {
+    return [...this.body.querySelectorAll<HTMLElement>(cellSelector)]
+  }
+
+  /** Shows the properties as they are in the document now. */
+  render() {
+    const {body, source, open} = this
+    const fresh = document.createElement("div")
+    fresh.innerHTML = renderFrontMatterProperties(source.yaml, source.locale === "en")
+    if (!source.isReadOnly) this.makeEditable(fresh)
+    const cells = this.cells
+    const freshCells = fresh.querySelectorAll<HTMLElement>(cellSelector)
+    if (!cells.length || cells.length !== freshCells.length) {
+      this.open = undefined
+      return body.replaceChildren(...fresh.childNodes)
+    }
+    for (const [index, cell] of cells.entries()) {
+      const {innerHTML, childNodes} = freshCells[index]!
+      if (cell !== open?.cell && cell.innerHTML !== innerHTML) cell.replaceChildren(...childNodes)
+    }
+  }
+
+  private get texts() {
+    return editorTexts(this.source.locale).frontMatter
+  }
+
+  private makeEditable(fresh: HTMLElement) {
+    const {texts} = this
+    for (const cell of fresh.querySelectorAll<HTMLElement>(cellSelector)) {
+      cell.tabIndex = 0
+      cell.setAttribute("role", "button")
+      cell.title = columnOf(cell) === "key" ? texts.editName : texts.editValue
+    }
+    for (const tag of fresh.querySelectorAll(".qz-front-matter-tag")) {
+      const button = document.createElement("button")
+      button.type = "button"
+      button.className = "qz-front-matter-tag-remove"
+      button.textContent = "×"
+      button.title = texts.removeTag.replace("{tag}", tag.textContent)
+      button.setAttribute("aria-label", button.title)
+      tag.append(button)
+    }
+  }
+
+  private onClick(target: Element) {
+    const cell = target.closest<HTMLElement>(cellSelector)
+    const button = target.closest(".qz-front-matter-tag-remove")
+    if (!cell || this.source.isReadOnly) return
+    if (button)
+      this.removeTag(cell, [...cell.querySelectorAll(".qz-front-matter-tag-remove")].indexOf(button))
+    else this.edit(cell)
+  }
+
+  private edit(cell: HTMLElement) {
+    const {source, texts} = this
+    if (cell === this.open?.cell || !this.commit()) return
+    const property = [...parseFrontMatter(source.yaml).values][indexOf(cell)]
+    if (!property) return
+    const [name, value] = property
+    const isName = columnOf(cell) === "key"
+    const input = document.createElement("textarea")
+    input.className = "qz-front-matter-cell-input"
+    input.spellcheck = false
+    input.value = isName ? name : frontMatterValueText(name, value)
+    input.setAttribute("aria-label", isName ? texts.name : texts.value.replace("{name}", name))
+    if (name === "tags" && !isName) input.title = texts.tagsHint
+    fitRows(input)
+    this.open = {cell, input, stored: input.value}
+    cell.replaceChildren(input)
+    focusQuietly(input)
+    input.select()
+  }
+
+  /** Writes what was typed into the document. Answers false, and says why, when it can't be taken. */
+  store(): boolean {
+    const {open, source} = this
+    if (!open || open.input.value === open.stored) return true
+    const {cell, input} = open
+    const before = open.stored
+    open.stored = input.value
+    try {
+      source.edit(indexOf(cell), columnOf(cell), input.value)
+      return true
+    } catch (error) {
+      open.stored = before
+      this.showError(cell, error)
+      return false
+    }
+  }
+
+  /** Stores what was typed and closes the open cell. Answers false when it stays open. */
+  commit(): boolean {
+    if (!this.store()) return false
+    this.close()
+    return true
+  }
+
+  private close() {
+    if (!this.open) return
+    this.open = undefined
+    this.render()
+  }
+
+  private showError(cell: HTMLElement, error: unknown) {
+    this.clearError()
+    const message = document.createElement("span")
+    message.className = "qz-front-matter-cell-error"
+    message.setAttribute("role", "alert")
+    message.textContent = error instanceof Error ? error.message : String(error)
+    cell.append(message)
+  }
+
+  private clearError() {
+    this.body.querySelector(".qz-front-matter-cell-error")?.remove()
+  }
+
+  private removeTag(cell: HTMLElement, position: number) {
+    if (!this.commit()) return
+    const {source} = this
+    const tags = [...cell.querySelectorAll(".qz-front-matter-tag")].map(tag => tag.firstChild!.textContent)
+    try {
+      source.edit(indexOf(cell), "value", tags.toSpliced(position, 1).join("\n"))
+      focusQuietly(cell)
+    } catch (error) {
+      this.showError(cell, error)
+    }
+  }
+
+  private onInput(input: HTMLElement) {
+    if (!(input instanceof HTMLTextAreaElement)) return
+    this.clearError()
+    fitRows(input)
+  }
+
+  /** Who turns to another program goes on typing afterwards. */
+  private onLeave(left: EventTarget | null) {
+    if (left !== this.open?.input) return
+    if (document.hasFocus()) this.commit()
+    else this.store()
+  }
+
+  private onKeyDown(event: KeyboardEvent) {
+    const cell = (event.target as Element).closest<HTMLElement>(cellSelector)
+    if (!cell || event.isComposing || event.ctrlKey || event.metaKey || event.altKey) return
+    const isHandled = cell === this.open?.cell ? this.runInputKey(event, cell) : this.runCellKey(event, cell)
+    if (isHandled) event.preventDefault()
+    if (isHandled || cell === this.open?.cell) event.stopPropagation()
+  }
+
+  private runCellKey({key, target}: KeyboardEvent, cell: HTMLElement): boolean {
+    if (target !== cell) return false
+    if (key === "Escape") this.source.focus()
+    else if (key === "Enter" || key === " ") this.edit(cell)
+    else return false
+    return true
+  }
+
+  private runInputKey({key, shiftKey}: KeyboardEvent, cell: HTMLElement): boolean {
+    if (key === "Escape") this.close()
+    else if ((key === "Enter" && !shiftKey) || key === "Tab") {
+      if (!this.commit()) return true
+    } else return false
+    if (key === "Tab") this.editBeside(cell, shiftKey ? -1 : 1)
+    else focusQuietly(cell)
+    return true
+  }
+
+  private editBeside(cell: HTMLElement, step: -1 | 1) {
+    const {cells} = this
+    const next = cells[cells.indexOf(cell) + step]
+    if (next) this.edit(next)
+    else this.source.focus()
+  }
+}

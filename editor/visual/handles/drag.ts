@@ -1,0 +1,169 @@
+import {isolateHistory} from "@codemirror/commands"
+import type {StateEffect} from "@codemirror/state"
+import type {EditorView} from "@codemirror/view"
+import type {EditorContext} from "../../context"
+import {type BlockFold, foldBlockEffect, foldedRangesOf} from "../folding"
+import {transferOf} from "./actions"
+import {type Insertion, placeBlock} from "./placing"
+import {type BlockTarget, withFolded} from "./target"
+
+const transferType = "application/x-qz-cm-block"
+
+interface Dragged {
+  block: BlockTarget
+  /** What its text was when the drag began. */
+  source: string
+  isMove: boolean
+}
+
+interface Landing {
+  /** Start of the line before which the block goes; nothing for the document's end. */
+  position: number | undefined
+  /** Where the window shows that. */
+  y: number
+}
+
+/** Moves and copies blocks by their handle. A line shows where a block would land. */
+export class BlockDrag {
+  private dragged?: Dragged
+  private readonly mark = document.createElement("div")
+  private readonly stop = new AbortController()
+
+  constructor(
+    private readonly view: EditorView,
+    private readonly editor: EditorContext,
+    handle: HTMLElement,
+    target: () => BlockTarget | undefined,
+  ) {
+    this.mark.className = "qz-block-drop-mark"
+    const {signal} = this.stop
+    const {scrollDOM} = view
+    handle.addEventListener("dragstart", event => this.onStart(event, target()), {signal})
+    handle.addEventListener(
+      "dragend",
+      () => {
+        this.end()
+        // Pressing the handle has taken the focus, and couldn't be kept from it without keeping the drag from beginning.
+        view.focus()
+      },
+      {signal},
+    )
+    // Before the framework, which would show where text would land.
+    const capture = {capture: true, signal}
+    scrollDOM.addEventListener("dragover", event => this.onOver(event), capture)
+    scrollDOM.addEventListener("drop", event => this.onDrop(event), capture)
+    scrollDOM.addEventListener(
+      "dragleave",
+      event => {
+        if (!scrollDOM.contains(event.relatedTarget as Node | null)) this.mark.remove()
+      },
+      {signal},
+    )
+  }
+
+  get isDragging() {
+    return this.dragged !== undefined
+  }
+
+  private onStart(event: DragEvent, target: BlockTarget | undefined) {
+    const {editor, view} = this
+    const {state, contentDOM} = view
+    const {dataTransfer} = event
+    if (!dataTransfer || !target || editor.isReadOnly() || editor.composing) return event.preventDefault()
+    const block = withFolded(state, target)
+    const isMove = !(event.ctrlKey || event.altKey)
+    this.dragged = {block, source: state.sliceDoc(block.from, block.to), isMove}
+    const {plain, html} = transferOf(editor, block)
+    dataTransfer.setData(transferType, "move")
+    dataTransfer.setData("text/plain", plain)
+    dataTransfer.setData("text/html", html)
+    dataTransfer.effectAllowed = "copyMove"
+    const {node} = view.domAtPos(block.from, 1)
+    const line = (node instanceof Element ? node : node.parentElement)?.closest(".cm-line, .qz-block-widget")
+    if (line && line !== contentDOM) dataTransfer.setDragImage(line, 0, 0)
+  }
+
+  /** Where a block that is let go at a height of the window lands. */
+  private landingAt(clientY: number): Landing {
+    const {view} = this
+    const {documentTop, state} = view
+    const last = view.lineBlockAt(state.doc.length)
+    const height = clientY - documentTop
+    if (height > last.bottom) return {position: undefined, y: documentTop + last.bottom}
+    const block = view.elementAtHeight(Math.max(0, height))
+    return {position: block.from, y: documentTop + block.top}
+  }
+
+  private onOver(event: DragEvent) {
+    const {dragged, mark, editor, view} = this
+    if (!dragged || editor.isReadOnly()) return
+    event.preventDefault()
+    event.stopPropagation()
+    event.dataTransfer!.dropEffect = dragged.isMove ? "move" : "copy"
+    const {scrollDOM, contentDOM} = view
+    const {y} = this.landingAt(event.clientY)
+    const area = scrollDOM.getBoundingClientRect()
+    const page = contentDOM.getBoundingClientRect()
+    const {paddingLeft, paddingRight} = getComputedStyle(contentDOM)
+    mark.style.top = `${y - area.top + scrollDOM.scrollTop}px`
+    mark.style.left = `${page.left - area.left + Number.parseFloat(paddingLeft)}px`
+    mark.style.width = `${page.width - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)}px`
+    scrollDOM.append(mark)
+  }
+
+  private onDrop(event: DragEvent) {
+    const {dragged, editor} = this
+    const {state} = this.view
+    if (!dragged || editor.isReadOnly()) return
+    this.end()
+    const {block, source} = dragged
+    // Where the block has become another one, its text is dropped as any text.
+    if (state.sliceDoc(block.from, block.to) !== source) return
+    event.preventDefault()
+    event.stopPropagation()
+    const insertion = placeBlock(state, block, this.landingAt(event.clientY).position)
+    if (!this.isBeside(block, insertion.at)) this.put(dragged, insertion)
+  }
+
+  /** Whether a place is in a block, or right beside it. */
+  private isBeside({from, to}: BlockTarget, at: number) {
+    const {state} = this.view
+    return at >= from && !state.sliceDoc(to, Math.max(to, at)).trim()
+  }
+
+  private put({block, isMove}: Dragged, {at, insert, start}: Insertion) {
+    const {view} = this
+    const {from, to} = block
+    const shift = start - (isMove && at > from ? to - from : 0)
+    const effects: StateEffect<BlockFold>[] = []
+    foldedRangesOf(view.state).between(from, to, (foldFrom, foldTo, {spec}) => {
+      if (foldFrom >= from && foldFrom < to)
+        effects.push(
+          foldBlockEffect.of({
+            from: shift + foldFrom - from,
+            to: shift + Math.min(foldTo, to) - from,
+            heading: spec.heading,
+            label: spec.label,
+          }),
+        )
+    })
+    view.dispatch({
+      changes: [isMove ? {from, to} : [], {from: at, insert}],
+      selection: {anchor: shift},
+      effects,
+      userEvent: isMove ? "move.drop" : "input.drop",
+      annotations: isolateHistory.of("full"),
+    })
+    view.focus()
+  }
+
+  private end() {
+    this.dragged = undefined
+    this.mark.remove()
+  }
+
+  destroy() {
+    this.stop.abort()
+    this.end()
+  }
+}

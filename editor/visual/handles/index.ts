@@ -1,0 +1,1 @@
+export {blockHandles} from "./block-handles"

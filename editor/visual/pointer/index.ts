@@ -1,0 +1,7 @@
+import type {Extension} from "@codemirror/state"
+import {lineSelection} from "./line-selection"
+import {pointerPress} from "./press"
+import {snappedPress} from "./snapped-press"
+
+/** What clicks and drags select in the visual mode. */
+export const pointerSelection: Extension = [pointerPress, lineSelection, snappedPress]

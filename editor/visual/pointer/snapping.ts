@@ -1,0 +1,60 @@
+// Where a click lands. One point on the screen stands for several positions where marks are hidden.
+import type {EditorView} from "@codemirror/view"
+import {quotePrefix} from "../../syntax"
+import {inlineConstructsAt} from "./inline-constructs"
+
+export interface Point {
+  x: number
+  y: number
+}
+
+export const pointOf = ({clientX, clientY}: MouseEvent): Point => ({x: clientX, y: clientY})
+
+/** Whether the pointer has left the place where it was pressed. */
+export const isFar = ({x, y}: Point, {clientX, clientY}: MouseEvent) =>
+  Math.hypot(clientX - x, clientY - y) > 3
+
+/** The edge of the widest construct near a point: a click there goes on outside of its marks. */
+export function nearestInlineBoundary(view: EditorView, {x, y}: Point): number | undefined {
+  const {state} = view
+  const position = view.posAtCoords({x, y})
+  if (position === null) return
+  const tolerance = Math.max(1, view.defaultCharacterWidth / 2)
+  const near = [position, Math.max(0, position - 1), Math.min(state.doc.length, position + 1)]
+  let best: {position: number; width: number; distance: number} | undefined
+  for (const {from, to} of inlineConstructsAt(state, ...near))
+    for (const edge of [from, to]) {
+      const rect = view.coordsAtPos(edge, edge === from ? 1 : -1)
+      if (!rect || y < rect.top || y > rect.bottom) continue
+      const isBehindLine = edge === to && to === state.doc.lineAt(to).to && x >= rect.left - tolerance
+      const distance = isBehindLine ? 0 : Math.abs(x - rect.left)
+      const width = to - from
+      if (distance > tolerance) continue
+      if (!best || width > best.width || (width === best.width && distance < best.distance))
+        best = {position: edge, width, distance}
+    }
+  return best?.position
+}
+
+/** The end of a line whose closing mark, which shows, is at a point. */
+function endMarkAt(view: EditorView, {x, y}: Point): number | undefined {
+  const position = view.posAtCoords({x, y})
+  if (position === null) return
+  for (const {to, lastChild} of inlineConstructsAt(view.state, position)) {
+    if (to !== view.state.doc.lineAt(to).to || !lastChild || !/Mark(?:er)?$/.test(lastChild.name)) continue
+    const [start, end] = [view.coordsAtPos(lastChild.from, 1), view.coordsAtPos(to, -1)]
+    if (start && end && y >= end.top && y <= end.bottom && x >= start.left - 1 && x <= end.left + 1) return to
+  }
+}
+
+/** The end of the empty paragraph that is pressed, behind its quote markers. */
+function emptyParagraphEnd(view: EditorView, target: Element): number | undefined {
+  const line = target.closest(".qz-empty-paragraph")
+  if (!line || !view.contentDOM.contains(line)) return
+  const {to, text} = view.state.doc.lineAt(view.posAtDOM(line))
+  return text.slice(quotePrefix(text).length) ? undefined : to
+}
+
+/** The position that a press means, where that isn't simply the one under the pointer. */
+export const snapPress = (view: EditorView, target: Element, point: Point): number | undefined =>
+  emptyParagraphEnd(view, target) ?? endMarkAt(view, point) ?? nearestInlineBoundary(view, point)
