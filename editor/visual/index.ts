@@ -1,6 +1,7 @@
 export {createToolBar} from "./blocks/tool-bar"
 export {currentBlockHighlight, currentBlockRange} from "./current-block"
 export {keepFocusInView, scrollFocusIntoView, visualModeExtension} from "./extension"
+export {foldAt} from "./folding"
 export {blockHandles} from "./handles"
 export {isMacPlatform, KEY_NAME_ALIASES, PHYSICAL_KEY_CHARACTERS} from "./keys"
 export {headingSpaceScale, listIndentValue, paragraphSpaceBefore} from "./layout"

@@ -9,6 +9,7 @@ import {
   sourceRangeOf,
   visualModeFacet,
 } from "../../syntax"
+import {foldAt} from "../../visual"
 
 const isOff = ({state}: EditorView) =>
   !state.facet(visualModeFacet) ||
@@ -42,7 +43,8 @@ export const stepOverEdge =
     const {head, empty} = state.selection.main
     if (isOff(view) || (!extend && !empty) || head !== textEdge(view, direction)) return false
     const line = state.doc.lineAt(head)
-    const next = direction < 0 ? line.from - 1 : line.to + 1
+    const fold = foldAt(state, direction < 0 ? line.from - 1 : line.to + 1)
+    const next = direction < 0 ? (fold?.from ?? line.from) - 1 : (fold?.to ?? line.to) + 1
     if (next < 0 || next > state.doc.length) return true
     return moveTo(view, clampCaretToContent(state, next, head), extend)
   }
