@@ -1,5 +1,5 @@
 import {Language, LanguageSupport} from "@codemirror/language"
-import type {BlockContext, LeafBlock, LeafBlockParser, Line, MarkdownParser} from "@lezer/markdown"
+import type {BlockContext, Element, LeafBlock, LeafBlockParser, Line, MarkdownParser} from "@lezer/markdown"
 import {isHashOnlyLine} from "../../markdown/rules/heading"
 import {boundedRules, type InlineRule} from "./bounded-inline"
 
@@ -9,6 +9,9 @@ const isHashOnly = (line: Line) => line.next === hash && isHashOnlyLine(line.tex
 
 /** Where indented code would start, were it not switched off. */
 const isDeep = (line: Line) => line.next >= 0 && line.indent >= line.baseIndent + 4
+
+/** All that an inline construct can begin with. */
+const inlineSyntax = /[\\&`*_<[\]~^=:$@\n]|www\./
 
 type BlockRule = (cx: BlockContext, line: Line) => boolean | null
 type LeafRule = (cx: BlockContext, leaf: LeafBlock) => LeafBlockParser | null
@@ -21,6 +24,7 @@ interface ParserRules {
   inlineNames: string[]
   inlineParsers: (InlineRule | undefined)[]
   endLeafBlock: ((cx: BlockContext, line: Line, leaf: LeafBlock) => boolean)[]
+  parseInline(text: string, offset: number): Element[]
 }
 
 /** Reads a list so that it and its items begin at their markers, not with the indentation before those. */
@@ -62,5 +66,8 @@ export function withChangedRules(
   rules.endLeafBlock = rules.endLeafBlock.map(
     ends => (cx, line, leaf) => !isHashOnly(line) && ends(cx, line, leaf),
   )
+  // Most cells of a table, and many lines, hold plain text: trying every rule at every character tells nothing.
+  const parseInline = rules.parseInline.bind(parser)
+  rules.parseInline = (text, offset) => (inlineSyntax.test(text) ? parseInline(text, offset) : [])
   return new LanguageSupport(new Language(language.data, parser, [], language.name), support)
 }

@@ -22,11 +22,14 @@ export const WikiTable: MarkdownConfig = {
         const parser = rule!.leaf!(cx, leaf)
         if (!parser) return null
         const {nextLine} = parser
+        let isFirst = true
         // Its rule knows the parser by its class, so this has to stay the framework's object.
         parser.nextLine = (cx, line, leaf) => {
           const {content} = leaf
           const {text} = line
-          leaf.content = hideWikiBars(content)
+          // Only the head is read there; the text of all lines so far would be searched for every further one.
+          if (isFirst) leaf.content = hideWikiBars(content)
+          isFirst = false
           line.text = hideWikiBars(text)
           try {
             return nextLine.call(parser, cx, line, leaf)

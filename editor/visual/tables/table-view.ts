@@ -13,6 +13,7 @@ import type {TextRange} from "../../syntax"
 import type {Entry, LiveBlock} from "../live-blocks/live-block"
 import {liveBlocks} from "../live-blocks/live-block"
 import {focusWidget} from "../navigation/focus-widget"
+import {freezeColumns} from "./column-freeze"
 import type {CaretPlace, CellInput, CellInputOwner} from "./cell-input"
 import {CellSelection} from "./cell-selection"
 import {HtmlInput} from "./html-input"
@@ -48,6 +49,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   model!: EditedTable
   /** The table's text as it stands in the document. */
   source = ""
+  private releaseColumns?: () => void
   /** Whether what is typed next is undone by itself. */
   private isNewStep = false
   private readonly stop = new AbortController()
@@ -94,6 +96,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   private show(source: string) {
     const {editor, dom, body} = this
     this.source = source
+    this.releaseColumns = undefined
     const references = editor.currentVisualDocument()?.references
     this.model = readTable(source, {inline: text => editor.parser.inline(text, undefined, references)})
     this.selection.clear()
@@ -133,6 +136,8 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
         return
       }
       this.moveCaretHere()
+      if (!this.model.html)
+        this.releaseColumns ??= freezeColumns(this.model.table, this.model.grid.cells.length)
       const input = new (this.model.html ? HtmlInput : MarkdownInput)(this, this.model.value(cell))
       cell.replaceChildren(input.dom)
       this.open = {cell, input}
@@ -194,6 +199,12 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     if (this.signal.aborted || !page.hasFocus() || this.dom.contains(page.activeElement)) return
     this.closeCell()
     this.selection.clear()
+    this.thaw()
+  }
+
+  private thaw() {
+    this.releaseColumns?.()
+    this.releaseColumns = undefined
   }
 
   // ---- Changing the text
@@ -237,6 +248,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const position = target ?? (active && this.model.grid.positionOf(active))
     this.closeCell()
     this.selection.clear()
+    this.thaw()
     change(this.model)
     this.write()
     if (position && !isRange) this.openAt(position, {edge: "end"})
