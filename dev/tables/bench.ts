@@ -9,7 +9,8 @@ import {nextFrame, placeCaret, typeAtCaret} from "../speed/typing"
 
 const [rows, columns] = [300, 6]
 const row = (cells: string[]) => `| ${cells.join(" | ")} |`
-const line = (text: (column: number) => string) => row(Array.from({length: columns}, (_, column) => text(column)))
+const line = (text: (column: number) => string) =>
+  row(Array.from({length: columns}, (_, column) => text(column)))
 const table = [
   line(column => `Head ${column}`),
   line(() => "---"),

@@ -1,3 +1,4 @@
+import {readFileSync} from "node:fs"
 import type {Page} from "playwright-core"
 import {beforeAll, describe, expect, it} from "vitest"
 import {useVisualPage} from "../../../testing/visual-page"
@@ -28,6 +29,9 @@ const clickCell = async (text: string) => {
   await page.click(`[data-qz-table] >> text="${text}"`)
   await settle()
 }
+
+/** Shows a text with the caret at its start. */
+const show = (text: string) => open(`|${text}`)
 
 const type = async (text: string) => {
   await page.keyboard.type(text)
@@ -68,7 +72,7 @@ describe("by keys alone", () => {
   })
 
   it("leads into a table and out of it on every side", async () => {
-    await open(around(table).replace("above", "|above"))
+    await show(around(table))
     await press("ArrowDown")
     expect(await cell()).toBe("|a")
     await press("ArrowLeft")
@@ -82,7 +86,7 @@ describe("by keys alone", () => {
   })
 
   it("moves, adds and removes rows and columns", async () => {
-    await open(around(table))
+    await show(around(table))
     await clickCell("c")
     await press("Control+Alt+ArrowDown", "ArrowDown")
     await type("x")
@@ -99,7 +103,7 @@ describe("by keys alone", () => {
   })
 
   it("parts a cell into paragraphs and lines and joins them again", async () => {
-    await open(around(table))
+    await show(around(table))
     await clickCell("c")
     await press("End", "Enter", "e", "Shift+Enter", "f")
     expect(await doc()).toContain("| <p>c</p><p>e<br>f</p> | d |")
@@ -154,7 +158,7 @@ const html = `<table>
 
 describe("an HTML table", () => {
   it("is written in cell by cell, and nothing else in it changes", async () => {
-    await open(around(html))
+    await show(around(html))
     await clickCell("head")
     await press("End")
     await type(" x")
@@ -174,11 +178,104 @@ describe("an HTML table", () => {
   })
 
   it("formats what is selected, and takes it back", async () => {
-    await open(around(html))
+    await show(around(html))
     await clickCell("head")
     await press("Home", "Shift+ArrowRight", "Shift+ArrowRight", "Control+b")
     expect(await doc()).toContain("<strong>he</strong>ad")
     await press("Control+b")
     expect(await doc()).toBe(around(html))
+  })
+})
+
+describe("the clipboard", () => {
+  /** Sends a clipboard event to what has the focus and answers what was put on the clipboard. */
+  const clipboard = (type: "copy" | "cut" | "paste", data: Record<string, string> = {}) =>
+    page.evaluate(
+      async ([type, data]) => {
+        const clipboardData = new DataTransfer()
+        for (const [name, text] of Object.entries(data)) clipboardData.setData(name, text)
+        const event = new ClipboardEvent(type, {clipboardData, bubbles: true, cancelable: true})
+        document.activeElement!.dispatchEvent(event)
+        await new Promise(requestAnimationFrame)
+        return clipboardData.getData("text/plain")
+      },
+      [type, data] as const,
+    )
+  const paste = (data: Record<string, string>) => clipboard("paste", data)
+  const spreadsheet = readFileSync("editor/commands/clipboard/fixtures/spreadsheet.html", "utf8")
+
+  it.each<[string, Record<string, string>, string[]]>([
+    [
+      "a spreadsheet's range",
+      {"text/html": spreadsheet, "text/plain": "x"},
+      [
+        "| a | b |  |  |",
+        "| --- | --- | --- | --- |",
+        "| c | Month | Income | Costs |",
+        "|  | January | 1200 | 800 |",
+        "|  | February | 950 |  |",
+      ],
+    ],
+    [
+      "a web page's table",
+      {"text/html": "<p></p><table><tr><td><b>1</b></td><td>2*</td></tr><tr><td>3|4</td></tr></table>"},
+      ["| a | b |  |", "| --- | --- | --- |", "| c | **1** | 2\\* |", "|  | 3\\|4 |  |"],
+    ],
+    [
+      "text parted by tabs",
+      {"text/plain": "1\t2\r\n3\t4\r\n"},
+      ["| a | b |  |", "| --- | --- | --- |", "| c | 1 | 2 |", "|  | 3 | 4 |"],
+    ],
+    [
+      "cells of a table",
+      {"text/plain": "| 1 | x\\|y |\n| - | - |"},
+      ["| a | b |  |", "| --- | --- | --- |", "| c | 1 | x\\|y |"],
+    ],
+    ["formatted text", {"text/html": "<b>x</b> y"}, ["| a | b |", "| --- | --- |", "| c | **x** yd |"]],
+    ["text of several lines", {"text/plain": "x\r\ny"}, ["| a | b |", "| --- | --- |", "| c | x<br>yd |"]],
+  ])("puts %s into cells", async (_name, data, rows) => {
+    await show(around(table))
+    await clickCell("d")
+    await press("Home")
+    await paste(data)
+    await settle()
+    expect(await doc()).toBe(around(lines(...rows)))
+  })
+
+  it("keeps text with bars as it is", async () => {
+    await show(around(table))
+    await clickCell("d")
+    await press("End")
+    await paste({"text/plain": "*x*|y"})
+    await settle()
+    expect(await doc()).toContain(">d*x*|y</p></td>")
+    await page.evaluate(() =>
+      visual.updatePreferences({
+        syntaxOptions: {html: {enabled: true, items: {html_tables: false}}} as never,
+      }),
+    )
+    await show(around(table))
+    await clickCell("d")
+    await press("End")
+    await paste({"text/plain": "*x*|y"})
+    await settle()
+    expect(await doc()).toContain("| d*x*\\|y |")
+    await page.evaluate(() => visual.updatePreferences({syntaxOptions: {}}))
+  })
+
+  it("takes the source along, of text and of cells", async () => {
+    const source = lines("| a | **bold** |", "| --- | :-: |", "| c | d |")
+    await show(around(source))
+    await clickCell("bold")
+    await press("Control+a")
+    expect(await clipboard("cut")).toBe("**bold**")
+    expect(await doc()).toBe(around(source.replace("**bold**", "").replace("|  |", "|  |")))
+    await press("Control+z")
+    await clickCell("c")
+    await page.click('[data-qz-table] >> text="bold"', {modifiers: ["Shift"]})
+    await settle()
+    expect(await clipboard("copy")).toBe(source)
+    await press("Delete")
+    expect(await doc()).toBe(around(lines("|  |  |", "| --- | :-: |", "|  |  |")))
   })
 })

@@ -9,7 +9,8 @@ export function freezeColumns(table: HTMLTableElement, cellCount: number): (() =
   if (cellCount < manyCells) return
   const widths = Array.from(table.rows[0]?.cells ?? [], cell => cell.getBoundingClientRect().width)
   const columns = document.createElement("colgroup")
-  for (const width of widths) columns.append(Object.assign(document.createElement("col"), {width: String(width)}))
+  for (const width of widths)
+    columns.append(Object.assign(document.createElement("col"), {width: String(width)}))
   table.style.width = `${table.getBoundingClientRect().width}px`
   table.style.tableLayout = "fixed"
   table.prepend(columns)
