@@ -177,6 +177,20 @@ describe("an HTML table", () => {
     expect(await doc()).toBe(around(html))
   })
 
+  it("shows the source of a wiki link while the caret is in it", async () => {
+    await show(around("<table><tr><td>see [[folder/Note|this]] now</td></tr></table>"))
+    const visible = async () => (await page.innerText("[data-qz-table] td")).trim()
+    expect(await visible()).toBe("see this now")
+    await page.click("[data-qz-table] td", {position: {x: 4, y: 10}})
+    await press("Home")
+    expect(await visible()).toBe("see this now")
+    for (let count = 0; count < 4; count++) await press("ArrowRight")
+    expect(await visible()).toBe("see [[folder/Note|this]] now")
+    await press("End", "!")
+    expect(await visible()).toBe("see this now!")
+    expect(await doc()).toContain("<td>see [[folder/Note|this]] now!</td>")
+  })
+
   it("formats what is selected, and takes it back", async () => {
     await show(around(html))
     await clickCell("head")

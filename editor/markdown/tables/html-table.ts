@@ -2,7 +2,7 @@ import {sanitizeHtml} from "../sanitize"
 import type {GridPosition, TableCell} from "./grid"
 import {type HtmlTableSource, readHtmlTable, tableWithoutEmptyLines, withoutEmptyLines} from "./html-source"
 import type {CellRange} from "./pipe-rows"
-import {type Alignment, moveBeside, type Step, TableModel} from "./table-model"
+import {type Alignment, moveBeside, type ShowCell, type Step, TableModel} from "./table-model"
 
 const narrowest = 48
 
@@ -10,17 +10,9 @@ const narrowest = 48
 const editorAttributes = ["tabindex", "data-row", "data-column", "data-qz-ai-start", "data-qz-ai-end"]
 const editorClasses = ["qz-cell-selected", "qz-ai-context-cell"]
 
-function parseTable(html: string, page: Document): HTMLTableElement {
-  const container = page.createElement("template")
-  container.innerHTML = sanitizeHtml(html)
-  const table = container.content.querySelector("table")
-  if (!table) throw new Error("Invalid HTML table")
-  return page.importNode(table, true)
-}
-
 /** The cells of a table, but not those of tables in them, in the order of its source. */
 export const cellsInSource = (table: HTMLTableElement): TableCell[] =>
-  [...table.querySelectorAll<TableCell>("td, th")].filter(cell => cell.closest("table") === table)
+  [...table.querySelectorAll<TableCell>(":is(td, th)")].filter(cell => cell.closest("table") === table)
 
 /** A table written as an HTML block. */
 export class HtmlTable extends TableModel {
@@ -34,16 +26,26 @@ export class HtmlTable extends TableModel {
 
   constructor(
     private source: string,
-    page: Document = document,
+    show?: ShowCell,
   ) {
-    super()
+    super(show)
     const text = readHtmlTable(source)
     if (!text) throw new Error("Invalid HTML table")
     this.text = text
-    this.table = parseTable(source.slice(text.from, text.to), page)
-    for (const cell of cellsInSource(this.table)) {
-      this.readCell(cell, cell.innerHTML)
-      if (!cell.innerHTML) this.render(cell)
+    const template = document.createElement("template")
+    template.innerHTML = sanitizeHtml(source.slice(text.from, text.to))
+    const table = template.content.querySelector("table")
+    if (!table) throw new Error("Invalid HTML table")
+    // Pictures begin to load as soon as they are in a page: what the cells hold is shown one by one.
+    const sources = cellsInSource(table).map(cell => {
+      const {innerHTML} = cell
+      cell.replaceChildren()
+      return innerHTML
+    })
+    this.table = document.importNode(table, true)
+    for (const [index, cell] of cellsInSource(this.table).entries()) {
+      this.readCell(cell, sources[index]!)
+      this.render(cell)
     }
     this.pair()
   }

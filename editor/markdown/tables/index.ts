@@ -1,6 +1,6 @@
 import {HtmlTable} from "./html-table"
 import {PipeTable} from "./pipe-table"
-import type {TableParser} from "./table-model"
+import type {ShowCell, TableParser} from "./table-model"
 
 export {
   type CellBreak,
@@ -21,5 +21,5 @@ export type {Alignment, Step, TableModel} from "./table-model"
 export type EditedTable = PipeTable | HtmlTable
 
 /** Reads the source of a table. Throws for an HTML block that isn't one. */
-export const readTable = (source: string, parser: TableParser): EditedTable =>
-  source.trimStart().startsWith("<") ? new HtmlTable(source) : new PipeTable(source, parser)
+export const readTable = (source: string, parser: TableParser, show?: ShowCell): EditedTable =>
+  source.trimStart().startsWith("<") ? new HtmlTable(source, show) : new PipeTable(source, parser, show)

@@ -1,7 +1,7 @@
 import {readCell, renderCellHtml} from "./cell-source"
 import type {TableCell} from "./grid"
 import {joinCells, splitPipeRow, writePipeRow} from "./pipe-rows"
-import {type Alignment, type Step, TableModel, type TableParser} from "./table-model"
+import {type Alignment, type ShowCell, type Step, TableModel, type TableParser} from "./table-model"
 
 const delimiters: Record<Alignment, string> = {left: ":---", center: ":---:", right: "---:"}
 
@@ -25,18 +25,18 @@ export class PipeTable extends TableModel {
   constructor(
     private readonly source: string,
     private readonly parser: TableParser,
-    page: Document = document,
+    show?: ShowCell,
   ) {
-    super()
+    super(show)
     const [head = "", delimiterRow = "", ...body] = source.split("\n")
     this.delimiters = splitPipeRow(delimiterRow)
-    this.table = page.createElement("table")
+    this.table = document.createElement("table")
     const rows = [head, ...body].filter(line => line.trim()).map(splitPipeRow)
     const width = Math.max(...rows.map(({length}) => length))
     for (const [index, cells] of rows.entries()) {
       const row = this.table.insertRow()
       for (let column = 0; column < width; column++) {
-        const cell = page.createElement(index ? "td" : "th")
+        const cell = document.createElement(index ? "td" : "th")
         cell.style.textAlign = alignmentOf(this.delimiters[column])
         this.readCell(cell, readCell(cells[column] ?? ""))
         this.render(cell)

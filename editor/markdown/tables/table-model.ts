@@ -6,6 +6,13 @@ export type Step = -1 | 1
 
 export type TableParser = Pick<MarkdownParser, "inline">
 
+/** Puts HTML into a cell. */
+export type ShowCell = (cell: TableCell, html: string) => void
+
+const showPlainly: ShowCell = (cell, html) => {
+  cell.innerHTML = html
+}
+
 /**
  * A table that is edited: the element that shows it, and the source of each cell. What else is done to the element's
  * cells, such as opening an input in one, never reaches the text.
@@ -16,6 +23,8 @@ export abstract class TableModel {
   abstract readonly table: HTMLTableElement
   private readonly sources = new WeakMap<TableCell, string>()
   private lastGrid?: TableGrid
+
+  constructor(private readonly show: ShowCell = showPlainly) {}
 
   /** The table's text. As long as nothing has changed, it is the one that was read. */
   abstract serialize(): string
@@ -45,7 +54,7 @@ export abstract class TableModel {
 
   /** Shows the source of a cell. */
   render(cell: TableCell) {
-    cell.innerHTML = this.display(this.value(cell)) || "<br>"
+    this.show(cell, this.display(this.value(cell)) || "<br>")
   }
 
   /** Gives a cell the source that was read for it. */

@@ -8,6 +8,7 @@ import {scrollAnchorHandler} from "../live-blocks/scroll-anchor"
 import {pointerSelection} from "../pointer"
 import {searchMatchField} from "../search-match"
 import {caretIntoTable} from "../tables/caret-entry"
+import {tableLinkMarks} from "../tables/link-marks"
 import {tableMapping} from "../tables/mapping"
 import {footnoteTooltip} from "../tooltips/footnote"
 import {visualDecorationField} from "./decoration-field"
@@ -31,6 +32,7 @@ export function visualModeExtension(editor: EditorContext): Extension {
     scrollAnchorHandler,
     showPageStart,
     tableMapping,
+    tableLinkMarks,
     caretIntoTable,
     footnoteTooltip(editor),
   ]

@@ -1,7 +1,10 @@
+import {isSyntaxEnabled} from "../../markdown"
+import {restoreLocalImages, showRenderedText} from "../../references"
 import {editorTexts} from "../../texts"
 import {caretRect} from "../navigation/caret-rect"
 import {scrollCaretIntoView} from "../navigation/scroll-into-view"
 import type {CaretPlace, CaretStep, CellInput, CellInputOwner, Point} from "./cell-input"
+import {showWikiSources, unwrapWikiLinks, wrapWikiLinks} from "./wiki-source"
 
 const blocks = "p, div, pre, ul, ol, blockquote, table, h1, h2, h3, h4, h5, h6"
 const objects = "img, svg, math, input, textarea, br, hr"
@@ -24,6 +27,7 @@ export class HtmlInput implements CellInput {
   private read = {source: "", html: ""}
   /** Whether the content had no paragraph of its own and was put into one, so that Enter makes another. */
   private isWrapped = false
+  private releasePictures?: () => void
 
   constructor(
     private readonly owner: CellInputOwner,
@@ -41,8 +45,9 @@ export class HtmlInput implements CellInput {
       if (event.inputType.startsWith("history")) event.preventDefault()
     })
     dom.addEventListener("input", event => {
-      if (!this.composing) owner.onInput(userEventOf(event as InputEvent))
+      if (!this.composing) this.onInput(userEventOf(event as InputEvent))
     })
+    dom.ownerDocument.addEventListener("selectionchange", this.onSelect)
     dom.addEventListener("compositionstart", () => this.setComposing(true))
     dom.addEventListener("compositionend", () => this.setComposing(false))
     this.show(source)
@@ -53,14 +58,28 @@ export class HtmlInput implements CellInput {
     this.composing = composing
     if (composing) editor.composing = true
     else {
-      this.owner.onInput("input.type.compose")
+      this.onInput("input.type.compose")
       editor.finishComposition()
     }
   }
 
+  private get showsWikiLinks() {
+    return isSyntaxEnabled(this.owner.editor.syntaxOptions, "extended", "wiki_links")
+  }
+
+  private onInput(userEvent: string) {
+    if (this.showsWikiLinks) wrapWikiLinks(this.dom)
+    this.owner.onInput(userEvent)
+  }
+
+  private readonly onSelect = () => {
+    if (!this.composing) showWikiSources(this.dom)
+  }
+
   private show(source: string) {
     const {dom} = this
-    dom.innerHTML = source
+    this.releasePictures?.()
+    this.releasePictures = showRenderedText(this.owner.editor, dom, source)
     this.isWrapped = ![...dom.children].some(child => child.matches(blocks))
     if (this.isWrapped) {
       const paragraph = document.createElement("p")
@@ -69,11 +88,21 @@ export class HtmlInput implements CellInput {
     }
     for (const paragraph of dom.querySelectorAll("p"))
       if (!paragraph.childNodes.length) paragraph.append(document.createElement("br"))
-    this.read = {source, html: dom.innerHTML}
+    if (this.showsWikiLinks) wrapWikiLinks(dom)
+    this.read = {source, html: this.content().innerHTML}
+  }
+
+  /** What was written, without what only shows it. */
+  private content(): HTMLElement {
+    const copy = this.dom.cloneNode(true) as HTMLElement
+    restoreLocalImages(copy)
+    unwrapWikiLinks(copy)
+    return copy
   }
 
   get source() {
-    const {dom, read, isWrapped} = this
+    const {read, isWrapped} = this
+    const dom = this.content()
     if (dom.innerHTML === read.html) return read.source
     const only = dom.childElementCount === 1 ? dom.firstElementChild! : undefined
     if (!dom.childNodes.length || (only && isEmptyLine(only))) return ""
@@ -166,6 +195,8 @@ export class HtmlInput implements CellInput {
   }
 
   destroy() {
+    this.releasePictures?.()
+    this.dom.ownerDocument.removeEventListener("selectionchange", this.onSelect)
     if (this.composing) this.setComposing(false)
   }
 }

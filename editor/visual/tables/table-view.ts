@@ -13,6 +13,7 @@ import type {TextRange} from "../../syntax"
 import type {Entry, LiveBlock} from "../live-blocks/live-block"
 import {liveBlocks} from "../live-blocks/live-block"
 import {focusWidget} from "../navigation/focus-widget"
+import {releaseCellContent, showCellContent} from "./cell-content"
 import type {CaretPlace, CellInput, CellInputOwner} from "./cell-input"
 import {CellSelection} from "./cell-selection"
 import {freezeColumns} from "./column-freeze"
@@ -97,8 +98,14 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const {editor, dom, body} = this
     this.source = source
     this.releaseColumns = undefined
+    if (this.model) releaseCellContent(this.model.table)
     const references = editor.currentVisualDocument()?.references
-    this.model = readTable(source, {inline: text => editor.parser.inline(text, undefined, references)})
+    const isHtml = source.trimStart().startsWith("<")
+    this.model = readTable(
+      source,
+      {inline: text => editor.parser.inline(text, undefined, references)},
+      (cell, html) => showCellContent(editor, cell, html, isHtml),
+    )
     this.selection.clear()
     dom.dataset.tableFormat = this.model.html ? "html" : "markdown"
     body.replaceChildren(this.model.table)
@@ -313,6 +320,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   destroy() {
     this.stop.abort()
     this.open?.input.destroy()
+    releaseCellContent(this.model.table)
   }
 }
 
