@@ -194,6 +194,18 @@ describe("below the last block", () => {
     expect((await text()).replace("|", "")).toBe(before)
   })
 
+  it.each([
+    ["Control+Home", "x|one two\n\n- three"],
+    ["Control+ArrowLeft", "one two\n\n- threex|"],
+    ["Control+Backspace", "one two\n\n- threex|"],
+    ["Control+Shift+Home", "x|"],
+    ["PageUp", "x|one two\n\n- three"],
+  ])("%s leads back from there", async (key, after) => {
+    await open("one two\n\n- three|")
+    await press("ArrowDown", key, "x")
+    expect(await text()).toBe(after)
+  })
+
   it("a click leads there", async () => {
     await open("|a")
     await page.mouse.click(500, 600)
@@ -215,6 +227,7 @@ const scrollTop = () => page.evaluate(() => visual.view.scrollDOM.scrollTop)
 
 it("shows the page from its top when the caret returns to the start", async () => {
   await open(`# a\n\n${"b\n\n".repeat(100)}|`)
+  await page.evaluate(() => (visual.view.contentDOM.style.paddingTop = "40px"))
   await press("ArrowLeft", "ArrowRight")
   expect(await scrollTop()).toBeGreaterThan(1000)
   await press("Control+Home")

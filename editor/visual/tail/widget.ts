@@ -1,8 +1,8 @@
 import {redo, undo} from "@codemirror/commands"
 import {EditorSelection} from "@codemirror/state"
-import {type EditorView, WidgetType} from "@codemirror/view"
+import {type EditorView, runScopeHandlers, WidgetType} from "@codemirror/view"
 import type {EditorContext, NestedEditor} from "../../context"
-import {addHardBreak, endSeparator, hardBreaksField, setSourceRange, visualModeFacet} from "../../syntax"
+import {addHardBreak, clampCaretToContent, endSeparator, hardBreaksField, setSourceRange, visualModeFacet} from "../../syntax"
 import {paragraphSpaceBefore, spaceEm} from "../layout/spacing"
 import {focusQuietly} from "../navigation/caret"
 import {enterBlockWidget} from "../navigation/enter-widget"
@@ -115,24 +115,30 @@ class TailInput {
     event.stopPropagation()
   }
 
-  private runKey({key, ctrlKey, metaKey, shiftKey}: KeyboardEvent): boolean {
+  private runKey(event: KeyboardEvent): boolean {
     const {view} = this
-    if (ctrlKey || metaKey) {
-      if (key.toLowerCase() === "z") {
-        const run = shiftKey ? redo : undo
-        run(view)
-        if (!this.tail.view.dom.isConnected) view.focus()
-        return true
-      }
-      if (key.toLowerCase() !== "a" || this.text.length) return false
+    const {key, ctrlKey, metaKey, altKey, shiftKey} = event
+    const isModified = ctrlKey || metaKey
+    if (isModified && key.toLowerCase() === "z") {
+      const run = shiftKey ? redo : undo
+      run(view)
+      if (!this.tail.view.dom.isConnected) view.focus()
+      return true
+    }
+    if (this.text.length) return false
+    if (isModified && key.toLowerCase() === "a") {
       view.focus()
       view.dispatch({selection: {anchor: 0, head: view.state.doc.length}, userEvent: "select"})
       return true
     }
-    if (this.text.length) return false
-    if (key === "ArrowDown" || key === "ArrowRight") return true
-    if (!["ArrowLeft", "ArrowUp", "Backspace", "Escape"].includes(key)) return false
-    this.leave()
+    if (["ArrowDown", "ArrowRight"].includes(key)) return !isModified
+    const isStep = !shiftKey && !metaKey && ["ArrowLeft", "ArrowUp"].includes(key)
+    if (isStep || key === "Backspace" || key === "Escape") this.leave()
+    // From the line's start, all that leads further back begins at the document's end.
+    else if (key === "PageUp" || ((isModified || altKey || shiftKey) && /^(?:Home|Arrow)/.test(key))) {
+      view.focus()
+      runScopeHandlers(view, event, "editor")
+    } else return false
     return true
   }
 
@@ -142,7 +148,8 @@ class TailInput {
     const block = topBlockAt(view.state, end, -1)
     if (block && enterBlockWidget(view, block, true)) return
     view.focus()
-    view.dispatch({selection: {anchor: end}, scrollIntoView: true, userEvent: "select"})
+    const anchor = clampCaretToContent(view.state, end, end + 1)
+    view.dispatch({selection: {anchor}, scrollIntoView: true, userEvent: "select"})
   }
 
   private onDrop(event: DragEvent) {
