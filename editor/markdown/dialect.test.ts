@@ -16,6 +16,9 @@ describe("the dialect", () => {
   it.each(dialect)("$name", ({markdown, html}) => expect(render(markdown)).toBe(html))
 })
 
+it("reads a first line behind a byte order mark like any other", () =>
+  expect(render("\ufeff# a\n\n\ufeffb")).toBe('<h1 id="a">a</h1>\n<p>\ufeffb</p>'))
+
 it("strikes an address through", () =>
   expect(render("~~https://a.org~~")).toBe('<p><s><a href="https://a.org">https://a.org</a></s></p>'))
 

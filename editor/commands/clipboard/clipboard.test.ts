@@ -55,7 +55,36 @@ it("keeps plain text plain, and fits formatted text into its place", async () =>
   expect(await paste("a|b", "<pre>x</pre>")).toBe("a\n\n```\nx|\n```\n\nb")
   expect(await paste("|", "<table><tr><td>one</td></tr></table>", "one")).toBe("one|")
   expect(await paste("> ```\n> |\n> ```", "<b>a</b>", "a\r\nb")).toBe("> ```\n> a\n> b|\n> ```")
+  expect(await paste("> |", "", "a\n\nb")).toBe("> a\n>\n> b|")
+  expect(await paste("- |c", "", "a\r\nb\r\n")).toBe("- a\n  b\n  |c")
+  expect(await paste("a\n\n# |", "<h2>b</h2>")).toBe("a\n\n## b|")
 })
+
+it.each([
+  [
+    "lines of code",
+    "<meta charset='utf-8'><div><div><span>a = 1</span></div><br><div>b</div></div>",
+    "a = 1\n\nb",
+    "a = 1\n\nb",
+  ],
+  ["a cell with its sheet's styles", "<style>td{a:b}</style><table><tr><td>a</td></tr></table>", "a", "a"],
+  [
+    "lists right inside lists",
+    "<ul><li>a</li><ul><li>b</li><ol><li>c</li></ol></ul><li>d</li></ul>",
+    "",
+    "- a\n  - b\n    1. c\n- d",
+  ],
+  ["emphasis around blocks", "<b><h1>a</h1><p>b</p><ul><li>c</li></ul></b>", "", "# a\n\n**b**\n\n- **c**"],
+  [
+    "code with a button to copy it",
+    '<pre><div><b>js</b><button>Copy</button></div><code class="language-js">a</code></pre>',
+    "",
+    "```js\na\n```",
+  ],
+  ["a button that is text", "<h3><button>a</button></h3><p>b</p>", "", "### a\n\nb"],
+])("reads %s as it is meant", async (_name, html, plain, markdown) =>
+  expect((await paste("|", html, plain)).replace("|", "")).toBe(markdown),
+)
 
 it("stores pictures that come as data, while the user writes on", async () => {
   const picture =

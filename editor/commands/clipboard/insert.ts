@@ -1,7 +1,7 @@
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import {withoutDoubledEmphasis} from "./emphasis"
-import {fitIntoPlace} from "./fit"
-import {pasteIntoList} from "./list"
+import {fitIntoPlace, hasLineStarts, withLineStarts} from "./fit"
+import {type ListPaste, pasteIntoList} from "./list"
 
 /** Formatting that pasted text brings along, where it matters to the place that it lands in. */
 export interface PastedFormatting {
@@ -15,24 +15,24 @@ export function pasteMarkdownText(
   pasted: string,
   formatting?: PastedFormatting,
 ): TransactionSpec {
-  if (!formatting || state.selection.ranges.length > 1) return state.replaceSelection(pasted)
-  const {from, to} = state.selection.main
+  if (state.selection.ranges.length > 1) return state.replaceSelection(pasted)
+  if (!formatting) return state.replaceSelection(withLineStarts(state, pasted))
   const text = formatting.inline ? withoutDoubledEmphasis(state, pasted) : pasted
   const list = formatting.list ? pasteIntoList(state, text) : undefined
-  const {text: insert, caret} = list ? {...list, caret: list.text.length} : fitIntoPlace(state, text)
-  return {
-    changes: [{from, to, insert}, ...(list?.further ?? [])],
-    selection: {anchor: from + caret},
-  }
+  if (list) return replaceByList(state, list)
+  const {from, text: insert, caret} = fitIntoPlace(state, text)
+  return {changes: {from, to: state.selection.main.to, insert}, selection: {anchor: from + caret}}
 }
 
-/** The same for items of a list that come as plain text. Nothing for other text, which is pasted as it stands. */
+function replaceByList(state: EditorState, {text, further}: ListPaste): TransactionSpec {
+  const {from, to} = state.selection.main
+  return {changes: [{from, to, insert: text}, ...further], selection: {anchor: from + text.length}}
+}
+
+/** The same for plain text. Nothing where it is pasted as it stands. */
 export function pasteSource(state: EditorState, source: string): TransactionSpec | undefined {
   const list = pasteIntoList(state, source)
-  if (!list) return
-  const {from, to} = state.selection.main
-  return {
-    changes: [{from, to, insert: list.text}, ...list.further],
-    selection: {anchor: from + list.text.length},
-  }
+  if (list) return replaceByList(state, list)
+  const isFit = state.selection.ranges.length > 1 || hasLineStarts(state, source)
+  return isFit ? undefined : state.replaceSelection(withLineStarts(state, source))
 }

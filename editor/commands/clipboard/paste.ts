@@ -32,8 +32,8 @@ function pasteHtml(view: EditorView, html: string, plain: string): boolean {
   return true
 }
 
-/** Pastes items of a list into a list; all other plain text is left to the framework. */
-function pasteItems(view: EditorView, text: string): boolean {
+/** Pastes plain text into a list or quote; everywhere else it is left to the framework. */
+function pastePlain(view: EditorView, text: string): boolean {
   const spec = pasteSource(view.state, withLineFeeds(text))
   if (spec) view.dispatch(spec, {userEvent: "input.paste", scrollIntoView: true})
   return spec !== undefined
@@ -84,7 +84,7 @@ function handlePaste(editor: EditorContext, {clipboardData}: ClipboardEvent, vie
   if (wantsPlainText) return false
   if (pasteStored(editor, clipboardData)) return true
   const html = htmlOf(clipboardData)
-  if (!html) return pasteItems(view, plain)
+  if (!html) return pastePlain(view, plain)
   return pasteHtml(view, editor.options.onInsertImage ? html : withoutTransientImages(html), plain)
 }
 

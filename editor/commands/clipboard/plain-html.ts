@@ -2,7 +2,7 @@ import {isSemanticSourceElement} from "../../markdown/html-to-markdown"
 
 const isDiv = (node: Node | null) => node?.nodeName === "DIV"
 
-/** The text of an element as a browser would lay it out: a line for each DIV and BR. */
+/** The text of an element as a browser would lay it out: a line for each DIV and BR, none for a BR that ends one. */
 function textOf(parent: Node): string {
   const hasDivs = [...parent.childNodes].some(isDiv)
   const isLayout = (node: Node) => node.nodeType === Node.TEXT_NODE && hasDivs && !node.nodeValue!.trim()
@@ -13,7 +13,10 @@ function textOf(parent: Node): string {
     .map((child, index) => {
       const lineBreak = index > 0 && (isDiv(child) || isDiv(children[index - 1]!)) ? "\n" : ""
       if (child.nodeType === Node.TEXT_NODE) return lineBreak + child.nodeValue
-      return lineBreak + (child.nodeName === "BR" ? "\n" : textOf(child))
+      if (child.nodeName !== "BR") return lineBreak + textOf(child)
+      const next = children[index + 1]
+      const endsBlock = next ? isDiv(next) : !/^(?:SPAN|FONT)$/.test(parent.nodeName)
+      return lineBreak + (endsBlock ? "" : "\n")
     })
     .join("")
 }

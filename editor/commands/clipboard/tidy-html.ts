@@ -34,11 +34,13 @@ const block = "p, div, ul, ol, table, pre, blockquote, h1, h2, h3, h4, h5, h6"
 
 /** Emphasis around whole blocks, which Markdown only knows within one: goes into each of them. */
 function emphasiseEachBlock(content: DocumentFragment) {
+  const holders = `${block}, li, th, td`
   for (const element of content.querySelectorAll("b, strong, i, em, del, s, strike, u")) {
-    const blocks = [...element.querySelectorAll(block), element].filter(each => !each.querySelector(block))
-    if (blocks.includes(element)) continue
+    const blocks = [...element.querySelectorAll(holders)]
+    if (!blocks.length) continue
     for (const each of blocks) {
-      if (each.matches("pre") || !each.textContent?.trim()) continue
+      const isEmphasised = each.matches("pre, th, h1, h2, h3, h4, h5, h6")
+      if (isEmphasised || each.querySelector(holders) || !each.textContent?.trim()) continue
       const emphasis = element.cloneNode(false) as Element
       emphasis.append(...each.childNodes)
       each.append(emphasis)

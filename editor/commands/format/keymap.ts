@@ -3,12 +3,13 @@ import type {EditorState} from "@codemirror/state"
 import type {KeyBinding} from "@codemirror/view"
 import {isCommandEnabled, type SyntaxOptions} from "../../markdown"
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../../shortcuts"
-import {codeContextAt, isLocked} from "../../syntax"
+import {codeContextAt, enclosing, isLocked} from "../../syntax"
 import {withParsedText} from "../keys/parsed-text"
 import {createFormatCommand} from "."
 
-/** Whether the selection is in code, where no text is formatted. Text that reaches out of inline code is. */
+/** Whether the selection is in code or front matter, where no text is formatted. Text that reaches out of inline code is. */
 function isInCode(state: EditorState) {
+  if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return true
   const code = codeContextAt(state)
   const {from, to} = state.selection.main
   return code !== undefined && (!code.inline || (from >= code.node.from && to <= code.node.to))

@@ -1,9 +1,11 @@
+import {insertNewlineKeepIndent} from "@codemirror/commands"
 import type {StateEffect} from "@codemirror/state"
 import {isInlineHtmlTagAllowed} from "../../markdown"
 import {
   addHardBreak,
   blankRunAt,
   codeContextAt,
+  enclosing,
   isBlankQuoteLine,
   isHeading,
   isListItem,
@@ -62,6 +64,7 @@ export function visualEnter(target: CommandTarget): boolean {
   if (!sourceRangeOf(state) && autoCloseFence(target)) return true
   const code = codeContextAt(state)
   if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)
+  if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return insertNewlineKeepIndent(target)
   if (sourceRangeOf(state)) return false
   const prefix = paragraphPrefix(target)
   if (prefix === undefined) return false

@@ -1,4 +1,5 @@
 /// <reference path="./plugins.d.ts" />
+import type {StateCore} from "markdown-it"
 import {full as emoji} from "markdown-it-emoji"
 import mark from "markdown-it-mark"
 import sub from "markdown-it-sub"
@@ -20,6 +21,11 @@ import {htmlImageBlocks} from "./html-image-block"
 import {mathPlugin} from "./math"
 import {tasks} from "./tasks"
 import {tableOfContents} from "./toc"
+
+/** A byte order mark would make text of a heading or list behind it. Front matter knows it. */
+function blankByteOrderMark(state: StateCore) {
+  state.src = state.src.replace(/^\ufeff(?!---)/, " ")
+}
 
 /**
  * Gives a tokenizer the program's dialect. The order decides which rule sees a text first: of two rules put before
@@ -44,6 +50,7 @@ export function installRules(md: Tokenizer, options: SyntaxOptions) {
   if (has("emoji")) md.use(emoji, {shortcuts: {}})
   if (has("math")) mathPlugin(md)
 
+  core.ruler.after("normalize", "qz_byte_order_mark", blankByteOrderMark)
   core.ruler.before("block", "qz_wiki_pipes", hideWikiPipes)
   core.ruler.before("inline", "qz_wiki_restore_pipes", restoreWikiPipes)
   inline.ruler.before("link", "qz_wiki", wikiLinkRule("qz_wiki"))

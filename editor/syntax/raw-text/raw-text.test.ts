@@ -93,6 +93,15 @@ describe("a file's line breaks", () => {
   })
 })
 
+it("keeps a byte order mark in front of the text", () => {
+  const file = new File("\ufeffa\r\nb")
+  expect(file.state.doc.toString()).toBe("a\nb")
+  file.change(0, 0, "# ")
+  expect([file.raw, file.copy]).toEqual(Array(2).fill("\ufeff# a\r\nb"))
+  file.synchronize("# a\r\nb")
+  expect(file.raw).toBe("# a\r\nb")
+})
+
 describe("edits with line breaks of their own", () => {
   const edit = (raw: string, ...edits: [from: number, to: number, insert: string][]) => {
     const file = new File(raw)
@@ -139,7 +148,8 @@ it("keeps the reported changes exact over thousands of random edits", () => {
   const rawPieces = ["\r\n", "\n", "\r", "a", "\r\rb", "\n\r\n"]
   const pick = (from: string[]) => from[random(from.length)]!
   for (let round = 0; round < 60; round++) {
-    const file = new File(Array.from({length: random(12)}, () => pick(rawPieces)).join(""))
+    const mark = round % 2 ? "\ufeff" : ""
+    const file = new File(mark + Array.from({length: random(12)}, () => pick(rawPieces)).join(""))
     for (let step = 0; step < 60; step++) {
       const {length} = file.state.doc
       const [a, b] = [random(length + 1), random(length + 1)]

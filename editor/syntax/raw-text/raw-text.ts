@@ -9,6 +9,8 @@ import {
   writeLineBreaks,
 } from "./line-breaks"
 
+const byteOrderMark = "\ufeff"
+
 /** In the codes of restored line breaks: a break that takes the document's usual ending. */
 export const usualBreak = " "
 
@@ -19,7 +21,8 @@ const countOf = (record: string, code: BreakCode, end: number) => {
 }
 
 /**
- * A file's text: the document that the editor holds, with line feeds only, and the line breaks that the file has.
+ * A file's text: the document that the editor holds, with line feeds only and without a byte order mark, and the line
+ * breaks and the mark that the file has.
  * Immutable. Offsets are those of the document, unless they are called raw.
  */
 export class RawText {
@@ -33,13 +36,16 @@ export class RawText {
   constructor(
     readonly doc: Text,
     {eol, record}: LineBreaks = {eol: "\n"},
+    /** What the file has before its text: a byte order mark or nothing. */
+    private readonly mark = "",
   ) {
     this.eol = eol
     this.record = record
   }
 
   static read(raw: string): RawText {
-    const text = new RawText(Text.of(splitLines(raw)), readLineBreaks(raw))
+    const mark = raw.startsWith(byteOrderMark) ? byteOrderMark : ""
+    const text = new RawText(Text.of(splitLines(raw.slice(mark.length))), readLineBreaks(raw), mark)
     text.rawCache = raw
     return text
   }
@@ -57,7 +63,7 @@ export class RawText {
 
   /** The text as the file has it. */
   get raw(): string {
-    this.rawCache ??= this.slice(0, this.doc.length)
+    this.rawCache ??= this.mark + this.slice(0, this.doc.length)
     return this.rawCache
   }
 
@@ -68,21 +74,22 @@ export class RawText {
 
   /** The same text over another document object that holds the same characters. */
   withDocument(doc: Text): RawText {
-    const text = new RawText(doc, this)
+    const text = new RawText(doc, this, this.mark)
     text.rawCache = this.rawCache
     text.textCache = this.textCache
     return text
   }
 
   withSeparators(doc: Text, separators: string): RawText {
-    return new RawText(doc, {eol: this.eol, record: separators})
+    return new RawText(doc, {eol: this.eol, record: separators}, this.mark)
   }
 
   /** Where a position lies in the file's text. */
   rawOffset(position: number): number {
     const lineBreaks = () => this.doc.lineAt(position).number - 1
-    if (this.record !== undefined) return position + countOf(this.record, "c", lineBreaks())
-    return this.eol === "\r\n" ? position + lineBreaks() : position
+    const offset = position + this.mark.length
+    if (this.record !== undefined) return offset + countOf(this.record, "c", lineBreaks())
+    return this.eol === "\r\n" ? offset + lineBreaks() : offset
   }
 
   /** A part of the file's text. */
@@ -104,7 +111,7 @@ export class RawText {
    * @param restored the codes of all new breaks, in order, where they come back from the undo history
    */
   update(changes: ChangeSet, doc: Text, restored = ""): RawText {
-    if (this.record === undefined && !restored.trim()) return new RawText(doc, this)
+    if (this.record === undefined && !restored.trim()) return new RawText(doc, this, this.mark)
     const old = this.separators
     const usual = codeOf[this.eol]
     let record = ""
@@ -119,7 +126,8 @@ export class RawText {
       record += codes.replaceAll(usualBreak, usual)
     })
     record += old.slice(copied)
-    return new RawText(doc, {eol: this.eol, record: partLineBreaks(doc, record, insertions)})
+    const parted = partLineBreaks(doc, record, insertions)
+    return new RawText(doc, {eol: this.eol, record: parted}, this.mark)
   }
 }
 

@@ -2,7 +2,14 @@ import {redo, undo} from "@codemirror/commands"
 import {EditorSelection} from "@codemirror/state"
 import {type EditorView, runScopeHandlers, WidgetType} from "@codemirror/view"
 import type {EditorContext, NestedEditor} from "../../context"
-import {addHardBreak, clampCaretToContent, endSeparator, hardBreaksField, setSourceRange, visualModeFacet} from "../../syntax"
+import {
+  addHardBreak,
+  clampCaretToContent,
+  endSeparator,
+  hardBreaksField,
+  setSourceRange,
+  visualModeFacet,
+} from "../../syntax"
 import {paragraphSpaceBefore, spaceEm} from "../layout/spacing"
 import {focusQuietly} from "../navigation/caret"
 import {enterBlockWidget} from "../navigation/enter-widget"
