@@ -54,7 +54,8 @@ export function editorExtensions(
 ): Extension {
   return [
     rawTextField.init(() => text),
-    history(),
+    // Hours of writing can be taken back.
+    history({minDepth: 10_000}),
     lineSeparatorHistory,
     draftFenceField,
     frontMatterTypingField,

@@ -1,8 +1,8 @@
 import type {EditorState} from "@codemirror/state"
 import {
+  breakWidth,
   codeContextAt,
   enclosing,
-  hardBreakPattern,
   isBlankQuoteLine,
   isHardBreakTailLine,
   isListItem,
@@ -11,9 +11,6 @@ import {
 } from "../../syntax"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
-
-/** Length of the mark that breaks a line: only the last two of several blanks count. Mere line ends have none. */
-const breakWidth = (text: string) => (hardBreakPattern.test(text) ? (text.endsWith("\\") ? 1 : 2) : 0)
 
 /** Backspace after, or Delete before, a line break within a paragraph joins the two lines. */
 export const joinLines =

@@ -1,5 +1,6 @@
 import type {EditorState} from "@codemirror/state"
-import {formattableBlocks} from "./blocks"
+import {breakWidth, lineContentStart} from "../../syntax"
+import {type FormattableBlock, formattableBlocks} from "./blocks"
 import {type Markup, piecesOf} from "./pieces"
 
 export interface SplitPoint {
@@ -14,6 +15,16 @@ export interface SplitPoint {
 /** Where text is broken at a caret so that both parts keep their formatting. */
 export function splitPointAt(state: EditorState, caret: number): SplitPoint {
   const [block] = formattableBlocks(state, {from: caret, to: caret})
+  const line = state.doc.lineAt(caret)
+  const isLineStart = caret === (lineContentStart(state, caret)?.to ?? line.from)
+  const split = splitFormatting(state, block, caret)
+  if (!isLineStart || !block || block.node.from >= line.from) return split
+  // The new break takes the place of the one that is there.
+  const above = state.doc.line(line.number - 1)
+  return {...split, from: above.to - breakWidth(above.text), to: Math.max(caret, split.to)}
+}
+
+function splitFormatting(state: EditorState, block: FormattableBlock | undefined, caret: number): SplitPoint {
   const pieces = block ? piecesOf(block.node, block.text, (from, to) => state.sliceDoc(from, to)) : []
   const around = new Set<Markup>()
   for (const {markup} of pieces)

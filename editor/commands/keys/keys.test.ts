@@ -11,6 +11,7 @@ describe("Enter", () => {
     ["keeps both parts formatted", "a **b *c| d*** e", "a **b *c***\n\n***|d*** e"],
     ["breaks outside of marks", "a **b|** c", "a **b**\n\n| c"],
     ["moves a heading down", "# |Title", "\n\n# |Title"],
+    ["takes the place of a line break", "one  \n|two", "one\n\n|two"],
     ["ends a heading", "# Title|", "# Title\n\n|"],
     ["leaves a quote", "> a\n> \n> |", "> a\n\n|"],
     ["closes a fence", "```js|", "```js\n|\n```"],

@@ -1,6 +1,6 @@
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {type ItemLine, isBlankQuoteLine, nextListMarker, quotePrefix} from "../../syntax"
+import {type ItemLine, isBlankQuoteLine, lineContentStart, nextListMarker, quotePrefix} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import type {CommandTarget} from "../target"
@@ -46,15 +46,18 @@ export function addItem(
   else if (afterAll) below = state.doc.lineAt(listContentEnd(item)).to
 
   const changes = new ListChanges(state, visual, itemLine.lead.split(">").length - 1)
-  // The nested list stays inside the new item, whose number may be wider.
+  // What follows stays inside the new item, whose number may be wider.
   const widened =
     marker.length - itemLine.contentStart - (itemLine.box ? "[ ] ".length - itemLine.box.length : 0)
-  if (nested && widened > 0) changes.shiftBelow(item, line.number, widened)
+  if (!afterAll && widened > 0) changes.shiftBelow(item, line.number, widened)
   const number = Number.parseInt(itemLine.marker, 10)
   if (!Number.isNaN(number)) changes.renumberAfter(item, number, 1)
 
   const further = changes.changes
   if (below !== undefined) return insertStructure(target, {from: below, insert: text, further})
   const {from, to, close, open} = splitPointAt(state, caret)
-  return insertStructure(target, {from, to, insert: close + text + open, further})
+  // At the start of a further line the item begins with that line.
+  const isLineStart = line.from > item.from && caret === lineContentStart(state, caret)?.to
+  const start = isLineStart ? Math.min(from, line.from - 1) : from
+  return insertStructure(target, {from: start, to, insert: close + text + open, further})
 }

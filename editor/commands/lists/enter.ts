@@ -45,11 +45,14 @@ const isInCode = (state: EditorState, caret: number) => {
 const firstItemLine = (state: EditorState, item: SyntaxNode) => readItemLine(state.doc.lineAt(item.from).text)
 
 /** The text of an item around a caret on a line that doesn't begin the item. */
-function continuedText(state: EditorState, caret: number): {item: SyntaxNode; isFirst: boolean} | undefined {
-  for (const node of outward(nodeAt(state, caret, -1))) {
+function continuedText(state: EditorState, caret: number) {
+  const line = state.doc.lineAt(caret)
+  const isAtStart = isBlankQuoteLine(line.text.slice(0, caret - line.from))
+  for (const node of outward(nodeAt(state, caret, isAtStart ? 1 : -1))) {
     if (node.name === "Blockquote" || isRawBlock(node)) return
     if (!isListItem(node.parent) || !isTextBlock(node)) continue
-    return {item: node.parent, isFirst: node.from <= state.doc.lineAt(node.parent.from).to}
+    const isFirst = node.from <= state.doc.lineAt(node.parent.from).to
+    return {item: node.parent, isFirst, isStart: node.from === caret}
   }
 }
 
@@ -81,7 +84,7 @@ function continueFromFurtherLine(target: CommandTarget, line: Line): boolean {
   if (ranges.length > 1) return false
   if (main.head === line.to && continueFromBlankLine(target, line)) return true
   const text = continuedText(state, main.head)
-  if (!text || text.isFirst || listContinuationTarget(state, main.head)) return false
+  if (!text || text.isFirst || text.isStart || listContinuationTarget(state, main.head)) return false
   // In the middle of an item's later paragraphs there is just another one.
   const prefix = continuationPrefix(state, main.head)
   return breakParagraph(target, prefix, prefix.trimEnd())

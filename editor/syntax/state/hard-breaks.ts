@@ -4,6 +4,9 @@ import {type ChangeDesc, type EditorState, MapMode, StateEffect, StateField} fro
 /** A line end that breaks the line within its paragraph: two or more blanks, or an unescaped backslash. */
 export const hardBreakPattern = /(?: {2,}|(?<!\\)(?:\\\\)*\\)$/
 
+/** Length of the mark that breaks a line: only the last two of several blanks count. Mere line ends have none. */
+export const breakWidth = (text: string) => (hardBreakPattern.test(text) ? (text.endsWith("\\") ? 1 : 2) : 0)
+
 /** Follows the line feed at a position; nothing once that line feed is deleted. */
 const mapLineFeed = (position: number, changes: ChangeDesc) =>
   changes.mapPos(position, 1, MapMode.TrackAfter) ?? undefined
