@@ -1,4 +1,5 @@
 // An editor with all that its menus offer, beside the small elements that they are made of.
+import {completionStatus as status} from "@codemirror/autocomplete"
 import {forceParsing} from "@codemirror/language"
 import {createQzEditor} from "../../editor/api"
 import {loadElement, MENU_ICONS} from "../../editor/elements"
@@ -14,11 +15,35 @@ const host = {
   linkFiles: async (files: File[]) => files.map(({name}) => `[${name}](${name})`).join(" "),
 }
 
+const files: Record<string, string> = {
+  "notes.md": "# Guide\n\n## Setup\n\nFirst steps ^first\n\n## Setup\n",
+  "my (old) notes.md": "# Old",
+  "C# notes.md": "# Sharp",
+}
+const opened: string[] = []
+
 const editor = createQzEditor({
   element: find<HTMLElement>("#editor"),
   content: "# Title\n\nSome text\n",
   theme: parameters.get("theme") ?? "github-light",
   preferences: {locale, selectionMenu: true},
+  referenceOptions: {
+    onSuggestReferenceFiles: async (query, _signal, syntax) =>
+      Object.keys(files)
+        .filter(name => name.toLowerCase().includes(query.toLowerCase()))
+        .map(name => ({name, path: name, href: syntax ? name : encodeURIComponent(name)})),
+    onReadReference: async target => {
+      const title = decodeURIComponent(target.split("#")[0]!)
+      const name = title.endsWith(".md") ? title : `${title}.md`
+      return name in files ? {title: name, kind: "markdown", href: name, content: files[name]} : null
+    },
+    onPickReferenceFile: async () => ({
+      title: "my (old) notes.md",
+      href: "my%20(old)%20notes.md",
+      content: "# Old",
+    }),
+    onOpenReference: target => opened.push(target),
+  },
   onInsertImage: file => host.storeImage(file),
   onInsertFileLinks: files => host.linkFiles(files),
 })
@@ -52,7 +77,18 @@ function markedText() {
   return `${text.slice(0, from)}|${empty ? "" : `${text.slice(from, to)}|`}${text.slice(to)}`
 }
 
-const tools = {editor, host, loading, setMarkedText, markedText}
+/** Whether completions are shown ("active") or looked for ("pending"). */
+const completionStatus = () => status(editor.view.state)
+
+/** Whether the language of the code at the caret is loaded. */
+const hasLanguage = () => {
+  const {state} = editor.view
+  return state
+    .languageDataAt<{line?: string}>("commentTokens", state.selection.main.head)
+    .some(({line}) => line)
+}
+
+const tools = {editor, host, opened, hasLanguage, completionStatus, loading, setMarkedText, markedText}
 Object.assign(window, tools)
 
 declare global {

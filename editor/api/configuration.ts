@@ -1,4 +1,4 @@
-import {autocompletion} from "@codemirror/autocomplete"
+import {autocompletion, type Completion} from "@codemirror/autocomplete"
 import {Compartment, EditorState, type Extension, Prec} from "@codemirror/state"
 import {
   EditorView,
@@ -9,6 +9,7 @@ import {
 } from "@codemirror/view"
 import {codeShortcutGuard, formatShortcutKeymap, listEditingKeymap, tableScope} from "../commands"
 import type {EditorContext} from "../context"
+import {iconMarkup} from "../elements"
 import type {SyntaxOptions} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
 import {
@@ -20,8 +21,20 @@ import {
   syntaxOptionsFacet,
   visualModeFacet,
 } from "../syntax"
-import {codeTokenHighlightStyles, fenceLanguages} from "../syntax/languages"
+import {codeTokenHighlightStyles, fenceLanguages, languageIcon} from "../syntax/languages"
 import {editorTexts} from "../texts"
+
+/** The icons of languages behind an opening fence. */
+const languageIcons = {
+  position: 20,
+  render({type, label}: Completion) {
+    if (type !== "language") return null
+    const icon = document.createElement("span")
+    icon.className = "qz-completion-icon"
+    icon.innerHTML = iconMarkup(languageIcon(label), true)
+    return icon
+  },
+}
 
 /** The extensions that depend on mode, theme, preferences and the like, in a slot that is filled anew when one changes. */
 export class EditorConfiguration {
@@ -79,6 +92,8 @@ export class EditorConfiguration {
     return autocompletion({
       activateOnTyping: active,
       interactionDelay: 0,
+      activateOnTypingDelay: 20,
+      addToOptions: [languageIcons],
       optionClass: ({type}) => (type === "file" ? "qz-reference-file-completion" : ""),
       ...(!active && {override: []}),
     })

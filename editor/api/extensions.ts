@@ -2,9 +2,12 @@ import {defaultKeymap, history, historyField, historyKeymap, redo} from "@codemi
 import {bracketMatching} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
 import {drawSelection, dropCursor, EditorView, keymap} from "@codemirror/view"
+import {completions} from "../code/completions"
+import {codeBlockKeymap, codePopover, nestedCodeLanguages} from "../code/tools"
 import {
   fileDrops,
   frontMatterAutoClose,
+  linkClicks,
   middleButtonPaste,
   pasteExtension,
   ruleEditing,
@@ -76,13 +79,18 @@ export function editorExtensions(
     isTail ? [] : [virtualTail(editor, tailFiles(editor)), blockHandles(editor)],
     visualLineMoveOriginTracking,
     ruleEditing,
+    nestedCodeLanguages,
     visualEditingExtension,
+    codeBlockKeymap,
     keepFocusInView,
     drawSelection(),
     dropCursor(),
     EditorView.lineWrapping,
     bracketMatching(),
     visualModeExtension(editor),
+    linkClicks(editor),
+    completions(editor),
+    isTail ? [] : codePopover(editor),
     emptyLinePlaceholder(isTail),
     isTail ? [] : slashCommandPlugin(editor),
     contextMenu(editor),

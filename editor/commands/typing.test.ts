@@ -154,8 +154,9 @@ describe("in the real browser", () => {
     [
       "below code that it has just begun",
       "a|",
-      ["Enter", "'```js", "ArrowDown", "'b"],
-      "a\n\n```js\n\n```\n\nb|",
+      // In a list of languages the arrow would go to the next one.
+      ["Enter", "'```own", "ArrowDown", "'b"],
+      "a\n\n```own\n\n```\n\nb|",
     ],
     ["below a formula", "a|", ["Enter", "'$$", "Control+End", "'b"], "a\n\n$$\n$$\n\nb|"],
     ["below front matter in a short text", "|\n\nb", ["'---", "ArrowDown", "'c"], "---\n\n---\n\nbc|"],

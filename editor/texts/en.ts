@@ -249,4 +249,8 @@ export const en: typeof zh = {
     themeColors: "Theme colours",
     standardColors: "Standard colours",
   },
+  codeTools: {
+    label: "Code tools",
+    language: "Code language",
+  },
 }

@@ -247,4 +247,8 @@ export const zh = {
     themeColors: "主题颜色",
     standardColors: "标准色",
   },
+  codeTools: {
+    label: "代码工具",
+    language: "代码语言",
+  },
 }

@@ -1,4 +1,5 @@
 export {createToolBar} from "./blocks/tool-bar"
+export {CODE_TOOL_ICONS} from "./blocks/tool-icons"
 export {currentBlockHighlight, currentBlockRange} from "./current-block"
 export {keepFocusInView, scrollFocusIntoView, visualModeExtension} from "./extension"
 export {foldAt} from "./folding"

@@ -1,0 +1,77 @@
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import {openPage} from "../../../testing/browser"
+
+let page: Page
+beforeAll(async () => {
+  page = await openPage("dev/menus/index.html")
+  await page.waitForFunction(() => window.editor)
+})
+afterAll(() => page?.context().close())
+
+const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
+const text = () => page.evaluate(() => window.markedText())
+const options = () => page.locator(".cm-tooltip-autocomplete li .cm-completionLabel").allInnerTexts()
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+async function offered(marked: string, typed: string) {
+  await show(marked)
+  await page.keyboard.type(typed)
+  await page.locator(".cm-tooltip-autocomplete li").first().waitFor()
+  return options()
+}
+
+async function offersNothing(marked: string, typed: string) {
+  await show(marked)
+  await page.keyboard.type(typed)
+  await press("Control+Space")
+  await page.waitForFunction(() => window.completionStatus() === null)
+}
+
+describe("links", () => {
+  it.each([
+    ["files", "see |", "[[no", ["notes.md", "my (old) notes.md"], "see [[notes.md]]|"],
+    ["headings", "|", "[[notes#se", ["Setup", "Setup"], "[[notes#Setup]]|"],
+    ["headings below one", "|", "[[notes#Guide#", ["Setup", "Setup"], "[[notes#Guide#Setup]]|"],
+    ["blocks", "|", "[[notes#^", ["^first"], "[[notes#^first]]|"],
+    ["files in a Markdown link", "|", "[a](my", ["my (old) notes.md"], "[a](my%20%28old%29%20notes.md)|"],
+    ["its headings", "# One two\n\n[a](|)", "#on", ["One two"], "# One two\n\n[a](#one-two|)"],
+    ["the second of two", "|", "[a](notes.md#setup-", ["Setup"], "[a](notes.md#setup-1)|"],
+    [
+      "a whole new target",
+      "[a](no|thing.md) b",
+      "t",
+      ["notes.md", "my (old) notes.md", "C# notes.md"],
+      "[a](notes.md|) b",
+    ],
+  ])("offer %s", async (_name, marked, typed, labels, result) => {
+    expect(await offered(marked, typed)).toEqual(labels)
+    await press("Enter")
+    expect(await text()).toBe(result)
+  })
+
+  it("offer nothing where there is no link, or none to a file of ours", async () => {
+    const places: [string, string][] = [
+      ["`|`", "[[no"],
+      ["|", "\\[[no"],
+      ["|", "![a](no"],
+      ["|", "[a](https://no"],
+      ["|", "[[C#"],
+    ]
+    for (const [marked, typed] of places) await offersNothing(marked, typed)
+  })
+})
+
+it("completes emoji, words of code and formulas, whose fields Tab walks through", async () => {
+  expect(await offered("|", ":rock")).toEqual([":rocket:"])
+  expect(await offered("```js\nlet counter\n|\n```", "cou")).toContain("counter")
+  expect(await offered("> $$\n> |\n> $$", "\\fr")).toContain("\\frac")
+  await press("Enter")
+  await page.keyboard.type("a")
+  await press("Tab")
+  await page.keyboard.type("b")
+  expect(await text()).toBe("> $$\n> \\frac{a}{b|}\n> $$")
+  await offersNothing("$$\n% |\n$$", "\\fr")
+})

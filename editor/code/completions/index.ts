@@ -1,0 +1,31 @@
+import type {CompletionContext, CompletionResult} from "@codemirror/autocomplete"
+import {EditorState} from "@codemirror/state"
+import type {EditorContext} from "../../context"
+import {isSyntaxEnabled} from "../../markdown"
+import {codeContextAt} from "../../syntax"
+import {fenceLanguageContext, fenceLanguages} from "./fence-language"
+import {latexCompletion} from "./latex"
+import {completeReference} from "./references"
+import {codeWords, emojiNames} from "./words"
+
+function complete(
+  editor: EditorContext,
+  context: CompletionContext,
+): CompletionResult | null | Promise<CompletionResult | null> {
+  const {state, pos, view} = context
+  const {main, ranges} = state.selection
+  if (state.readOnly || editor.composing || view?.composing) return null
+  if (ranges.length > 1 || !main.empty || main.head !== pos) return null
+  const language = fenceLanguageContext(state, pos)
+  if (language) return fenceLanguages(state, language)
+  const code = codeContextAt(state, pos)
+  if (code) return code.inline ? null : (latexCompletion(context, code) ?? codeWords(context, code))
+  const hasEmoji = isSyntaxEnabled(editor.syntaxOptions, "extended", "emoji")
+  return (hasEmoji ? emojiNames(editor, context) : null) ?? completeReference(editor, context)
+}
+
+/** Completes links, emoji, formulas and the words of code while the user types. */
+export function completions(editor: EditorContext) {
+  const sources = [{autocomplete: (context: CompletionContext) => complete(editor, context)}]
+  return EditorState.languageData.of(() => sources)
+}

@@ -1,0 +1,36 @@
+import type {CompletionContext, CompletionResult} from "@codemirror/autocomplete"
+import type {EditorContext} from "../../context"
+import type {CodeContext} from "../../syntax"
+
+const reach = 4096
+const mostWords = 200
+
+/** Words that stand in the code nearby. */
+export function codeWords(
+  {state, pos, explicit}: CompletionContext,
+  {from, to}: CodeContext,
+): CompletionResult | null {
+  const typed = state.sliceDoc(Math.max(from, pos - reach), pos).match(/[\p{L}\p{N}_$]*$/u)![0]
+  if (!typed && !explicit) return null
+  const text = state.sliceDoc(Math.max(from, pos - reach), Math.min(to, pos + reach))
+  const words = new Set(text.match(/[\p{L}_$][\p{L}\p{N}_$]+/gu))
+  words.delete(typed)
+  return {
+    from: pos - typed.length,
+    options: [...words].slice(0, mostWords).map(label => ({label, type: "variable"})),
+    validFor: /^[\p{L}\p{N}_$]*$/u,
+  }
+}
+
+const emoji = (
+  "smile smiley grinning grin laughing joy wink blush heart heart_eyes thinking sunglasses cry sob angry thumbsup " +
+  "thumbsdown tada rocket fire star sparkles warning white_check_mark x bulb memo eyes wave pray"
+).split(" ")
+
+/** Emoji by their names between colons. */
+export function emojiNames({parser}: EditorContext, context: CompletionContext): CompletionResult | null {
+  const typed = context.matchBefore(/:[a-z_+-]{1,30}$/)
+  if (!typed) return null
+  const options = emoji.map(name => ({label: `:${name}:`, detail: parser.inline(`:${name}:`), type: "text"}))
+  return {from: typed.from, options, validFor: /^:[a-z_+-]*$/}
+}

@@ -1,0 +1,60 @@
+import {isolateHistory} from "@codemirror/commands"
+import {changeCodeLanguage} from "../../commands"
+import type {EditorContext} from "../../context"
+import {loadElement, type VKSuggestInput} from "../../elements"
+import {reportError} from "../../report-error"
+import type {CodeContext} from "../../syntax"
+import {fenceLanguageNames, languageIcon} from "../../syntax/languages"
+import {editorTexts} from "../../texts"
+
+/** A field for the language of a block of code. What is typed in it is written at once, and undone as one word. */
+export function createLanguagePicker(
+  editor: EditorContext,
+  getContext: () => CodeContext | undefined,
+  onEscape: () => void,
+): VKSuggestInput {
+  const {view} = editor
+  const picker = view.dom.ownerDocument.createElement("vk-suggest-input")
+  picker.setAttribute("compact", "")
+  picker.ariaLabel = editorTexts(editor.preferences.locale).codeTools.language
+  let isTyping = false
+
+  const show = () =>
+    Object.assign(picker, {
+      inputValue: getContext()?.language ?? "",
+      placeholder: "language",
+      options: fenceLanguageNames,
+      optionIcon: languageIcon,
+    })
+  const write = (language: string) => {
+    const code = getContext()
+    if (!code || editor.isReadOnly() || editor.composing) return
+    const change = changeCodeLanguage(view.state, code, language)
+    if (!change || view.state.sliceDoc(change.from, change.to) === change.insert) return
+    view.dispatch({
+      changes: change,
+      annotations: isTyping ? [] : isolateHistory.of("before"),
+      // The framework joins what is composed to the step before it, however slowly it comes.
+      userEvent: isTyping ? "input.type.compose" : "input.type",
+    })
+    isTyping = true
+  }
+
+  show()
+  loadElement("vk-suggest-input").then(show, error => reportError(view.dom, error))
+  picker.addEventListener("value-change", event =>
+    write((event as CustomEvent<{newValue: string}>).detail.newValue),
+  )
+  picker.addEventListener("focusout", () => {
+    isTyping = false
+  })
+  picker.addEventListener("keydown", event => {
+    if (event.isComposing || (event.key !== "Escape" && (event.key !== "Enter" || picker.showDropdown)))
+      return
+    event.stopPropagation()
+    event.preventDefault()
+    if (picker.showDropdown) picker.showDropdown = false
+    else onEscape()
+  })
+  return picker
+}

@@ -1,0 +1,75 @@
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, expect, it} from "vitest"
+import {openPage} from "../../../testing/browser"
+
+let page: Page
+beforeAll(async () => {
+  page = await openPage("dev/menus/index.html", {permissions: ["clipboard-read", "clipboard-write"]})
+  await page.waitForFunction(() => window.editor)
+})
+afterAll(() => page?.context().close())
+
+const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
+const text = () => page.evaluate(() => window.markedText())
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+const field = () => page.getByRole("combobox", {name: "Code language"})
+
+it("writes a block's language while it is typed, and undoes it as one word", async () => {
+  const code = "```js\ngraph LR\na-->b|\n```"
+  await show(code)
+  await field().click()
+  await press("Control+a")
+  await page.keyboard.type("merma")
+  expect(await text()).toBe(code.replace("js", "merma"))
+  await press("Enter")
+  expect(await text()).toBe(code.replace("js", "mermaid"))
+  // The source stays open beside the drawing.
+  await page.locator(".qz-drawn-source").waitFor()
+  await page.locator(".cm-content:focus").waitFor()
+  await press("Control+z")
+  expect(await text()).toBe(code)
+})
+
+it("copies and deletes a block in a quote without the quote's marks", async () => {
+  await show("> ```js\n> a|\n> b\n> ```\n>\n> end")
+  const copied = () => page.evaluate(() => navigator.clipboard.readText())
+  await page.getByRole("button", {name: "Copy text"}).click()
+  await expect.poll(copied).toBe("a\nb")
+  await page.getByRole("button", {name: "Copy block"}).click()
+  await expect.poll(copied).toBe("```js\na\nb\n```")
+  await page.getByRole("button", {name: "Delete block"}).click()
+  expect(await text()).toBe("> |\n>\n> end")
+})
+
+it("moves, deletes, indents and comments lines within the block", async () => {
+  await show("> ```js\n> a\n> b|\n> ```")
+  await page.waitForFunction(() => window.hasLanguage())
+  const after = async (...keys: string[]) => {
+    await press(...keys)
+    return text()
+  }
+  expect(await after("Control+/")).toBe("> ```js\n> a\n> // b|\n> ```")
+  expect(await after("Control+/", "Alt+ArrowUp", "Alt+ArrowUp")).toBe("> ```js\n> b|\n> a\n> ```")
+  expect(await after("Control+]", "Shift+Alt+ArrowDown")).toBe("> ```js\n>   b\n>   b|\n> a\n> ```")
+  expect(await after("Control+Shift+K", "Control+Shift+K")).toBe("> ```js\n>   b|\n> ```")
+})
+
+it("offers languages behind an opening fence, and closes it", async () => {
+  await show("|")
+  await page.keyboard.type("```yam")
+  await page.locator(".cm-tooltip-autocomplete").waitFor()
+  await press("Tab")
+  expect(await text()).toBe("```yaml\n|\n```")
+})
+
+it("keeps the lines of a completion in their quote", async () => {
+  await show("> ```latex\n> |\n> ```")
+  await page.keyboard.type("\\cas")
+  await page.keyboard.type("e")
+  await page.locator(".cm-tooltip-autocomplete").waitFor()
+  await press("Tab")
+  await page.keyboard.type("x")
+  expect(await text()).toBe("> ```latex\n> \\begin{cases}\n> x|\n> \\end{cases}\n> ```")
+})
