@@ -17,6 +17,7 @@ import {insertFileReference, insertPluginFile} from "../menus"
 import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "../options"
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../shortcuts"
 import {
+  belowFrontMatter,
   codeContextAt,
   draftMaskedDocument,
   frontMatterMaskedDocument,
@@ -203,7 +204,7 @@ export abstract class EditorSurface implements EditorContext {
   }
 
   protected createState(text: RawText, snapshot?: EditorSnapshot): EditorState {
-    return EditorState.create({
+    const state = EditorState.create({
       doc: text.doc,
       selection: snapshot?.state.selection,
       extensions: editorExtensions(
@@ -221,6 +222,8 @@ export abstract class EditorSurface implements EditorContext {
         snapshot,
       ),
     })
+    const caret = snapshot || !state.facet(visualModeFacet) ? undefined : belowFrontMatter(state, 0)
+    return caret === undefined ? state : state.update({selection: {anchor: caret}}).state
   }
 
   private apply(given: readonly Transaction[], view: EditorView) {
@@ -237,6 +240,8 @@ export abstract class EditorSurface implements EditorContext {
     this.mode = mode
     if (this.sourceRange) this.view.dispatch({effects: setSourceRange.of(null)})
     this.reconfigure()
+    // The caret may stand in what doesn't show here.
+    if (mode === "visual") this.view.dispatch({selection: this.view.state.selection})
   }
 
   setReadOnly(readOnly: boolean) {

@@ -51,8 +51,23 @@ function offFenceLine(state: EditorState, position: number, previous: number): n
     : code.from
 }
 
+/** The properties that a document begins with. */
+export function frontMatterNode(state: EditorState) {
+  const first = topNode(state).firstChild
+  return first?.name === "FrontMatter" ? first : undefined
+}
+
+/** Properties show as a card: where a caret goes that came to stand in them, if anything follows. */
+export function belowFrontMatter(state: EditorState, position: number): number | undefined {
+  const frontMatter = frontMatterNode(state)
+  if (!frontMatter || position > frontMatter.to || frontMatter.to === state.doc.length) return
+  return clampCaretToContent(state, frontMatter.to + 1, 0)
+}
+
 /** Where a caret goes that was put to a position the visual mode doesn't show. */
 export function clampCaretToContent(state: EditorState, position: number, previous: number): number {
+  const below = belowFrontMatter(state, position)
+  if (below !== undefined) return below
   const last = state.doc.length
   const code =
     codeContextAt(state, Math.min(position, last)) ?? codeContextAt(state, Math.max(0, position - 1))

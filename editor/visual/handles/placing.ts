@@ -1,7 +1,14 @@
 // Where new lines and moved blocks go, so that they stand alone and nothing around them is torn.
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
-import {closingFence, endSeparator, isBlankQuoteLine, quoteAround, topLevelBlock} from "../../syntax"
+import {
+  closingFence,
+  endSeparator,
+  frontMatterNode,
+  isBlankQuoteLine,
+  quoteAround,
+  topLevelBlock,
+} from "../../syntax"
 import {type BlockTarget, bodyOf} from "./target"
 
 export interface Insertion {
@@ -9,11 +16,6 @@ export interface Insertion {
   insert: string
   /** Where the new text begins in the changed document, as far as this insertion moves it. */
   start: number
-}
-
-const frontMatterOf = (state: EditorState) => {
-  const first = syntaxTree(state).topNode.firstChild
-  return first?.name === "FrontMatter" ? first : undefined
 }
 
 export const isFrontMatter = ({name}: BlockTarget) => name === "FrontMatter"
@@ -56,7 +58,7 @@ export function placeBlock(state: EditorState, block: BlockTarget, position: num
     const separator = endSeparator(state)
     return {at: doc.length, insert: separator + body, start: doc.length + separator.length}
   }
-  const frontMatter = frontMatterOf(state)
+  const frontMatter = frontMatterNode(state)
   if (frontMatter && position <= frontMatter.to) {
     const {to} = frontMatter
     return {at: to, insert: `\n\n${body}${hasTextBeside(state, to, 1) ? "\n" : ""}`, start: to + 2}

@@ -92,8 +92,8 @@ export function leaveBlockWidget(
   if (neighbour && enterBlockWidget(view, neighbour, backward, column)) return true
   if (neighbour) return moveToLineOf(view, caretTargetIn(state, neighbour, backward), column)
   if (!backward) return focusVirtualTail(view) || selectAndFocus(view, state.doc.length)
-  // Where nothing stands above code, a caret in front of it would be in it.
-  return (block && isCode(block)) || selectAndFocus(view, 0)
+  // Where nothing stands above code or properties, a caret in front of them would be in them.
+  return (block && (isCode(block) || block.name === "FrontMatter")) || selectAndFocus(view, 0)
 }
 
 /** The end of the paragraph or heading right above a whole top-level block, or else the block's start. */

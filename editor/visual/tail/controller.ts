@@ -1,6 +1,7 @@
-import {EditorView, type PluginValue} from "@codemirror/view"
+import {EditorView, type PluginValue, type ViewUpdate} from "@codemirror/view"
 import {
   endsNatively,
+  frontMatterNode,
   isLocked,
   setSourceRange,
   sourceRangeOf,
@@ -42,6 +43,17 @@ export class VirtualTailController implements PluginValue {
   private get isEditable() {
     const {state} = this.view
     return state.facet(visualModeFacet) && !isLocked(state)
+  }
+
+  /** A document of nothing but properties has no other line to write in. */
+  private leaveLoneCard() {
+    const {state, hasFocus} = this.view
+    if (!hasFocus || !this.isEditable || sourceRangeOf(state) || !state.selection.main.empty) return
+    if (frontMatterNode(state)?.to === state.doc.length) this.focus()
+  }
+
+  update({selectionSet, focusChanged, docChanged}: ViewUpdate) {
+    if (selectionSet || focusChanged || docChanged) queueMicrotask(() => this.leaveLoneCard())
   }
 
   private endDrag() {

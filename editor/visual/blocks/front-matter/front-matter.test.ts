@@ -1,0 +1,89 @@
+import type {Page} from "playwright-core"
+import {beforeAll, describe, expect, it} from "vitest"
+import {useVisualPage} from "../../../../testing/visual-page"
+
+const editor = useVisualPage()
+const {open, press, settle, text} = editor
+let page: Page
+beforeAll(() => {
+  page = editor.page
+})
+
+const cell = (row: number, column: "key" | "value") =>
+  page.locator(`[data-property-index="${row}"] [data-front-matter-cell="${column}"]`)
+const yaml = async () => (await text()).replace("|", "").split("---\n")[1]
+
+describe("the card of properties", () => {
+  it("changes a value and nothing else, and goes on to the next one", async () => {
+    await open("---\ntitle: Old # mine\ntags: [a, b, c]\ncount: 3\n---\n\ntext|")
+    await cell(0, "value").click()
+    await page.keyboard.type("New")
+    await press("Tab")
+    expect(await yaml()).toBe("title: New # mine\ntags: [a, b, c]\ncount: 3\n")
+    await page.keyboard.type("labels")
+    await press("Enter")
+    expect(await yaml()).toBe("title: New # mine\nlabels: [a, b, c]\ncount: 3\n")
+    await press("Control+z", "Control+z")
+    expect(await yaml()).toBe("title: Old # mine\ntags: [a, b, c]\ncount: 3\n")
+    await page.locator(".qz-front-matter-tag-remove").nth(1).click()
+    expect(await yaml()).toBe("title: Old # mine\ntags: [a, c]\ncount: 3\n")
+  })
+
+  it("stores what is being typed when it is asked for, and the caret stays", async () => {
+    await open("---\na: one\n---\n\ntext|")
+    await cell(0, "value").click()
+    await press("End")
+    await page.keyboard.type(" two")
+    await page.evaluate(() => visual.getContent())
+    expect(await yaml()).toBe("a: one two\n")
+    await page.keyboard.type(" three")
+    await press("Enter")
+    expect(await yaml()).toBe("a: one two three\n")
+  })
+
+  it("tells what it can't take, and keeps it", async () => {
+    await open("---\ncount: 3\n---\n\ntext|")
+    await cell(0, "value").click()
+    await page.keyboard.type("[1")
+    await press("Enter")
+    expect(await page.getByRole("alert").textContent()).toMatch("scalar")
+    expect(await yaml()).toBe("count: 3\n")
+    await press("Escape")
+    expect(await cell(0, "value").textContent()).toBe("3")
+  })
+
+  it("shows what is wrong with its source, above and below it", async () => {
+    await open("---\na: b: c\n---\n\ntext|")
+    const alert = page.locator(".qz-front-matter-error")
+    expect(await alert.textContent()).toMatch("YAML")
+    await page.locator(".qz-front-matter-card").hover()
+    await page.click('[data-action="front-matter-source"]')
+    await settle()
+    expect(await text()).toBe("---\n|a: b: c\n---\n\ntext")
+    expect(await alert.isVisible()).toBe(true)
+    await press("End", "Backspace", "Backspace", "Backspace")
+    expect(await alert.isVisible()).toBe(false)
+    expect(await yaml()).toBe("a: b\n")
+  })
+})
+
+describe("no key makes text of properties", () => {
+  const cases = [
+    ["---\na: 1\n---\n\n# B", "---\na: 1\n---\n\n# x|B"],
+    ["---\na: 1\n---\nb", "---\na: 1\n---\nx|b"],
+    ["---\na: 1\n---", "---\na: 1\n---\n\nx|"],
+  ] as const
+  for (const [note, typed] of cases)
+    it(JSON.stringify(note), async () => {
+      await page.evaluate(note => {
+        visual.setContent(note)
+        visual.focus()
+      }, note)
+      await settle()
+      await page.keyboard.type("x")
+      await settle()
+      expect(await text()).toBe(typed)
+      await press("Control+z", "Control+Home", "Enter")
+      expect((await text()).startsWith("---\na: 1\n---")).toBe(true)
+    })
+})
