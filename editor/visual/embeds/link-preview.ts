@@ -85,7 +85,8 @@ class LinkPreview implements PluginValue {
     const {editor, view} = this
     const element = document.createElement("div")
     // What themes say of documents holds here too.
-    element.className = `${view.dom.className} qz-wiki-preview`
+    const look = [...view.dom.classList].filter(name => name.startsWith("qz-"))
+    element.className = [...look, "markdown-body", "qz-wiki-preview"].join(" ")
     element.dataset.documentTheme = editor.theme
     element.dataset.qzEditorUi = "true"
     element.setAttribute("role", "tooltip")
@@ -129,8 +130,10 @@ class LinkPreview implements PluginValue {
   update({docChanged}: ViewUpdate) {
     const {shown, editor} = this
     if (!shown) return
-    const isOver = docChanged || shown.documentId !== editor.documentId || !shown.link.isConnected
-    if (isOver || !this.canPreview(shown.link)) this.close()
+    const isOver = docChanged || shown.documentId !== editor.documentId
+    if (isOver || !this.canPreview(shown.link)) return this.close()
+    // When the text is drawn.
+    queueMicrotask(() => this.place())
   }
 
   destroy() {

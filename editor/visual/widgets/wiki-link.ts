@@ -29,8 +29,15 @@ export class WikiLinkWidget extends WidgetType {
       other.editor === this.editor &&
       other.link.raw === this.link.raw &&
       other.generation === this.generation &&
-      other.attributes["title"] === this.attributes["title"]
+      JSON.stringify(other.attributes) === JSON.stringify(this.attributes)
     )
+  }
+
+  /** What the link leads to is found out while it shows already, maybe under the pointer. */
+  override updateDOM(element: HTMLElement, _view: EditorView, from: WikiLinkWidget) {
+    if (from.link.raw !== this.link.raw || from.generation !== this.generation) return false
+    for (const [name, value] of Object.entries(this.attributes)) element.setAttribute(name, value)
+    return true
   }
 
   toDOM(view: EditorView) {
