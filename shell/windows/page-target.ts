@@ -51,9 +51,8 @@ export class PageTarget {
       this.hasCrashed = true
     })
     session.on("Fetch.requestPaused", ({requestId, request, frameId}) => {
-      // Documents in "data:" addresses can reach nothing of ours. Those in "blob:" addresses are of our own making: PDF
-      // files in frames.
-      const isAllowed = request.url.startsWith(pages) || /^(?:data|blob):/.test(request.url)
+      // Documents in "data:" addresses, such as PDF files in frames, can reach nothing of ours.
+      const isAllowed = request.url.startsWith(pages) || request.url.startsWith("data:")
       if (isAllowed) return this.#tell("Fetch.continueRequest", {requestId})
       this.#tell("Fetch.failRequest", {requestId, errorReason: "Aborted"})
       if (frameId === id) this.refused.emit(request.url)

@@ -8,6 +8,6 @@ export async function showPdf(element: HTMLElement, {url, title}: ReferenceFile,
   const frame = document.createElement("iframe")
   frame.className = "qz-embed-pdf"
   frame.title = title
-  frame.src = address
+  frame.src = `${address}#navpanes=0`
   element.replaceChildren(frame)
 }
