@@ -9,5 +9,5 @@ export {
 export {documentDirectory, referenceCache, referenceInvalidationPlugin} from "./cache"
 export {followReferences, type LoadReference} from "./follow"
 export {bindLocalImage, restoreLocalImages, showRenderedText} from "./images"
-export {attributesOf, linkStatusAttributes, linkStatusEffect} from "./link-statuses"
+export {keepLinksMarked, linkStatusAttributes, linkStatusEffect, markLinks} from "./link-statuses"
 export {normalizeReferencePath} from "./paths"

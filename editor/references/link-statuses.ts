@@ -1,6 +1,7 @@
 import {StateEffect} from "@codemirror/state"
 import type {EditorContext} from "../context"
 import type {Reference, ReferenceResolution} from "../options"
+import {readReferenceAttributes, setReferenceAttributes} from "./attributes"
 import {referenceCache} from "./cache"
 
 /** Links have another status now, and are drawn again. */
@@ -20,6 +21,8 @@ interface Known {
 class LinkStatuses {
   private readonly known = new Map<string, Known>()
   private isDrawing = false
+  /** Mark links that the editor doesn't draw itself. */
+  readonly markers = new Set<() => void>()
   private asked = new AbortController()
 
   constructor(private readonly editor: EditorContext) {
@@ -61,12 +64,20 @@ class LinkStatuses {
     this.isDrawing = true
     setTimeout(() => {
       this.isDrawing = false
-      if (!this.editor.destroyed) this.editor.view.dispatch({effects: linkStatusEffect.of(null)})
+      if (this.editor.destroyed) return
+      this.editor.view.dispatch({effects: linkStatusEffect.of(null)})
+      for (const mark of this.markers) mark()
     })
   }
 }
 
 const statuses = new WeakMap<EditorContext, LinkStatuses>()
+
+function statusesOf(editor: EditorContext) {
+  let known = statuses.get(editor)
+  if (!known) statuses.set(editor, (known = new LinkStatuses(editor)))
+  return known
+}
 
 /** The attributes by which links that lead nowhere are marked. */
 export function linkStatusAttributes(
@@ -74,13 +85,31 @@ export function linkStatusAttributes(
   reference: Reference,
   title = reference.target,
 ): Record<string, string> {
-  let known = statuses.get(editor)
-  if (!known) statuses.set(editor, (known = new LinkStatuses(editor)))
-  const found = known.of(reference)
+  const found = statusesOf(editor).of(reference)
   return found ? attributesOf(found, reference, title) : {}
 }
 
-export function attributesOf({status, anchorStatus}: Status, {syntax}: Reference, title: string) {
+/** Marks the links of rendered text that lead nowhere. */
+export function markLinks(editor: EditorContext, element: Element) {
+  for (const link of element.querySelectorAll("a[href]")) {
+    const reference = readReferenceAttributes(link)
+    if (!reference) continue
+    setReferenceAttributes(link, reference)
+    for (const [name, value] of Object.entries(linkStatusAttributes(editor, reference)))
+      link.setAttribute(name, value)
+  }
+}
+
+/** The same, and again whenever links have come to lead elsewhere. */
+export function keepLinksMarked(editor: EditorContext, element: Element, signal: AbortSignal) {
+  const {markers} = statusesOf(editor)
+  const mark = () => markLinks(editor, element)
+  mark()
+  markers.add(mark)
+  signal.addEventListener("abort", () => markers.delete(mark))
+}
+
+function attributesOf({status, anchorStatus}: Status, {syntax}: Reference, title: string) {
   const problems = [status, anchorStatus].filter(state => state && state !== "resolved")
   return {
     "data-reference-status": status,

@@ -4,6 +4,7 @@ import type {EditorContext} from "../../context"
 import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
 import type {Reference, ReferenceFile} from "../../options"
 import {
+  keepLinksMarked,
   type LoadReference,
   normalizeReferencePath,
   readReferenceAttributes,
@@ -85,6 +86,7 @@ async function showNote(
   const stop = showRenderedText(editor, element, html, {sourceHref, onChange: onRendered})
   signal.addEventListener("abort", stop)
   prepareLinks(element, sourceHref)
+  keepLinksMarked(editor, element, signal)
   const nested = Array.from(element.querySelectorAll<HTMLElement>(".qz-wiki-embedded-link"), link => {
     const {wikiPath: target = "", wikiWidth, wikiHeight} = link.dataset
     const container = document.createElement("div")

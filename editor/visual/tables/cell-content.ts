@@ -1,12 +1,7 @@
 import type {EditorContext} from "../../context"
 import {isSyntaxEnabled, wikiHref, wikiLinks} from "../../markdown"
 import type {TableCell} from "../../markdown/tables"
-import {
-  linkStatusAttributes,
-  readReferenceAttributes,
-  setReferenceAttributes,
-  showRenderedText,
-} from "../../references"
+import {markLinks, setReferenceAttributes, showRenderedText} from "../../references"
 
 /** Elements whose text is no Markdown, or a link already. */
 const literal = "code, pre, a, .katex"
@@ -30,17 +25,6 @@ function linkWikiText(cell: TableCell) {
       text.splitText(to)
       text.splitText(from).replaceWith(link)
     }
-}
-
-/** Marks the links of an element that lead nowhere. */
-export function markLinks(editor: EditorContext, element: Element) {
-  for (const link of element.querySelectorAll("a[href]")) {
-    const reference = readReferenceAttributes(link)
-    if (!reference) continue
-    setReferenceAttributes(link, reference)
-    for (const [name, value] of Object.entries(linkStatusAttributes(editor, reference)))
-      link.setAttribute(name, value)
-  }
 }
 
 const pictures = new WeakMap<TableCell, () => void>()
