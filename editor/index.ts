@@ -2,6 +2,7 @@
 export {createQzEditor, QzEditor} from "./api"
 export {jumpToQzEditorOutline, moveQzEditorCursorToEnd, subscribeQzEditorOutline} from "./api/page-editors"
 export {codeFileLanguage, codeFileLanguages, resolveCodeFileLanguage} from "./code"
+export {createQzCodeEditor, QzCodeEditor} from "./code/editor"
 export {
   normalizeSyntaxOptions,
   normalizeWikiPath,

@@ -1,7 +1,9 @@
 /** The workbench's one icon set: line icons on a 24-unit grid, drawn in the colour of the text around them. */
 
 import appWindow from "lucide-static/icons/app-window.svg?raw"
+import arrowDown from "lucide-static/icons/arrow-down.svg?raw"
 import switchFolder from "lucide-static/icons/arrow-left-right.svg?raw"
+import arrowUp from "lucide-static/icons/arrow-up.svg?raw"
 import check from "lucide-static/icons/check.svg?raw"
 import chevronDown from "lucide-static/icons/chevron-down.svg?raw"
 import chevronRight from "lucide-static/icons/chevron-right.svg?raw"
@@ -28,12 +30,15 @@ import pin from "lucide-static/icons/pin.svg?raw"
 import plus from "lucide-static/icons/plus.svg?raw"
 import refresh from "lucide-static/icons/refresh-cw.svg?raw"
 import settings from "lucide-static/icons/settings.svg?raw"
+import search from "lucide-static/icons/search.svg?raw"
 import maximise from "lucide-static/icons/square.svg?raw"
 import warning from "lucide-static/icons/triangle-alert.svg?raw"
 import close from "lucide-static/icons/x.svg?raw"
 
 export const icons = {
   appWindow,
+  arrowDown,
+  arrowUp,
   check,
   chevronDown,
   chevronRight,
@@ -58,6 +63,7 @@ export const icons = {
   pin,
   plus,
   refresh,
+  search,
   shrink,
   settings,
   source,

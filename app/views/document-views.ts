@@ -1,8 +1,11 @@
-import type {Component} from "vue"
+import {type Component, defineAsyncComponent} from "vue"
 import type {DocumentKind} from "./document-kind"
 import ImageDocumentHost from "./image/ImageDocumentHost.vue"
 import MarkdownView from "./markdown/MarkdownView.vue"
 import UnknownDocument from "./unknown/UnknownDocument.vue"
+
+/** Loaded with the first file that needs it: most windows begin with a note. */
+const CodeDocuments = defineAsyncComponent(() => import("./code/CodeDocumentWorkspace.vue"))
 
 interface ViewOfKind {
   /** Takes `DocumentViewProps` and exposes a `DocumentView`. */
@@ -14,6 +17,7 @@ interface ViewOfKind {
 const views: Partial<Record<DocumentKind, ViewOfKind>> = {
   markdown: {component: MarkdownView, isShared: true},
   image: {component: ImageDocumentHost},
+  code: {component: CodeDocuments, isShared: true},
 }
 
 const unknown: ViewOfKind = {component: UnknownDocument}

@@ -4,7 +4,7 @@ import {MarkdownParser} from "../markdown"
 import {applyRawEdits, RawText, rawTextField} from "../syntax/raw-text"
 import {Captures} from "./captures"
 import {blockRange, headingTree, searchBlocks, sectionEnd} from "./document-reads"
-import {type ProposedEdit, resolveEdits} from "./proposals"
+import {type ProposedEdit, placeEdit, resolveEdits} from "./proposals"
 import {ReviewProposalTracker} from "./receipts"
 import {pluginReferenceForLink} from "./references"
 import {resolveTextRange} from "./text-range"
@@ -114,7 +114,10 @@ describe("a proposal", () => {
         return {from, to, kind: "selection" as const}
       },
     }
-    return applyRawEdits(state, resolveEdits(targets, edits)).after
+    return applyRawEdits(
+      state,
+      resolveEdits(text, edits, edit => placeEdit(targets, edit)),
+    ).after
   }
   const above = (blockId: string): ProposedEdit => ({type: "insertBefore", blockId, markdown: "X"})
   const below = (blockId: string): ProposedEdit => ({type: "insertAfter", blockId, markdown: "X"})

@@ -1,5 +1,7 @@
 import type {ChangeDesc} from "@codemirror/state"
 import type {TextRange} from "../syntax"
+import type {RawText} from "../syntax/raw-text"
+import {MAX_CHARACTERS, resolveTextRange, type TextRangeRequest} from "./text-range"
 
 const MAX_CAPTURES = 100
 
@@ -29,6 +31,20 @@ export class Captures {
     const id = crypto.randomUUID()
     this.captures.set(id, capture)
     return id
+  }
+
+  /** The text between two places, which keeps them under an id. */
+  readTextRange(text: RawText, revision: number, request: TextRangeRequest) {
+    const {from, to} = resolveTextRange(text.doc, revision, request)
+    const raw = text.slice(from, to)
+    if (raw.length > MAX_CHARACTERS) throw new Error("Range exceeds 30000 raw characters")
+    return {
+      rangeId: this.add({from, to, kind: "range"}),
+      start: {...request.start},
+      end: {...request.end},
+      text: raw,
+      empty: from === to,
+    }
   }
 
   get = (id: string) => this.captures.get(id)

@@ -1,3 +1,4 @@
+import {foldCase} from "../syntax/fold-case"
 import type {RawText} from "../syntax/raw-text"
 import {MAX_CHARACTERS} from "./text-range"
 import type {AgentBlock} from "./tracked-blocks"
@@ -51,17 +52,6 @@ export function sectionEnd({blocks}: DocumentReading, headingId: string): string
   if (!level) throw new Error("Use a heading block ID from getDocumentOutline")
   const next = blocks.findIndex((block, index) => index > start && block.level && block.level <= level)
   return blocks.at(next < 0 ? -1 : next - 1)!.id
-}
-
-/** One letter for one letter: other foldings may lengthen a text, and the offsets would be wrong. */
-const foldCase = (text: string) => {
-  const lower = text.toLowerCase()
-  return lower.length === text.length
-    ? lower
-    : text.replace(/./gsu, letter => {
-        const folded = letter.toLowerCase()
-        return folded.length === letter.length ? folded : letter
-      })
 }
 
 /** The first match in each block, whatever its case. */

@@ -13,11 +13,17 @@ export type ProposedEdit =
   | {type: "replaceSelection"; selectionId: string; markdown: string}
   | {type: "replaceRange"; rangeId: string; markdown: string}
 
-export type ReviewProposal = {
+/** A proposed change of a text that has no blocks. */
+export type ProposedTextEdit =
+  | {type: "insertAtCursor"; cursorId: string; text: string}
+  | {type: "replaceSelection"; selectionId: string; text: string}
+  | {type: "replaceRange"; rangeId: string; text: string}
+
+export type ReviewProposal<Edit = ProposedEdit> = {
   documentId: string
   /** The editor's revision that it was made for. */
   baseRevision: number
-  edits: ProposedEdit[]
+  edits: Edit[]
 }
 
 /** An edit of a proposal, at its place in the text. */
@@ -28,12 +34,17 @@ export interface ReviewOperation extends TextRange {
   before: string
 }
 
+/** A stretch of the text, and what is to stand there. */
+export type Replacement = TextRange & {insert: string}
+
 /** What the edits of a proposal refer to. */
 export interface ProposalTargets {
   text: RawText
   block(id: string): AgentBlock | undefined
-  capture(id: string): Capture | undefined
+  capture: FindCapture
 }
+
+type FindCapture = (id: string) => Capture | undefined
 
 const findBlock = ({block}: ProposalTargets, id: string) => {
   const found = block(id)
@@ -41,14 +52,16 @@ const findBlock = ({block}: ProposalTargets, id: string) => {
   return found
 }
 
-function findCapture(
-  {capture}: ProposalTargets,
-  id: string,
-  fits: (capture: Capture) => boolean = () => true,
-) {
-  const found = capture(id)
-  if (!found || found.kind === "table" || !fits(found)) throw new Error("Selection is stale or unavailable")
-  return found
+/** The captured stretch that an edit names; nothing for edits of another kind. */
+function findCapture(capture: FindCapture, edit: ProposedEdit | ProposedTextEdit): TextRange | undefined {
+  const find = (id: string, fits: (capture: Capture) => boolean = () => true) => {
+    const found = capture(id)
+    if (!found || found.kind === "table" || !fits(found)) throw new Error("Selection is stale or unavailable")
+    return found
+  }
+  if (edit.type === "insertAtCursor") return find(edit.cursorId, ({from, to}) => from === to)
+  if (edit.type === "replaceSelection") return find(edit.selectionId, ({from, to}) => from !== to)
+  return edit.type === "replaceRange" ? find(edit.rangeId) : undefined
 }
 
 /**
@@ -71,36 +84,46 @@ function insertBefore(targets: ProposalTargets, block: AgentBlock, markdown: str
   return {from, to: from, insert: `${isBlank(targets, previous) ? "" : "\n"}${markdown}\n\n`}
 }
 
-function place(targets: ProposalTargets, edit: ProposedEdit): TextRange & {insert: string} {
+/** Where an edit of a Markdown document goes. */
+export function placeEdit(targets: ProposalTargets, edit: ProposedEdit): Replacement {
   const insert = edit.type === "deleteBlock" ? "" : edit.markdown
   if (typeof insert !== "string") throw new Error("Invalid Markdown edit")
+  const captured = findCapture(targets.capture, edit)
+  if (captured) return {...captured, insert}
+  const block = findBlock(targets, (edit as {blockId: string}).blockId)
   switch (edit.type) {
-    case "insertAtCursor":
-      return {...findCapture(targets, edit.cursorId, ({from, to}) => from === to), insert}
-    case "replaceSelection":
-      return {...findCapture(targets, edit.selectionId, ({from, to}) => from !== to), insert}
-    case "replaceRange":
-      return {...findCapture(targets, edit.rangeId), insert}
     case "insertBefore":
-      return insertBefore(targets, findBlock(targets, edit.blockId), insert)
+      return insertBefore(targets, block, insert)
     case "insertAfter":
-      return insertAfter(targets, findBlock(targets, edit.blockId), insert)
+      return insertAfter(targets, block, insert)
     case "replaceBlock":
     case "deleteBlock":
-      return {...findBlock(targets, edit.blockId), insert}
+      return {...block, insert}
     default:
       throw new Error("Unknown edit type")
   }
 }
 
+/** Where an edit of any other text goes. */
+export function placeTextEdit(capture: FindCapture, edit: ProposedTextEdit): Replacement {
+  if (!["insertAtCursor", "replaceSelection", "replaceRange"].includes(edit.type))
+    throw new Error("Use captured text ranges, selections or cursors")
+  if (typeof edit.text !== "string") throw new Error("Invalid text edit")
+  return {...findCapture(capture, edit)!, insert: edit.text}
+}
+
 /** The edits of a proposal in the order of the text. Fails when one has lost its place or two meet. */
-export function resolveEdits(targets: ProposalTargets, edits: readonly ProposedEdit[]): ReviewOperation[] {
+export function resolveEdits<Edit>(
+  text: RawText,
+  edits: readonly Edit[],
+  place: (edit: Edit) => Replacement,
+): ReviewOperation[] {
   if (!Array.isArray(edits) || !edits.length || edits.length > MAX_EDITS)
     throw new Error("Invalid edit count")
   const operations = edits
     .map(edit => {
-      const {from, to, insert} = place(targets, edit)
-      return {id: crypto.randomUUID(), from, to, insert, before: targets.text.slice(from, to)}
+      const {from, to, insert} = place(edit)
+      return {id: crypto.randomUUID(), from, to, insert, before: text.slice(from, to)}
     })
     .sort((a, b) => a.from - b.from || a.to - b.to)
   for (const [index, {from}] of operations.entries()) {

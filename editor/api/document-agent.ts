@@ -1,4 +1,3 @@
-import {isolateHistory} from "@codemirror/commands"
 import type {Extension, Transaction} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 import {type Capture, Captures, type TableCell} from "../agent/captures"
@@ -10,15 +9,14 @@ import {
   searchBlocks,
   sectionEnd,
 } from "../agent/document-reads"
-import {type ReviewOperation, type ReviewProposal, resolveEdits} from "../agent/proposals"
-import {ReviewProposalTracker, type ReviewReceipt} from "../agent/receipts"
+import {type ProposedEdit, placeEdit, type ReviewProposal} from "../agent/proposals"
+import type {ReviewReceipt} from "../agent/receipts"
 import {pluginReferenceForLink, readReferences} from "../agent/references"
-import {mapOperations, reviewOf, setReview} from "../agent/review-state"
-import {MAX_CHARACTERS, resolveTextRange, type TextRangeRequest} from "../agent/text-range"
+import type {TextRangeRequest} from "../agent/text-range"
 import {type AgentBlock, TrackedBlocks} from "../agent/tracked-blocks"
 import type {TextRange} from "../syntax"
-import {applyRawEdits, rawTextField, setLineSeparators} from "../syntax/raw-text"
-import {focusReviewCard, proposalsExtension} from "../visual/proposals"
+import {rawTextField} from "../syntax/raw-text"
+import {pageCard, proposalCards, Reviews} from "../visual/proposals"
 import {EditorSurface} from "./surface"
 
 /** A selection under an id that holds until its text changes. */
@@ -30,11 +28,6 @@ export interface CapturedSelection {
   blockIds: string[]
 }
 
-type ReviewDecision = "accept" | "reject" | "all"
-
-/** A key within this time, in milliseconds, is followed by others: they must reach the text. */
-const TYPING_PAUSE = 1000
-
 const agentTypes: Record<string, string> = {fence: "code_block", math: "code_block", html_block: "html"}
 const pluginLanguages = ["folivant-plugin", "qz-plugin"]
 
@@ -45,12 +38,20 @@ const pluginLanguages = ["folivant-plugin", "qz-plugin"]
 export abstract class DocumentAgent extends EditorSurface {
   private readonly trackedBlocks = new TrackedBlocks()
   private readonly captures = new Captures()
-  private readonly receipts = new ReviewProposalTracker()
+  private readonly reviews = new Reviews<ProposedEdit>(this, edit =>
+    placeEdit(
+      {
+        text: this.view.state.field(rawTextField),
+        block: id => this.read().blocks.find(block => block.id === id),
+        capture: this.captures.get,
+      },
+      edit,
+    ),
+  )
   /** The cells that the user has selected in a table, whose text has no selection. */
   private tableSelection?: CapturedSelection
   /** Before the user has pointed or typed, the selection means nothing. */
   private userSelected = false
-  private lastKeyAt = 0
 
   /** Hears every change of the text, after `revision` has risen. */
   protected trackAgent(transaction: Transaction) {
@@ -58,8 +59,7 @@ export abstract class DocumentAgent extends EditorSurface {
     this.tableSelection = undefined
     this.trackedBlocks.follow(changes)
     this.captures.follow(changes)
-    if (reviewOf(startState) && !transaction.effects.some(effect => effect.is(setReview)))
-      this.receipts.finish("stale")
+    this.reviews.follow(transaction)
     const context = contextRangeOf(startState)
     if (context?.cells) this.notify("qz-ai-table-context")
     if (context && !contextRangeOf(state)) this.notify("qz-ai-context-invalidated", true)
@@ -67,7 +67,7 @@ export abstract class DocumentAgent extends EditorSurface {
 
   /** The document has become another one. */
   protected resetAgent() {
-    this.receipts.finish("stale")
+    this.reviews.reset()
     this.tableSelection = undefined
     this.trackedBlocks.reset()
     this.captures.clear()
@@ -76,21 +76,21 @@ export abstract class DocumentAgent extends EditorSurface {
 
   protected ownExtensions(): Extension {
     return [
-      proposalsExtension(this),
+      proposalCards(this, pageCard),
       EditorView.domEventObservers({
         pointerdown: () => {
           this.userSelected = true
         },
         keydown: () => {
           this.userSelected = true
-          this.lastKeyAt = Date.now()
+          this.reviews.noteKey()
         },
       }),
     ]
   }
 
-  private notify(event: string, bubbles = false, detail?: unknown) {
-    this.view.dom.dispatchEvent(new CustomEvent(event, {bubbles, detail}))
+  private notify(event: string, bubbles = false) {
+    this.view.dom.dispatchEvent(new CustomEvent(event, {bubbles}))
   }
 
   // ------------------------------------------------------------------------------ reading
@@ -228,18 +228,8 @@ export abstract class DocumentAgent extends EditorSurface {
 
   readTextRange(request: TextRangeRequest) {
     this.assertActive()
-    const text = this.view.state.field(rawTextField)
-    const {from, to} = resolveTextRange(text.doc, this.revision, request)
-    const raw = text.slice(from, to)
-    if (raw.length > MAX_CHARACTERS) throw new Error("Range exceeds 30000 raw characters")
-    return {
-      ...this.getTextDocumentInfo(),
-      rangeId: this.captures.add({from, to, kind: "range"}),
-      start: {...request.start},
-      end: {...request.end},
-      text: raw,
-      empty: from === to,
-    }
+    const range = this.captures.readTextRange(this.view.state.field(rawTextField), this.revision, request)
+    return {...this.getTextDocumentInfo(), ...range}
   }
 
   resolveCapturedSelection(id: string): TextRange | undefined {
@@ -288,135 +278,44 @@ export abstract class DocumentAgent extends EditorSurface {
 
   // ------------------------------------------------------------------------------ proposals
 
-  private resolve(proposal: ReviewProposal): ReviewOperation[] {
-    this.assertActive()
-    if (this.isReadOnly()) throw new Error("Document is read-only")
-    if (this.isComposing) throw new Error("Finish input composition before applying changes")
-    if (proposal?.documentId !== this.documentId || proposal.baseRevision !== this.revision)
-      throw new Error("Document changed. Generate a new proposal.")
-    const {state} = this.view
-    return resolveEdits(
-      {
-        text: state.field(rawTextField),
-        block: id => this.read().blocks.find(block => block.id === id),
-        capture: this.captures.get,
-      },
-      proposal.edits,
-    )
-  }
-
-  /** The transaction that makes some edits: to the letter, and as an undo step of its own. */
-  private editsOf(operations: readonly ReviewOperation[]) {
-    const {state} = this.view
-    const {changes, separators} = applyRawEdits(state, operations)
-    return {
-      changes,
-      effects: setLineSeparators.of(separators),
-      annotations: isolateHistory.of("full"),
-      userEvent: "input.ai",
-      filter: false,
-    }
-  }
-
   /** The text before and after a proposal, which changes nothing. */
   previewChanges(proposal: ReviewProposal) {
-    const operations = this.resolve(proposal)
-    const {state} = this.view
-    return {
-      documentId: this.documentId,
-      baseRevision: proposal.baseRevision,
-      before: state.field(rawTextField).raw,
-      after: applyRawEdits(state, operations).after,
-    }
+    return this.reviews.preview(proposal)
   }
 
   /** Makes all edits at once. */
   applyChanges(proposal: ReviewProposal) {
-    this.view.dispatch(this.editsOf(this.resolve(proposal)))
+    this.reviews.apply(proposal)
     return this.getDocumentSnapshot()
   }
 
   /** Shows each edit to the user, who decides. */
-  reviewChanges(proposal: ReviewProposal, {locale}: {locale?: string} = {}): ReviewReceipt {
-    const operations = this.resolve(proposal)
-    const receipt = this.receipts.start(this, operations.length)
-    const language = locale || this.view.contentDOM.lang || document.documentElement.lang || "en"
-    this.view.dispatch({effects: setReview.of({operations, locale: language})})
-    this.showOperation(0)
-    return receipt
+  reviewChanges(proposal: ReviewProposal, options?: {locale?: string}): ReviewReceipt {
+    return this.reviews.start(proposal, options)
   }
 
   get reviewOperations() {
-    return reviewOf(this.view.state)?.operations ?? []
+    return this.reviews.operations
   }
 
   acceptReview(id: string) {
-    this.decide("accept", id)
+    this.reviews.decide("accept", id)
   }
 
   rejectReview(id: string) {
-    this.decide("reject", id)
+    this.reviews.decide("reject", id)
   }
 
   /** @param id of any edit that waits */
   acceptAllReviews(id: string) {
-    this.decide("all", id)
-  }
-
-  private decide(decision: ReviewDecision, id: string) {
-    this.assertActive()
-    const {view} = this
-    const review = reviewOf(view.state)
-    const index = this.reviewOperations.findIndex(operation => operation.id === id)
-    if (!review || index < 0 || this.isComposing || (decision !== "reject" && this.isReadOnly())) return
-    const isMade = (operation: ReviewOperation) =>
-      decision === "all" || (decision === "accept" && operation.id === id)
-    const made = review.operations.filter(isMade)
-    const left = review.operations.filter(operation => operation.id !== id && !isMade(operation))
-    try {
-      const edits = this.editsOf(made)
-      const operations = mapOperations(left, edits.changes)
-      view.dispatch({
-        ...edits,
-        selection: {anchor: edits.changes.mapPos(view.state.selection.main.to, 1)},
-        effects: [
-          edits.effects,
-          setAiContextRange.of(null),
-          setReview.of(operations.length ? {...review, operations} : null),
-        ],
-      })
-      this.receipts.decide(made.length, decision === "reject" ? 1 : 0, this.revision)
-      // With the last card, the button goes that had the keyboard.
-      if (operations.length) this.showOperation(Math.min(index, operations.length - 1))
-      else view.focus()
-      this.notify("qz-ai-review-resolved", true, {decision, remaining: operations.length})
-    } catch (error) {
-      this.cancelReview()
-      this.notify("qz-ai-review-error", true, String(error))
-    }
+    this.reviews.decide("all", id)
   }
 
   cancelReview() {
-    this.assertActive()
-    this.receipts.finish("cancelled")
-    if (reviewOf(this.view.state)) this.view.dispatch({effects: setReview.of(null)})
+    this.reviews.cancel()
   }
 
   getReviewStatus(proposalId: string): ReviewReceipt {
-    this.assertActive()
-    const receipt = this.receipts.get(proposalId)
-    if (receipt.documentId !== this.documentId) throw new Error("Review belongs to another document")
-    return receipt
-  }
-
-  /** Brings a card into view and, unless the user is typing, the keyboard to it. */
-  private showOperation(index: number) {
-    const operation = this.reviewOperations[index]
-    if (!operation) return
-    const {view} = this
-    view.dispatch({effects: EditorView.scrollIntoView(operation.from, {y: "center"})})
-    if (view.hasFocus && Date.now() - this.lastKeyAt < TYPING_PAUSE) return
-    // The card is drawn when its place has been scrolled to.
-    view.requestMeasure({read: () => {}, write: () => focusReviewCard(view, operation.id)})
+    return this.reviews.status(proposalId)
   }
 }

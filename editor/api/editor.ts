@@ -1,13 +1,13 @@
 import {closeCompletion} from "@codemirror/autocomplete"
 import {historyField} from "@codemirror/commands"
-import {Transaction} from "@codemirror/state"
+import type {Transaction} from "@codemirror/state"
 import type {ViewUpdate} from "@codemirror/view"
 import type {NestedEditor} from "../context"
 import {MarkdownBlockIndex} from "../markdown/block-index"
 import type {ChangeCallback, ChangeSetCallback, EditorOptions} from "../options"
 import {reportError} from "../report-error"
 import {hardBreaksField} from "../syntax"
-import {RawText, rawTextField, replaceRawText, textDifference} from "../syntax/raw-text"
+import {RawText, rawTextField, replaceRawText, synchronization} from "../syntax/raw-text"
 import {ChangeNotices} from "./change-notices"
 import {endLostComposition, guardComposition} from "./composition"
 import {textDigest} from "./digest"
@@ -202,16 +202,10 @@ export class QzEditor extends DocumentAgent {
   /** Brings the text to one that the application holds: the smallest change, without undo step and notice. */
   synchronizeContent(content: string) {
     this.assertActive()
-    if (content === this.text.raw) return
-    const text = RawText.read(content)
-    const changes = textDifference(this.text.text, text.text)
-    this.view.dispatch({
-      changes,
-      effects: replaceRawText.of(text),
-      annotations: Transaction.addToHistory.of(false),
-      filter: false,
-    })
-    if (!changes) this.revision++
+    const transaction = synchronization(this.view.state, content)
+    if (!transaction) return
+    this.view.dispatch(transaction)
+    if (!transaction.changes) this.revision++
   }
 
   /** The file's text with everything that was typed. */

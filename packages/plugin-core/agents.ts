@@ -22,7 +22,8 @@ export interface TextSelection {
   selectionId: string
   text: string
   empty: boolean
-  blockIds: string[]
+  /** Of a Markdown document. */
+  blockIds?: string[]
 }
 
 type Fields = Record<string, unknown>

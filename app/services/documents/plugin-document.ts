@@ -1,4 +1,4 @@
-import {type DocumentState, driveKey} from "../../../packages/core"
+import {type ChangeBatch, driveKey} from "../../../packages/core"
 import {assertCurrent, registerTextNavigator, type TextLocation} from "../navigation"
 import {registerSearchPreparation} from "../search/preparation"
 import {DocumentClient} from "./document-client"
@@ -7,7 +7,10 @@ import {documentLifecycle} from "./window-documents"
 
 /** The editing surface of a `PluginDocument`. */
 interface PluginDocumentOptions {
-  /** Shows the text, read-only when not writable. The first call creates the surface. */
+  /**
+   * Shows the text, read-only when not writable. The first call creates the surface; further ones come when the text
+   * changed elsewhere, or when who may write has changed.
+   */
   changed(text: string, writable: boolean): void
   /** Finishes the surface's input and reports its current text through `capture`. */
   prepare(): unknown
@@ -16,6 +19,8 @@ interface PluginDocumentOptions {
   /** A failure that no caller waits for. */
   error(error: unknown): void
   saved?(): unknown
+  /** Something was typed, or the host has told something new. */
+  updated?(): void
   /** Selects and shows a stretch of the text; true when it did. */
   reveal?(location: TextLocation): boolean | Promise<boolean>
 }
@@ -34,6 +39,10 @@ export class PluginDocument {
   private rebinding: Promise<void> = Promise.resolve()
   private loading: Promise<void> = Promise.resolve()
   private timer?: ReturnType<typeof setTimeout>
+  /** What the surface shows: a version of the client's text. */
+  private shown?: {version: number; writable: boolean}
+  /** A change was refused: the surface's offsets mean nothing to the client until it has the whole text. */
+  private isAstray = false
   private stopSearchPreparation?: () => void
   private stopTextNavigation?: () => void
 
@@ -55,8 +64,8 @@ export class PluginDocument {
       client.dispose()
       return
     }
-    client.onChange = notice => this.follow(notice)
-    this.options.changed(client.text, this.writable)
+    client.onChange = () => this.follow()
+    this.show()
     client.setRendered(client.text)
     this.stopSearchPreparation = registerSearchPreparation(() => client.drain())
     this.stopTextNavigation = registerTextNavigator(location => this.navigate(location))
@@ -68,13 +77,24 @@ export class PluginDocument {
     return (await this.options.reveal?.(location)) ?? false
   }
 
-  private follow(notice: DocumentState) {
+  /** A notice may come while the surface has the newer text: only what it doesn't show yet is shown. */
+  private show() {
+    const {client, writable, shown} = this
+    const version = client.textVersion
+    if (shown?.version === version && shown.writable === writable && !this.isAstray) return
+    this.shown = {version, writable}
+    this.isAstray = false
+    this.options.changed(client.text, writable)
+  }
+
+  private follow() {
     const {client, options} = this
+    options.updated?.()
     if (client.conflicted) options.error(client.failure)
     else if (client.needsBinding) {
       this.rebinding = this.rebinding.catch(() => {}).then(() => this.rebind())
       this.rebinding.catch(error => options.error(error))
-    } else options.changed(client.text, notice.writable !== false)
+    } else this.show()
   }
 
   private async rebind() {
@@ -85,7 +105,7 @@ export class PluginDocument {
       await client.drain()
       if (this.disposed) return
       const {revision} = client.state
-      options.changed(client.text, this.writable)
+      this.show()
       client.setRendered(client.text, revision)
     } finally {
       options.resume()
@@ -94,18 +114,42 @@ export class PluginDocument {
 
   /** The surface's new whole text. Saves by itself when the user wants that. */
   change(text: string) {
+    this.edit(() => this.client.edit(text))
+  }
+
+  /**
+   * What was changed on the surface since it told last, in offsets of the file's text.
+   * @param text gives the whole text, for when the changes alone make no sense
+   */
+  changeBatches(batches: ChangeBatch[], text: () => string) {
+    this.edit(() => (this.isAstray ? this.client.edit(text()) : this.client.editChanges(batches)))
+  }
+
+  private edit(apply: () => void) {
+    const {client, writable, options} = this
+    const before = client.textVersion
     try {
-      this.client.edit(text)
-      clearTimeout(this.timer)
-      if (!documentLifecycle.autoSave()) return
-      const seconds = Math.max(1, Number(documentLifecycle.autoSaveInterval()) || 1)
-      this.timer = setTimeout(() => {
-        if (this.disposed || !documentLifecycle.autoSave()) return
-        this.save(false).catch(error => this.options.error(error))
-      }, seconds * 1000)
+      apply()
+      this.isAstray = false
+      this.saveSoon()
     } catch (error) {
-      this.options.error(error)
+      // In conflict the client takes the text all the same.
+      this.isAstray = client.textVersion === before
+      options.error(error)
+    } finally {
+      if (!this.isAstray) this.shown = {version: client.textVersion, writable}
+      options.updated?.()
     }
+  }
+
+  private saveSoon() {
+    clearTimeout(this.timer)
+    if (!documentLifecycle.autoSave()) return
+    const seconds = Math.max(1, Number(documentLifecycle.autoSaveInterval()) || 1)
+    this.timer = setTimeout(() => {
+      if (this.disposed || !documentLifecycle.autoSave()) return
+      this.save(false).catch(error => this.options.error(error))
+    }, seconds * 1000)
   }
 
   /** The surface's current text, reported while it prepares. */
@@ -162,7 +206,8 @@ export class PluginDocument {
     await this.rebinding.catch(() => {})
     this.rebinding = Promise.resolve()
     if (!(await this.client.discard())) return false
-    this.options.changed(this.client.text, this.writable)
+    this.isAstray = true
+    this.show()
     this.client.setRendered(this.client.text)
     return true
   }

@@ -28,7 +28,8 @@ export class DocumentAnalysisClient {
    * @param batches what has changed since the last call
    */
   update(path: string, text: string, batches?: ChangeBatch[]) {
-    if (path === this.path && text === this.text) {
+    // Comparing long texts for each key would cost more than an answer too many.
+    if (!batches && path === this.path && text === this.text) {
       if (this.result) this.ready(path, this.result)
       return
     }

@@ -1,6 +1,6 @@
 import {nextTick} from "vue"
 import {showMessage} from "../../elements/feedback"
-import {failureText, t} from "../../i18n"
+import {t} from "../../i18n"
 import {
   currentDocumentText,
   DocumentLoadError,
@@ -10,6 +10,7 @@ import {
 } from "../../services"
 import {type FileNode, useEditorPreferencesStore} from "../../stores"
 import {failedPaths, pendingPaths} from "../document-marks"
+import {loadFailureText} from "../load-failure"
 import {DocumentError} from "./document-sessions"
 import {isLargeDocument} from "./large-document"
 import {editorRepo} from "./repository"
@@ -76,12 +77,8 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
     leave()
     // The tab of a failed document closes without a question, which one with unsaved edits must not.
     if (!pendingPaths.has(file.path)) failedPaths.add(file.path)
-    if (error instanceof DocumentLoadError) {
-      const key = error.kind === "timeout" ? "ui.document_load_timeout" : "ui.document_load_blocked"
-      state.loadError = t(key, {seconds: error.seconds})
-      return
-    }
-    state.loadError = failureText(error)
+    state.loadError = loadFailureText(error)
+    if (error instanceof DocumentLoadError) return
     view.report(new DocumentError(file.path, error, "load"), () => loadActiveDocument(file, {force: true}))
   }
 

@@ -2,7 +2,7 @@ import {shallowReactive} from "vue"
 import type {QzEditor} from "../../../editor/api"
 import type {ChangeBatch} from "../../../packages/core"
 import type {DocumentClient} from "../../services"
-import {pendingPaths} from "../document-marks"
+import {markPending} from "../document-marks"
 
 export interface DocumentListener {
   /** The text has become another one: by changes made here, or in any other way. */
@@ -64,19 +64,14 @@ export class MarkdownDocument {
   private updateFacts() {
     const {path, pathEpoch, writable, resourceState} = this.client.state
     if (pathEpoch !== this.pathEpoch) {
-      pendingPaths.delete(this.path)
+      markPending(this.path, false)
       this.facts.path = path
       this.pathEpoch = pathEpoch
     }
     this.facts.isReadOnly = writable === false
     this.facts.inConflict = resourceState === "conflict"
     this.facts.isMissing = resourceState === "missing"
-    this.markPending()
-  }
-
-  private markPending() {
-    if (this.client.dirty) pendingPaths.add(this.path)
-    else pendingPaths.delete(this.path)
+    markPending(this.path, this.client.dirty)
   }
 
   private announceText(changes?: ChangeBatch[]) {
@@ -145,7 +140,7 @@ export class MarkdownDocument {
     } finally {
       if (client.textVersion !== before) {
         this.versions.set(editor, client.textVersion)
-        this.markPending()
+        markPending(this.path, this.client.dirty)
         this.updateEditors()
         this.announceText(changes)
       }
@@ -163,7 +158,7 @@ export class MarkdownDocument {
   /** The editors may live on; the client's last edits still go to the host. */
   dispose() {
     this.shown.clear()
-    pendingPaths.delete(this.path)
+    markPending(this.path, false)
     this.client.dispose()
   }
 }

@@ -1,7 +1,9 @@
 import {onBeforeUnmount, watch} from "vue"
 import type {ChangeBatch} from "../../../packages/core"
+import {publishPluginOutline} from "../../../packages/plugin-core"
 import {documentLifecycle, documentsApi, setCurrentDocumentText} from "../../services"
-import {type FileNode, useThemeStore} from "../../stores"
+import {type FileNode, useEditorPreferencesStore, useThemeStore} from "../../stores"
+import {createDocumentAnalysis} from "../analysis/document-analysis"
 import {createConflicts} from "./conflicts"
 import {DocumentError, DocumentSessionCache} from "./document-sessions"
 import {createEditingModes} from "./editing-modes"
@@ -10,7 +12,6 @@ import type {MarkdownDocument} from "./markdown-document"
 import {createNavigation} from "./navigation"
 import {editorRepo} from "./repository"
 import {createSaving} from "./saving"
-import {createSourceOutline} from "./source-outline"
 import {createViewState, type ViewContext} from "./view-context"
 
 /**
@@ -35,7 +36,7 @@ export function useMarkdownView(
     showDocument(document) {
       if (state.mode === "source") editorRepo.open(document, "source", elements.source())
       else editorRepo.open(document, "visual", elements.visual())
-      outline.update()
+      analysis.update()
     },
     report: reportDocumentFailure,
   }
@@ -44,7 +45,13 @@ export function useMarkdownView(
   const saving = createSaving(view, loading.pendingLoad)
   const modes = createEditingModes(view)
   const navigation = createNavigation(view)
-  const outline = createSourceOutline(view)
+  const preferences = useEditorPreferencesStore()
+  const tellsOutline = () => state.mode === "source"
+  const analysis = createDocumentAnalysis(
+    () => (tellsOutline() || preferences.minimap ? state.document : undefined),
+    // The page's editor tells its own.
+    (filePath, nodes) => tellsOutline() && publishPluginOutline({filePath, nodes}),
+  )
 
   /** A conflict opens the comparison; anything else is told, for the document that it belongs to. */
   async function reportDocumentFailure(error: unknown, retry?: () => unknown) {
@@ -67,7 +74,7 @@ export function useMarkdownView(
     if (document === state.document) {
       conflicts.noteInput()
       setCurrentDocumentText(document.path, document.text)
-      outline.update(changes)
+      analysis.update(changes)
     }
     saving.restartAutosave()
   }
@@ -106,6 +113,10 @@ export function useMarkdownView(
     () => useThemeStore().editorTheme,
     theme => editorRepo.setTheme(theme),
   )
+  watch(
+    () => preferences.minimap,
+    () => analysis.update(),
+  )
   // The caret comes back when a load or another operation is over.
   watch(
     () => !state.isLoading && !state.isPreparing && !state.loadError && !state.isMissing,
@@ -120,9 +131,18 @@ export function useMarkdownView(
     saving.dispose()
     conflicts.dispose()
     navigation.dispose()
-    outline.dispose()
+    analysis.dispose()
     editorRepo.leave()
   })
 
-  return {state, conflicts, loading, saving, modes, takeOver, report: reportDocumentFailure}
+  return {
+    state,
+    miniature: analysis.miniature,
+    conflicts,
+    loading,
+    saving,
+    modes,
+    takeOver,
+    report: reportDocumentFailure,
+  }
 }

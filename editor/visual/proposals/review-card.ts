@@ -1,10 +1,16 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
-import type {EditorContext, NestedEditor} from "../../context"
 import {editorTexts} from "../../texts"
 
+interface Preview {
+  destroy(): void
+}
+
 /** Who shows a proposal and carries the user's answers out. */
-export interface ReviewHost
-  extends Pick<EditorContext, "isReadOnly" | "visualGeneration" | "createReadOnlyPreview"> {
+export interface ReviewHost {
+  /** Cards are drawn anew when it rises. */
+  readonly visualGeneration: number
+  isReadOnly(): boolean
+  createReadOnlyPreview(element: HTMLElement, text: string): Preview
   acceptReview(id: string): void
   rejectReview(id: string): void
   acceptAllReviews(id: string): void
@@ -20,7 +26,7 @@ export interface ProposedChange {
   locale: string
 }
 
-const previews = new WeakMap<HTMLElement, NestedEditor[]>()
+const previews = new WeakMap<HTMLElement, Preview[]>()
 
 function element(name: string, className: string, ...children: (Node | string)[]) {
   const created = document.createElement(name)
@@ -58,7 +64,7 @@ export class ReviewChangeWidget extends WidgetType {
   toDOM(view: EditorView) {
     const {id, before, after, index, total, locale} = this.change
     const texts = editorTexts(/^zh/i.test(locale) ? undefined : "en").review
-    const open: NestedEditor[] = []
+    const open: Preview[] = []
     const part = (name: "before" | "after", text: string) => {
       const preview = element("div", "qz-ai-review-preview")
       if (text) open.push(this.host.createReadOnlyPreview(preview, text))

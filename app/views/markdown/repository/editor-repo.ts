@@ -10,6 +10,7 @@ import {
   useMarkdownShortcutStore,
   useThemeStore,
 } from "../../../stores"
+import {isKeyboardFree} from "../../keyboard"
 import type {ReferencingDocument} from "../../references"
 import type {MarkdownDocument} from "../markdown-document"
 import {BlockFolds} from "./block-folds"
@@ -203,9 +204,7 @@ export class QzEditorRepo {
 
   /** Gives the keyboard to a document that the user writes in, but never takes it from anything else. */
   focusCurrentEditor() {
-    const {activeElement, body} = document
-    const isFree = !activeElement || activeElement === body
-    if (isFree && this.current && isTouched(this.current.document)) this.current.editor.focus()
+    if (isKeyboardFree() && this.current && isTouched(this.current.document)) this.current.editor.focus()
   }
 
   // ------------------------------------------------------------------------------ settings

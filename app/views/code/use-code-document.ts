@@ -1,0 +1,268 @@
+import {nextTick, onBeforeUnmount, onMounted, shallowReactive, watch} from "vue"
+import {createQzCodeEditor, type QzCodeEditor} from "../../../editor/code/editor"
+import {type ChangeBatch, samePath} from "../../../packages/core"
+import {failureText} from "../../i18n"
+import {
+  appEvents,
+  DocumentLoadError,
+  DocumentLoadGuard,
+  documentLifecycle,
+  PluginDocument,
+  type PreparationReason,
+  setCurrentDocumentText,
+} from "../../services"
+import {useEditorPreferencesStore, useFileTreeStore, useThemeStore} from "../../stores"
+import {failedPaths, markPending} from "../document-marks"
+import {isKeyboardFree} from "../keyboard"
+import {loadFailureText} from "../load-failure"
+import {saveUnsavedCopy} from "../recovery/unsaved-copy"
+import {codeEditorStateCache} from "./code-editor-state-cache"
+
+/** Loading that is over sooner shows no message, in milliseconds. */
+const QUIET_LOADING = 200
+
+export interface CodeDocumentListener {
+  /** Every change at once, or without changes: the text has become another one. */
+  onText(changes?: ChangeBatch[]): void
+  /** The document shows, or shows again. */
+  onReady(): void
+  onError(error: unknown): void
+}
+
+/** Binds one text file to one code editor: loads it, hands over every edit, and saves it. */
+export function useCodeDocument(
+  path: string,
+  element: () => HTMLElement,
+  isActive: () => boolean,
+  listener: CodeDocumentListener,
+) {
+  const state = shallowReactive({
+    isLoading: true,
+    showsLoading: false,
+    isWritable: true,
+    /** An operation holds the document; nothing may be typed. */
+    isFrozen: false,
+    /** The load was ended because it took too long, now or the last time. */
+    isBlocked: false,
+    error: "",
+  })
+  let editor: QzCodeEditor | undefined
+  let document!: PluginDocument
+  let guard: DocumentLoadGuard | undefined
+  let pendingLoad: Promise<void> = Promise.resolve()
+  let isUnmounted = false
+  let hadFocus = false
+
+  /** As the host has it now: the file may have been renamed. */
+  const currentPath = () => document.client.state?.path ?? path
+  const isOpen = () => Boolean(document.client.state)
+
+  function fail(error: unknown) {
+    state.error = failureText(error)
+    listener.onError(error)
+  }
+
+  // ------------------------------------------------------------------------------ loading
+
+  function load(isForced = false) {
+    guard?.cancel()
+    document?.dispose()
+    if (state.isBlocked) destroyEditor()
+    Object.assign(state, {error: "", isLoading: true, isBlocked: false})
+    const ownGuard = new DocumentLoadGuard(path, useEditorPreferencesStore().documentLoadTimeoutSeconds)
+    guard = ownGuard
+    const opened = createDocument(ownGuard)
+    document = opened
+    const timer = setTimeout(() => {
+      state.showsLoading = true
+    }, QUIET_LOADING)
+    const isCurrent = () => !isUnmounted && guard === ownGuard
+    pendingLoad = ownGuard
+      .run(() => opened.open(path), isForced)
+      .then(() => void failedPaths.delete(path))
+      .catch(error => {
+        if (!isCurrent()) return
+        state.error = loadFailureText(error)
+        failedPaths.add(path)
+        if (error instanceof DocumentLoadError) {
+          state.isBlocked = true
+          opened.dispose()
+        } else listener.onError(error)
+      })
+      .finally(() => {
+        clearTimeout(timer)
+        if (isCurrent()) Object.assign(state, {isLoading: false, showsLoading: false})
+      })
+  }
+
+  function createDocument(ownGuard: DocumentLoadGuard) {
+    const created: PluginDocument = new PluginDocument({
+      changed(text, isWritable) {
+        if (isUnmounted || ownGuard.signal.aborted) return
+        ownGuard.check()
+        show(text, isWritable)
+        ownGuard.check()
+      },
+      async prepare() {
+        if (!editor || !state.isWritable) return
+        hadFocus ||= editor.view.hasFocus
+        created.capture(await editor.prepare())
+        state.isFrozen = true
+      },
+      resume,
+      error: fail,
+      saved() {
+        state.error = ""
+      },
+      updated: () => markPending(path, created.client.dirty),
+      reveal({normalizedStart, normalizedEnd}) {
+        const [from, to] = [normalizedStart, normalizedEnd].sort((a, b) => a - b)
+        return isActive() && (editor?.revealSelection(from!, to) ?? false)
+      },
+    })
+    return created
+  }
+
+  function show(text: string, isWritable: boolean) {
+    state.isWritable = isWritable
+    markPending(path, document.client.dirty)
+    if (editor) {
+      editor.setReadOnly(!isWritable)
+      editor.synchronizeContent(text)
+      publish()
+      return
+    }
+    editor = createQzCodeEditor({
+      element: element(),
+      fileName: path,
+      content: text,
+      readOnly: !isWritable,
+      theme: useThemeStore().editorTheme,
+      onChangeSet(changes) {
+        document.changeBatches(changes, () => editor!.getContent())
+        listener.onText(changes)
+      },
+      onChange: publishText,
+    })
+    const left = codeEditorStateCache.take(path, text)
+    if (left) editor.restoreState({...left, fileName: path})
+    listener.onReady()
+    publish()
+    focus()
+  }
+
+  function publish() {
+    publishText(editor!.getContent())
+    listener.onText()
+  }
+
+  /** The window counts the words of the active document, and reads its links. */
+  function publishText(text: string) {
+    if (isActive()) setCurrentDocumentText(currentPath(), text)
+  }
+
+  // ------------------------------------------------------------------------------ handing over
+
+  function resume() {
+    state.isFrozen = false
+    editor?.resume()
+    if (hadFocus) nextTick(focus)
+    hadFocus = false
+  }
+
+  function focus() {
+    if (isActive() && !isUnmounted && isKeyboardFree()) editor?.focus()
+  }
+
+  async function prepare(reason: PreparationReason) {
+    if ((reason === "detach" || reason === "mode") && !(isActive() && editor)) return
+    await pendingLoad
+    if (!state.isBlocked) await document.prepare()
+  }
+
+  /** Saves the document, with everything that was typed. */
+  async function flush() {
+    await pendingLoad
+    if (state.isBlocked) return
+    await document.flush()
+    state.error = ""
+  }
+
+  async function prepareForEviction() {
+    try {
+      await prepare("close")
+    } finally {
+      document.resume()
+    }
+  }
+
+  // ------------------------------------------------------------------------------ after a failure
+
+  const ways = {
+    retry: () => document.retry(),
+    discard: () => document.discard(),
+    copy: async () => saveUnsavedCopy(currentPath(), editor?.getContent() ?? (await document.draft())),
+  }
+
+  async function recover(way: keyof typeof ways) {
+    if (state.isBlocked || !isOpen()) return load(true)
+    try {
+      await ways[way]()
+      state.error = ""
+    } catch (error) {
+      fail(error)
+    } finally {
+      document.resume()
+    }
+  }
+
+  const stops = [
+    documentLifecycle.register({prepare, resume: () => document.resume()}),
+    appEvents.on("document/enter", entered => {
+      if (samePath(entered.path, path)) focus()
+    }),
+  ]
+
+  onMounted(load)
+  watch(isActive, active => {
+    if (state.isLoading || state.isBlocked || !editor) return
+    if (!active) return editor.flush()
+    listener.onReady()
+    publish()
+    nextTick(focus)
+  })
+  watch(
+    () => useThemeStore().editorTheme,
+    theme => editor?.setTheme(theme),
+  )
+
+  function destroyEditor() {
+    editor?.destroy()
+    editor = undefined
+  }
+
+  onBeforeUnmount(() => {
+    isUnmounted = true
+    guard?.cancel()
+    for (const stop of stops) stop()
+    if (editor && !state.isBlocked)
+      codeEditorStateCache.save(currentPath(), {text: editor.getContent(), snapshot: editor.saveState()})
+    destroyEditor()
+    // The tab of a document that only makes room still says what is unsaved; the draft stays with the host.
+    const isShown = useFileTreeStore().opendFiles.some(file => file.path === path)
+    markPending(path, isShown && isOpen() && document.client.dirty)
+    document.dispose()
+  })
+
+  return {
+    state,
+    /** The editor, while it can be worked with. */
+    editor: () => (state.isLoading || state.isBlocked ? undefined : editor),
+    /** With all that was typed, also before it is saved. */
+    text: () => (editor ? document.client.text : ""),
+    flush,
+    prepareForEviction,
+    recover,
+    report: fail,
+  }
+}

@@ -1,0 +1,19 @@
+import {baseName} from "../../../packages/core"
+import {dialogApi, fsApi} from "../../services"
+
+/** The path with "-unsaved" before the file's last extension. */
+export function unsavedCopyPath(path: string): string {
+  const dot = baseName(path).lastIndexOf(".")
+  const end = dot < 0 ? path.length : path.length - baseName(path).length + dot
+  return `${path.slice(0, end)}-unsaved${path.slice(end)}`
+}
+
+/** Writes a text that could not be saved into a new file that the user names. Does nothing when they decline. */
+export async function saveUnsavedCopy(path: string, text: string) {
+  const target = await dialogApi.saveFile(unsavedCopyPath(path))
+  if (!target) return
+  const created = await fsApi.create(target)
+  if (!created.success) throw new Error(created.message || "Choose a new file name")
+  const written = await fsApi.writeExistingFile(target, text, "")
+  if (!written.success) throw new Error(written.message || "Could not save draft")
+}

@@ -1,0 +1,128 @@
+import {
+  autocompletion,
+  closeBrackets,
+  closeBracketsKeymap,
+  completeAnyWord,
+  completionKeymap,
+} from "@codemirror/autocomplete"
+import {defaultKeymap, history, historyField, historyKeymap, indentWithTab} from "@codemirror/commands"
+import {
+  bracketMatching,
+  defaultHighlightStyle,
+  foldGutter,
+  foldKeymap,
+  indentOnInput,
+  indentUnit,
+  syntaxHighlighting,
+} from "@codemirror/language"
+import {EditorState, type Extension, type Text} from "@codemirror/state"
+import {
+  crosshairCursor,
+  drawSelection,
+  dropCursor,
+  EditorView,
+  highlightActiveLine,
+  highlightActiveLineGutter,
+  highlightSpecialChars,
+  keymap,
+  lineNumbers,
+  rectangularSelection,
+} from "@codemirror/view"
+import {codeTokenHighlightStyles} from "../../syntax/languages"
+import {lineSeparatorHistory, type RawText, rawTextField} from "../../syntax/raw-text"
+import {braceGuides} from "./brace-guides"
+import {indentationOf} from "./indentation"
+
+const fold = (isOpen: boolean) => {
+  const marker = document.createElement("span")
+  marker.className = "qz-code-fold"
+  marker.dataset.open = String(isOpen)
+  return marker
+}
+
+/** What helps to write code, whatever its language. */
+const editingAids = (doc: Text): Extension => [
+  lineNumbers(),
+  foldGutter({markerDOM: fold}),
+  highlightActiveLineGutter(),
+  highlightActiveLine(),
+  highlightSpecialChars(),
+  drawSelection(),
+  dropCursor(),
+  EditorState.allowMultipleSelections.of(true),
+  rectangularSelection(),
+  crosshairCursor(),
+  indentUnit.of(indentationOf(doc)),
+  indentOnInput(),
+  bracketMatching(),
+  closeBrackets(),
+  autocompletion(),
+  EditorState.languageData.of(() => [{autocomplete: completeAnyWord}]),
+  syntaxHighlighting(defaultHighlightStyle, {fallback: true}),
+  braceGuides,
+  keymap.of([
+    ...closeBracketsKeymap,
+    ...completionKeymap,
+    ...foldKeymap,
+    ...historyKeymap,
+    ...defaultKeymap,
+    indentWithTab,
+  ]),
+]
+
+/** The text with its undo history, and all that doesn't change while it shows. */
+export const codeText = (text: RawText, undoHistory?: unknown): Extension => [
+  rawTextField.init(() => text),
+  undoHistory === undefined ? history() : [history(), historyField.init(() => undoHistory)],
+  lineSeparatorHistory,
+  editingAids(text.doc),
+]
+
+const theme = (isDark: boolean) =>
+  EditorView.theme(
+    {
+      "&": {height: "100%", color: "var(--app-font-color,inherit)", backgroundColor: "transparent"},
+      "&.cm-focused": {outline: "none"},
+      ".cm-scroller": {
+        fontFamily: "var(--qz-code-font,Consolas,monospace)",
+        fontSize: "13.5px",
+        lineHeight: "1.6",
+        overflow: "auto",
+      },
+      ".cm-gutters": {
+        backgroundColor: "transparent",
+        border: "none",
+        color: isDark ? "#8b949e" : "#8c959f",
+      },
+      ".cm-activeLine": {backgroundColor: isDark ? "#ffffff08" : "#00000004"},
+      ".cm-activeLineGutter": {backgroundColor: "transparent", color: "var(--app-font-color,inherit)"},
+      ".cm-cursor": {borderLeftColor: "currentColor"},
+    },
+    {dark: isDark},
+  )
+
+export interface CodeLook {
+  isReadOnly: boolean
+  isDark: boolean
+  language: string
+  fileName: string
+}
+
+/** What changes with the theme, the language and who may write. */
+export const codeConfiguration = ({isReadOnly, isDark, language, fileName}: CodeLook): Extension => [
+  EditorState.readOnly.of(isReadOnly),
+  EditorView.editable.of(!isReadOnly),
+  EditorView.editorAttributes.of({
+    class: `qz-code-editor ${isDark ? "qz-dark" : "qz-light"}`,
+    "data-qz-editor": "code",
+    "data-code-language": language,
+  }),
+  EditorView.contentAttributes.of({
+    spellcheck: "false",
+    "aria-label": fileName || "Code editor",
+    // Who may not write can still go through the text and copy.
+    ...(isReadOnly && {tabindex: "0", "aria-readonly": "true"}),
+  }),
+  syntaxHighlighting(codeTokenHighlightStyles[isDark ? "dark" : "light"]),
+  theme(isDark),
+]

@@ -1,0 +1,2 @@
+export {type CodeEditorOptions, createQzCodeEditor, QzCodeEditor} from "./code-editor"
+export type {CodeEditorSnapshot} from "./snapshot"

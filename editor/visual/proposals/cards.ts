@@ -1,0 +1,51 @@
+import type {EditorState, Extension} from "@codemirror/state"
+import {type Command, Decoration, EditorView, keymap} from "@codemirror/view"
+import type {ReviewOperation} from "../../agent/proposals"
+import {reviewField} from "../../agent/review-state"
+import {contextMarks} from "./context-marks"
+import {ReviewChangeWidget, type ReviewHost} from "./review-card"
+import {focusReviewCard} from "./reviews"
+
+const original = Decoration.mark({class: "qz-ai-review-original"})
+
+/** What a card shows of an edit, and where it stands: above or below the line at a position. */
+export interface CardContent {
+  before: string
+  after: string
+  at: number
+  isBelow: boolean
+}
+
+/** Marks what the assistant works on, and shows each of its proposed edits as a card between the lines. */
+export function proposalCards(
+  host: ReviewHost,
+  contentOf: (state: EditorState, operation: ReviewOperation) => CardContent,
+): Extension {
+  return [
+    contextMarks,
+    reviewField,
+    EditorView.decorations.compute([reviewField], state => {
+      const {operations = [], locale = ""} = state.field(reviewField) ?? {}
+      const decorations = operations.flatMap((operation, index) => {
+        const {id, from, to} = operation
+        const {before, after, at, isBelow} = contentOf(state, operation)
+        const change = {id, index, total: operations.length, locale, before, after}
+        const widget = new ReviewChangeWidget(host, change)
+        const line = state.doc.lineAt(at)
+        const card = Decoration.widget({widget, block: true, side: isBelow ? 1 : -1})
+        return [card.range(isBelow ? line.to : line.from), ...(from < to ? [original.range(from, to)] : [])]
+      })
+      return Decoration.set(decorations, true)
+    }),
+    keymap.of([{key: "Alt-Enter", run: focusNextCard}]),
+  ]
+}
+
+/** From the text to the first card behind the caret, or else the first of all. */
+const focusNextCard: Command = view => {
+  const {operations} = view.state.field(reviewField) ?? {}
+  if (!operations?.length) return false
+  const {head} = view.state.selection.main
+  focusReviewCard(view, (operations.find(({to}) => to >= head) ?? operations[0]!).id)
+  return true
+}

@@ -1,0 +1,45 @@
+import type {EditorState} from "@codemirror/state"
+import type {ReviewOperation} from "../../agent/proposals"
+import {nodeAt, type TextRange, topLevelBlock} from "../../syntax"
+import {rawTextField} from "../../syntax/raw-text"
+import type {CardContent} from "./cards"
+
+/** Blocks that the page draws as a whole: a part of their source says nothing by itself. */
+const drawnBlocks = ["Table", "HTMLBlock", "FencedCode", "MathBlock"]
+
+/** The drawn block around an edit that changes only a part of it. */
+function drawnBlockAround(state: EditorState, {from, to}: TextRange) {
+  const block = topLevelBlock(nodeAt(state, from, 1))
+  const isPart = block.from <= from && to <= block.to && to - from < block.to - block.from
+  return drawnBlocks.includes(block.name) && isPart ? block : undefined
+}
+
+/** What a card shows around an edit in a drawn block: all of it, but of a table only its head and the changed rows. */
+function surroundings(state: EditorState, {from, to}: TextRange, block: TextRange & {name: string}) {
+  const text = state.field(rawTextField)
+  const {doc} = state
+  const first = doc.lineAt(block.from).number
+  const row = doc.lineAt(from).number
+  // The head is the line of names with the one that rules it off.
+  if (block.name !== "Table" || row < first + 2) return {head: "", start: block.from, end: block.to}
+  return {
+    head: text.slice(block.from, doc.line(first + 2).from),
+    start: doc.line(row).from,
+    end: Math.min(block.to, doc.lineAt(to).to),
+  }
+}
+
+/** An edit on the page: its card stands above the block that it changes, and shows what can be read by itself. */
+export function pageCard(state: EditorState, operation: ReviewOperation): CardContent {
+  const {from, to, before, insert} = operation
+  const block = drawnBlockAround(state, operation)
+  if (!block) return {before, after: insert, at: from, isBelow: false}
+  const text = state.field(rawTextField)
+  const {head, start, end} = surroundings(state, operation, block)
+  return {
+    before: head + text.slice(start, end),
+    after: head + text.slice(start, from) + insert + text.slice(to, end),
+    at: block.from,
+    isBelow: false,
+  }
+}
