@@ -1,3 +1,4 @@
+import type {DiagramValidation} from "../packages/core/channels/plantuml"
 import type {ChangeBatch} from "../packages/core/documents"
 import type {SyntaxOptions} from "./markdown/syntax-options"
 import type {ShortcutOverrides} from "./shortcuts"
@@ -151,6 +152,8 @@ export interface EditorOptions {
   /** Gets the whole text. Not called while `onChangeSet` is there. */
   onChange?: ChangeCallback
   onChangeSet?: ChangeSetCallback
+  /** Asks the server whether it can draw a diagram; default: the page does, as far as the server lets it. */
+  validatePlantUml?(source: string, serverUrl: string): Promise<DiagramValidation>
   referenceOptions?: ReferenceOptions
   /** Stores a pasted or dropped picture. */
   onInsertImage?(file: File): Promise<{src: string; alt?: string}>

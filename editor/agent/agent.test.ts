@@ -6,9 +6,10 @@ import {Captures} from "./captures"
 import {blockRange, headingTree, searchBlocks, sectionEnd} from "./document-reads"
 import {type ProposedEdit, placeEdit, resolveEdits} from "./proposals"
 import {ReviewProposalTracker} from "./receipts"
-import {pluginReferenceForLink} from "./references"
+import {parsePluginEmbed, pluginLinkMarkdown, pluginReferenceForLink} from "./references"
 import {resolveTextRange} from "./text-range"
 import {TrackedBlocks} from "./tracked-blocks"
+import {validateMarkdown} from "./validate-markdown"
 
 const parser = new MarkdownParser()
 
@@ -186,3 +187,48 @@ it.each([
 ])("finds the plugin of %s", (target, src) =>
   expect(pluginReferenceForLink(target, "", [{id: "draw", supportedExtensions: [".draw"]}])?.src).toBe(src),
 )
+
+it("writes a plugin's file as a link that leads to it", () => {
+  const src = "my drawings\\50% (a]b) #1.draw"
+  const link = pluginLinkMarkdown({src})
+  expect(link).toBe("[50% (a\\]b) #1.draw](my%20drawings/50%25%20%28a]b%29%20%231.draw)")
+  const inline = parser.blocks(link)[0]!.tokens.find(({type}) => type === "inline")!
+  const target = inline.children!.find(({type}) => type === "link_open")!.attrGet("href")!
+  expect(decodeURIComponent(`${target}`)).toBe(src.replace("\\", "/"))
+})
+
+it.each([
+  [
+    {plugin: "draw", src: "a.draw", title: "A", more: 1},
+    {plugin: "draw", src: "a.draw", title: "A"},
+  ],
+  [{plugin: "Draw", src: "a.draw"}, undefined],
+  [{plugin: "draw", src: " "}, undefined],
+  [{plugin: "draw", src: "a\nb"}, undefined],
+  [{plugin: "draw", src: "a", title: 1}, undefined],
+  [null, undefined],
+])("reads the embedded file %j", (embed, expected) =>
+  expect(parsePluginEmbed(JSON.stringify(embed))).toEqual(expected),
+)
+
+describe("Markdown that somebody wants to propose", () => {
+  const fence = "An unclosed code fence was found."
+  const markers = "PlantUML start/end markers do not match."
+  const unchecked = "PlantUML rendering and compilation were not performed."
+
+  it.each([
+    ["# a\r\n\r\nb", []],
+    ["````\n```\n", [fence]],
+    ["```\n``` x\n~~~\n", [fence]],
+    ["~~~\n~~~~ \n", []],
+    ["```plantuml\n@startuml\n@enduml\n```", [unchecked]],
+    ["```PlantUML\n@startuml\n```", [markers, unchecked]],
+  ])("%j", (markdown, warnings) => {
+    const result = validateMarkdown(markdown, parser)
+    expect(result.warnings).toEqual(warnings)
+    expect(result.valid).toBe(warnings.every(warning => warning === unchecked))
+  })
+
+  it("is told as what it would become", () =>
+    expect(validateMarkdown("# a\r\n<p>b</p>", parser).blockTypes).toEqual(["heading", "html_block"]))
+})

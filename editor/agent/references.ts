@@ -1,4 +1,5 @@
-import {isRecord} from "../../packages/core"
+import {baseName, isRecord} from "../../packages/core"
+import {linkDestination, linkLabel} from "../markdown/destination"
 import type {DocumentPlugin} from "../options"
 import type {RawText} from "../syntax/raw-text"
 import type {AgentBlock} from "./tracked-blocks"
@@ -30,6 +31,31 @@ export function pluginReferenceForLink(target: string, title: string, plugins: P
     supportedExtensions.some(extension => path.endsWith(extension.toLowerCase())),
   )
   return plugin ? {plugin: plugin.id, src, title} : null
+}
+
+/** A plugin's file as the link that embeds it. */
+export function pluginLinkMarkdown({src, title}: {src: string; title?: string}): string {
+  const address = linkDestination(src.replaceAll("\\", "/").replace(/[%#?]/g, encodeURIComponent))
+  return `[${linkLabel(title || baseName(src, "windows") || src)}](${address})`
+}
+
+const longestPath = 2048
+
+/** Reads what says in JSON which file a plugin embeds; nothing when it can't be one. */
+export function parsePluginEmbed(text: string): {plugin: string; src: string; title?: string} | undefined {
+  let embed: unknown
+  try {
+    embed = JSON.parse(text)
+  } catch {
+    return
+  }
+  if (!isRecord(embed)) return
+  const {plugin, src, title} = embed
+  const isFile =
+    typeof src === "string" && src.trim() && src.length <= longestPath && !/[\0-\x1f\x7f]/.test(src)
+  const isPlugin = typeof plugin === "string" && /^[a-z][a-z\d-]{0,63}$/.test(plugin)
+  if (!isPlugin || !isFile || (title !== undefined && typeof title !== "string")) return
+  return {plugin, src, title}
 }
 
 /** What the rendered HTML of a block refers to. Nothing of it is loaded: its document is never shown. */

@@ -14,6 +14,8 @@ import type {ReviewReceipt} from "../agent/receipts"
 import {pluginReferenceForLink, readReferences} from "../agent/references"
 import type {TextRangeRequest} from "../agent/text-range"
 import {type AgentBlock, TrackedBlocks} from "../agent/tracked-blocks"
+import {validateMarkdown} from "../agent/validate-markdown"
+import {validatePlantUml} from "../markdown/plantuml"
 import type {TextRange} from "../syntax"
 import {rawTextField} from "../syntax/raw-text"
 import {pageCard, proposalCards, Reviews} from "../visual/proposals"
@@ -108,7 +110,7 @@ export abstract class DocumentAgent extends EditorSurface {
 
   private describe({text}: DocumentReading, {id, from, to, type, language}: AgentBlock) {
     const markdown = text.slice(from, to)
-    const link = type === "paragraph" && /^\[([^\]]+)\]\(([^)]+)\)$/.exec(markdown)
+    const link = type === "paragraph" && /^\[((?:\\.|[^\\\]])+)\]\(([^)]+)\)$/.exec(markdown)
     const isPlugin =
       pluginLanguages.includes(language ?? "") ||
       (link && pluginReferenceForLink(link[2]!, link[1]!, this.documentPlugins))
@@ -200,6 +202,20 @@ export abstract class DocumentAgent extends EditorSurface {
       effects: EditorView.scrollIntoView(from, {y: "center"}),
     })
     this.focus()
+  }
+
+  /** What a text would become in the document, and what looks wrong in it. */
+  validateMarkdown(markdown: string) {
+    this.assertActive()
+    return validateMarkdown(markdown, this.parser)
+  }
+
+  /** Asks the server that draws the user's diagrams whether it can draw this one. */
+  validateDiagram(language: string, source: string) {
+    this.assertActive()
+    if (language !== "plantuml") throw new Error("Unsupported diagram language")
+    const validate = this.options.validatePlantUml ?? validatePlantUml
+    return validate(source, this.getPlantumlServer())
   }
 
   // ------------------------------------------------------------------------------ places in the text

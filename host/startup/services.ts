@@ -6,6 +6,7 @@ import {registerFileAssociationIpc} from "../file-associations"
 import {registerFsIpc} from "../fs"
 import {registerLinkIpc} from "../links"
 import {logErrorEvent} from "../logging"
+import {registerPlantumlIpc} from "../plantuml"
 import {registerPrivacyIpc} from "../privacy"
 import {registerRegionIpc} from "../region"
 import {registerSearchIpc} from "../search"
@@ -34,6 +35,7 @@ export function registerMainIpc(host: Host) {
   registerDialogIpc({ipc, dialogs})
   registerApplicationIpc({ipc, app, spelling})
   registerRegionIpc(host)
+  registerPlantumlIpc(host)
   registerShellIpc({...host, desktop})
   registerFileAssociationIpc({ipc, app, desktop})
   registerWorkspaceDatabaseIpc({ipc, userData})

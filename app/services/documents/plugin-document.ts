@@ -172,6 +172,8 @@ export class PluginDocument {
 
   resume() {
     this.options.resume()
+    // The preparation stopped it, and perhaps nobody types again.
+    if (!this.disposed && this.client.state && this.client.dirty) this.saveSoon()
   }
 
   /** The text to save elsewhere. The surface stays prepared. */

@@ -191,6 +191,8 @@ export function useCodeDocument(
   async function prepareForEviction() {
     try {
       await prepare("close")
+      // Nobody would save it later.
+      if (documentLifecycle.autoSave()) await document.save(false)
     } finally {
       document.resume()
     }
@@ -198,6 +200,7 @@ export function useCodeDocument(
 
   // ------------------------------------------------------------------------------ after a failure
 
+  /** Each answers false when the user declined. */
   const ways = {
     retry: () => document.retry(),
     discard: () => document.discard(),
@@ -207,8 +210,7 @@ export function useCodeDocument(
   async function recover(way: keyof typeof ways) {
     if (state.isBlocked || !isOpen()) return load(true)
     try {
-      await ways[way]()
-      state.error = ""
+      if ((await ways[way]()) !== false) state.error = ""
     } catch (error) {
       fail(error)
     } finally {

@@ -8,12 +8,13 @@ export function unsavedCopyPath(path: string): string {
   return `${path.slice(0, end)}-unsaved${path.slice(end)}`
 }
 
-/** Writes a text that could not be saved into a new file that the user names. Does nothing when they decline. */
-export async function saveUnsavedCopy(path: string, text: string) {
+/** Writes a text that could not be saved into a new file that the user names. False when they decline. */
+export async function saveUnsavedCopy(path: string, text: string): Promise<boolean> {
   const target = await dialogApi.saveFile(unsavedCopyPath(path))
-  if (!target) return
+  if (!target) return false
   const created = await fsApi.create(target)
   if (!created.success) throw new Error(created.message || "Choose a new file name")
   const written = await fsApi.writeExistingFile(target, text, "")
   if (!written.success) throw new Error(written.message || "Could not save draft")
+  return true
 }

@@ -1,16 +1,6 @@
-import {baseName} from "../../../packages/core"
+import {parsePluginEmbed, pluginLinkMarkdown} from "../../agent/references"
 import {captureInsertion} from "../../commands"
 import type {EditorContext} from "../../context"
-import {linkDestination, linkLabel} from "../../markdown/destination"
-
-const longestPath = 2048
-
-/** A path as the address of a link. */
-const addressOf = (path: string) =>
-  linkDestination(path.replaceAll("\\", "/").replace(/[%#?]/g, encodeURIComponent))
-
-const isUsablePath = (path: unknown): path is string =>
-  typeof path === "string" && path.trim() !== "" && path.length <= longestPath && !/[\0-\x1f\x7f]/.test(path)
 
 /**
  * Has a plugin make a new file and embeds it where the caret was. Answers false when there is no such plugin or the
@@ -23,9 +13,9 @@ export async function insertPluginFile(editor: EditorContext, id: string): Promi
   try {
     const file = await plugin.create()
     try {
-      if (!isUsablePath(file.src)) throw new Error(`The plugin ${id} made a file without a usable path`)
-      const title = file.title || baseName(file.src, "windows")
-      await place.insert(`[${linkLabel(title)}](${addressOf(file.src)})`)
+      const embed = parsePluginEmbed(JSON.stringify({...file, plugin: id}))
+      if (!embed) throw new Error(`The plugin ${id} made a file without a usable path`)
+      await place.insert(pluginLinkMarkdown(embed))
     } catch (error) {
       await file.rollback?.()
       throw error

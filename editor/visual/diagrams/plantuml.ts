@@ -1,4 +1,4 @@
-import {encode} from "plantuml-encoder"
+import {plantumlCodec} from "../../markdown/plantuml"
 import {editorTexts} from "../../texts"
 import {type DiagramPalette, isDarkDiagramHost, readDiagramPalette} from "./palette"
 import type {DiagramRenderer} from "./renderer"
@@ -134,7 +134,7 @@ export const renderPlantuml: DiagramRenderer = async (target, source, {plantumlS
   target.append(image)
   const timeout = AbortSignal.timeout(timeLimit)
   try {
-    await load(image, `${server}/svg/${encode(text)}`, AbortSignal.any([signal, timeout]))
+    await load(image, `${server}/svg/${plantumlCodec.encode(text)}`, AbortSignal.any([signal, timeout]))
   } catch {
     const message = timeout.aborted ? texts.plantumlTimeout : texts.plantumlUnreachable
     throw new Error(message.replace("{server}", server))

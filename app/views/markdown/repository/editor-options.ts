@@ -1,4 +1,5 @@
 import type {EditorMode, EditorOptions, EditorPreferences} from "../../../../editor/api"
+import {plantumlApi} from "../../../services"
 import {useEditorPreferencesStore, useLanguageStore, useMarkdownShortcutStore} from "../../../stores"
 import {
   droppedFileLinks,
@@ -32,6 +33,7 @@ export const markdownFileOptions = (
   preferences: EditorPreferences,
 ): Partial<EditorOptions> => ({
   preferences,
+  validatePlantUml: plantumlApi.validatePlantUml,
   referenceOptions: referenceOptions(document),
   onInsertImage: image => saveInsertedImage(image, document.path),
   onInsertFileLinks: async (files, transfer) => droppedFileLinks(files, transfer, document.path),

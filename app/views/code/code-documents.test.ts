@@ -1,0 +1,103 @@
+import {writeFile} from "node:fs/promises"
+import {afterEach, expect, it} from "vitest"
+import type {CodeEditorSnapshot} from "../../../editor/code/editor"
+import {startWorkbench, type Workbench} from "../../../testing/workbench"
+import {CODE_STATE_CACHE_CHARACTERS, CodeEditorStateCache} from "./code-editor-state-cache"
+import {keepFiles} from "./kept-files"
+
+let workbench: Workbench | undefined
+afterEach(async () => {
+  await workbench?.dispose()
+  workbench = undefined
+})
+
+const host = (name: string) => `.code-document-host[data-document-path$="/${name}"]`
+
+async function open({page}: Workbench, name: string) {
+  await page.click(`.file-tree-row[data-file-path$="/${name}"]`)
+  await page.locator(`${host(name)}:not([inert])[aria-busy="false"] .cm-content`).waitFor()
+}
+
+it("keeps the files used last, and the states of those that were closed last", () => {
+  const file = (path: string) => ({path}) as Parameters<typeof keepFiles>[1] & {path: string}
+  const kept = ["a", "b", "c"].map(file)
+  expect(keepFiles(kept, file("a"), ["a", "c"]).map(({path}) => path)).toEqual(["c", "a"])
+
+  const cache = new CodeEditorStateCache()
+  const snapshot = {} as CodeEditorSnapshot
+  for (const path of "1234567") cache.save(path, {text: path, snapshot})
+  expect(cache.take("1", "1")).toBeUndefined()
+  expect(cache.take("2", "2")).toBe(snapshot)
+  expect(cache.take("2", "2")).toBeUndefined()
+  expect(cache.take("3", "changed")).toBeUndefined()
+  const half = "x".repeat(CODE_STATE_CACHE_CHARACTERS / 2)
+  for (const path of "89") cache.save(path, {text: half, snapshot})
+  expect(["7", "8", "9"].map(path => cache.take(path, path === "7" ? "7" : half))).toEqual([
+    undefined,
+    snapshot,
+    snapshot,
+  ])
+})
+
+it("saves every file, and shows each again as it was left", async () => {
+  const names = Array.from({length: 12}, (_, number) => `${String.fromCharCode(97 + number)}.js`)
+  const text = "let a = 1\n".repeat(300)
+  workbench = await startWorkbench({files: Object.fromEntries(names.map(name => [name, text]))})
+  const {page, application} = workbench
+  for (const name of names) {
+    await open(workbench, name)
+    await page.click(`${host(name)} .cm-line >> nth=3`)
+    await page.keyboard.press("Control+End")
+    await page.keyboard.type(`// ${name}`)
+  }
+  await application.until(async () => (await page.locator(".code-document-host").count()) === 8)
+  for (const name of names) await application.until(async () => (await workbench!.read(name)).endsWith(name))
+  for (const name of ["a.js", "l.js"]) {
+    await open(workbench, name)
+    const editor = page.locator(host(name))
+    expect(await editor.locator(".cm-activeLine").innerText()).toBe(`// ${name}`)
+    await editor.locator(".cm-activeLine").click()
+    await page.keyboard.press("Control+z")
+    expect((await editor.locator(".cm-activeLine").innerText()).trim()).toBe("")
+  }
+})
+
+it("keeps the text that it could not save, and offers ways out", async () => {
+  workbench = await startWorkbench({
+    files: {"a.js": "one"},
+    settings: {"editor.preferences": {autoSave: false}},
+  })
+  const {page, application} = workbench
+  await open(workbench, "a.js")
+  await page.click(`${host("a.js")} .cm-line`)
+  await page.keyboard.type("// ")
+  // Typed right before something else changes: nothing of it is lost.
+  await writeFile(workbench.path("a.js"), "elsewhere")
+  await page.keyboard.press("Control+s")
+  await page.locator(".code-document-error").waitFor()
+  const shown = page.locator(`${host("a.js")} .cm-content`)
+  expect(await shown.innerText()).toContain("// ")
+  expect(await page.locator(".code-document-error button").allInnerTexts()).toEqual([
+    "Retry",
+    "Save unsaved copy",
+    "Discard document changes",
+  ])
+  await page.getByRole("button", {name: "Discard document changes"}).click()
+  const question = await application.page("dialog.html")
+  await question.getByRole("button", {name: "Discard"}).click()
+  await application.until(async () => (await shown.innerText()) === "elsewhere")
+  await page.locator(".code-document-error").waitFor({state: "detached"})
+})
+
+it("shows a page without running it or following its links", async () => {
+  const html = `<h1>Hi</h1><script>document.write("ran")</script><a href="https://example.org/">away</a>`
+  workbench = await startWorkbench({files: {"a.html": html}})
+  const {page} = workbench
+  await page.click(`.file-tree-row[data-file-path$="/a.html"]`)
+  const frame = page.frameLocator(".html-document-preview")
+  await frame.getByText("away").click()
+  await frame.getByText("away").click()
+  expect(await frame.locator("body").innerText()).toMatch(/^Hi\s+away$/)
+  await page.getByRole("button", {name: "Source mode"}).click()
+  await page.locator(`${host("a.html")} .cm-content`).waitFor()
+})

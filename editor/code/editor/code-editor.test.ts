@@ -1,0 +1,157 @@
+import {EditorState} from "@codemirror/state"
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, beforeEach, describe, expect, it} from "vitest"
+import type {} from "../../../dev/agent/main"
+import {openPage} from "../../../testing/browser"
+import {braceGuideRanges} from "./brace-guides"
+import {findText} from "./find-text"
+import {indentationOf} from "./indentation"
+import {loadCodeLanguage} from "./load-language"
+import {logLanguage} from "./log-language"
+
+const docOf = (text: string) => EditorState.create({doc: text}).doc
+
+it.each([
+  ["the next match, whatever its case", "a B b", "b", 3, false, 4],
+  ["round the end", "b a", "B", 2, false, 0],
+  ["letters that grow in lower case", "İİ x", "X", 0, false, 3],
+  ["backwards", "b b b", "b", 3, true, 2],
+  ["backwards round the start", "a b", "b", 0, true, 2],
+  ["nothing", "a", "b", 0, false, -1],
+  ["matches over stretches of a long text", `${"x".repeat(65_535)}ab`, "AB", 1, false, 65_535],
+] as const)("finds %s", (_, text, query, from, backwards, at) =>
+  expect(findText(docOf(text), query, from, backwards)).toBe(at),
+)
+
+it.each([
+  ["all:\n\tmake", "\t"],
+  ["a\n    b\n        c", "    "],
+  ["a\n  b\n   * c", "  "],
+  ["a", "  "],
+])("%j is indented by %j", (text, step) => expect(indentationOf(docOf(text))).toBe(step))
+
+describe("a line of a log", () => {
+  function tokens(line: string) {
+    const found: string[] = []
+    logLanguage.parser.parse(line).iterate({
+      enter({name, from, to, node}) {
+        if (node.parent) found.push(`${name}:${line.slice(from, to)}`)
+      },
+    })
+    return found.join(" ")
+  }
+
+  it.each([
+    ["2026-01-02T03:04:05.678+02:00 x", "logTimestamp:2026-01-02T03:04:05.678+02:00"],
+    ["03:04:05,6 [Error]", "logTimestamp:03:04:05,6 logError:Error"],
+    ["WARN-X warn fatal", "logWarning:warn logError:fatal"],
+    ["0x1F -12 3.5e-2 a1", "number:0x1F number:-12 number:3.5e-2"],
+    [String.raw`"a\"b" 'c`, String.raw`string:"a\"b"`],
+  ])("%s", (line, expected) => expect(tokens(line)).toBe(expected))
+})
+
+it("finds the braces that belong together over several lines", async () => {
+  const text = "\tif (a) {\n  // {\n  b({\n  }, '{')\n}\n{}"
+  const javascript = (await loadCodeLanguage("javascript"))!
+  const {language} = javascript
+  for (const extensions of [language, []]) {
+    const state = EditorState.create({doc: text, extensions})
+    const guides = braceGuideRanges(state, [{from: 0, to: text.length}])
+    // Without a grammar every brace counts.
+    if (extensions === language)
+      expect(guides.map(({from, to, column}) => [text[from], text[to], column])).toEqual([
+        ["{", "}", 4],
+        ["{", "}", 2],
+      ])
+    else expect(guides.length).toBeGreaterThan(0)
+  }
+})
+
+describe("in a page", () => {
+  let page: Page
+  beforeAll(async () => {
+    page = await openPage("dev/agent/index.html")
+  })
+  afterAll(() => page.context().close())
+  beforeEach(() => page.reload())
+
+  const text = () => page.evaluate(() => assistant.code.getContent())
+  const cards = () => page.locator("#code .qz-review-widget strong").allInnerTexts()
+  const propose = () => page.evaluate(() => assistant.proposeForCode().proposalId)
+  const statusOf = (id: string) => page.evaluate(id => assistant.code.getReviewStatus(id).status, id)
+
+  it("decides on proposals by mouse and by keys, each an undo step", async () => {
+    const before = await text()
+    const id = await propose()
+    expect(await cards()).toEqual([1, 2, 3].map(number => `Proposed change ${number} / 3`))
+    await page.waitForFunction(() => document.activeElement?.textContent === "Accept")
+    await page.keyboard.press("Enter")
+    const accepted = before.replace("needsSun: boolean", "light: number")
+    expect(await text()).toBe(accepted)
+    await page.locator("#code .qz-review-widget").first().getByRole("button", {name: "Reject"}).click()
+    await page.keyboard.press("Enter")
+    expect([await cards(), await statusOf(id)]).toEqual([[], "partially_accepted"])
+    expect(await text()).toContain("  }\n  return plants.length\n}")
+    await page.keyboard.press("Control+z")
+    expect(await text()).toBe(accepted)
+  })
+
+  it("ends a review when somebody types, and keeps places in the text only while they hold", async () => {
+    const id = await propose()
+    await page.click("#code .cm-line")
+    const [caret, range] = await page.evaluate(() => {
+      const {revision: baseRevision} = assistant.code.getDocumentInfo()
+      const start = {line: 1, column: 1}
+      return [
+        assistant.code.getSelection().selectionId,
+        assistant.code.readTextRange({baseRevision, start, end: start}).rangeId,
+      ]
+    })
+    await page.keyboard.type("x")
+    expect([await cards(), await statusOf(id)]).toEqual([[], "stale"])
+    const refusal = await page.evaluate(
+      ([caret, range]) => {
+        const {documentId, revision: baseRevision} = assistant.code.getDocumentInfo()
+        const preview = (edit: Parameters<typeof assistant.code.previewChanges>[0]["edits"][number]) =>
+          assistant.code.previewChanges({documentId, baseRevision, edits: [edit]}).after.split("\n")[0]
+        const inserted = preview({type: "insertAtCursor", cursorId: caret!, text: "|"})
+        try {
+          return [inserted, preview({type: "replaceRange", rangeId: range!, text: ""})]
+        } catch (error) {
+          return [inserted, String(error)]
+        }
+      },
+      [caret, range],
+    )
+    expect(refusal[0]).toContain("x|")
+    expect(refusal[1]).toContain("Selection is stale")
+  })
+
+  it("takes another text without losing the caret, and comes back as it was left", async () => {
+    await page.click("#code .cm-line >> nth=1")
+    await page.keyboard.type("abc")
+    const result = await page.evaluate(async () => {
+      const typed = assistant.code.getContent()
+      assistant.code.synchronizeContent(`// new\r\n${typed}`)
+      const {head} = assistant.code.view.state.selection.main
+      const left = assistant.code.saveState()
+      assistant.code.setContent("other")
+      const refused = await Promise.resolve()
+        .then(() => assistant.code.restoreState(left))
+        .catch(String)
+      assistant.code.setContent(left.state.doc.toString().replace("\n", "\r\n"))
+      assistant.code.restoreState(left)
+      return {
+        before: assistant.code.view.state.sliceDoc(head - 3, head),
+        raw: assistant.code.getContent().slice(0, 8),
+        refused,
+        isSameCaret: assistant.code.view.state.selection.main.head === head,
+      }
+    })
+    expect(result).toMatchObject({before: "abc", raw: "// new\r\n", isSameCaret: true})
+    expect(result.refused).toContain("Code editor snapshot is stale")
+    await page.click("#code .cm-line")
+    await page.keyboard.press("Control+z")
+    expect(await text()).not.toContain("abc")
+  })
+})

@@ -1,0 +1,1 @@
+export {registerPlantumlIpc} from "./requests"
