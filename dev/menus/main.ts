@@ -11,6 +11,11 @@ const locale = parameters.get("locale") ?? "en"
 
 /** What the application would do; tests put their own in its place. */
 const host = {
+  pickFile: async (): Promise<{title: string; href: string; content?: string}> => ({
+    title: "my (old) notes.md",
+    href: "my%20(old)%20notes.md",
+    content: "# Old",
+  }),
   storeImage: async ({name}: File) => ({src: `pictures/${name}`}),
   linkFiles: async (files: File[]) => files.map(({name}) => `[${name}](${name})`).join(" "),
 }
@@ -37,11 +42,7 @@ const editor = createQzEditor({
       const name = title.endsWith(".md") ? title : `${title}.md`
       return name in files ? {title: name, kind: "markdown", href: name, content: files[name]} : null
     },
-    onPickReferenceFile: async () => ({
-      title: "my (old) notes.md",
-      href: "my%20(old)%20notes.md",
-      content: "# Old",
-    }),
+    onPickReferenceFile: () => host.pickFile(),
     onOpenReference: target => opened.push(target),
   },
   onInsertImage: file => host.storeImage(file),

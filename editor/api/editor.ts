@@ -12,6 +12,7 @@ import {ChangeNotices} from "./change-notices"
 import {endLostComposition, guardComposition} from "./composition"
 import {textDigest} from "./digest"
 import {DocumentAgent} from "./document-agent"
+import {exportHtml} from "./export-html"
 import {buildEditorOutline, type EditorOutlineNode} from "./outline"
 import {PendingWork} from "./pending-work"
 import {editorMarker, editorRegistry} from "./registry"
@@ -47,6 +48,7 @@ export class QzEditor extends DocumentAgent {
   }
   private readonly callbacks = new PendingWork(this.keepFailure)
   private readonly notices: ChangeNotices
+  private readonly exports = new Set<AbortController>()
   private outlineTimer?: ReturnType<typeof setTimeout>
 
   constructor(options: EditorOptions, role: NestedRole = {}) {
@@ -101,6 +103,7 @@ export class QzEditor extends DocumentAgent {
 
   private onTextChanged(transactions: readonly Transaction[]) {
     this.revision += transactions.length
+    this.endExports()
     for (const transaction of transactions) this.trackAgent(transaction)
     this.binding.raise(this.documentId)
     const isOwn = ({effects}: Transaction) => !effects.some(effect => effect.is(replaceRawText))
@@ -172,6 +175,7 @@ export class QzEditor extends DocumentAgent {
 
   private startAnew() {
     this.contentGeneration++
+    this.endExports()
     this.revision++
     this.resetAgent()
     this.callbacks.startAnew()
@@ -213,6 +217,23 @@ export class QzEditor extends DocumentAgent {
     this.assertActive()
     this.flushCellInputs()
     return this.text.raw
+  }
+
+  /** The document as HTML with its diagrams drawn. Fails when the text changes meanwhile. */
+  async getHtml(): Promise<string> {
+    this.assertActive()
+    this.flushCellInputs()
+    const exporting = new AbortController()
+    this.exports.add(exporting)
+    try {
+      return await exportHtml(this, exporting.signal)
+    } finally {
+      this.exports.delete(exporting)
+    }
+  }
+
+  private endExports() {
+    for (const exporting of this.exports) exporting.abort(new Error("Document changed during export"))
   }
 
   getDocumentDigest(): string {

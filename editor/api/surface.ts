@@ -13,7 +13,7 @@ import {
   type SyntaxOptions,
 } from "../markdown"
 import {MarkdownBlockIndex, type MarkdownIndex} from "../markdown/block-index"
-import {insertFileReference, insertPluginFile} from "../menus"
+import {insertPluginFile, insertReference, type LinkKind, openLinkDialog} from "../menus"
 import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "../options"
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../shortcuts"
 import {
@@ -45,6 +45,9 @@ const defaultPlantumlServer = "https://www.plantuml.com/plantuml"
 
 /** The text as its blocks are read: what is half typed hides nothing below it. */
 const indexedText = (state: EditorState) => frontMatterMaskedDocument(state, draftMaskedDocument(state))
+
+/** Commands that ask for an address. */
+const linkDialogs: Readonly<Record<string, LinkKind>> = {"inline.link": "link", "inline.image": "image"}
 
 /** Editors that exist inside another one. */
 export interface NestedRole {
@@ -183,7 +186,7 @@ export abstract class EditorSurface implements EditorContext {
   async insertReference(kind: "file" | "heading") {
     this.assertActive()
     if (this.isReadOnly()) return
-    if (kind === "file") await this.runHostTask(() => insertFileReference(this))
+    await insertReference(this, kind)
   }
 
   async insertDocumentPlugin(id: string): Promise<boolean> {
@@ -407,7 +410,10 @@ export abstract class EditorSurface implements EditorContext {
     if (table) return runCellCommand(table, id)
     const tail = this.view.dom.ownerDocument.activeElement?.closest(".qz-tail-editor")
     const nested = tail && tail !== this.view.dom && this.view.dom.contains(tail) && this.findNested(tail)
-    return nested ? nested.runCommand(id) : createFormatCommand(id)(this.view)
+    if (nested) return nested.runCommand(id)
+    const dialog = linkDialogs[id]
+    if (dialog) openLinkDialog(this, dialog)
+    return dialog !== undefined || createFormatCommand(id)(this.view)
   }
 
   replaceRange(from: number, to: number, text: string, expected?: string): boolean {
@@ -498,6 +504,7 @@ export abstract class EditorSurface implements EditorContext {
   destroy() {
     if (this.destroyed) return
     closeCompletion(this.view)
+    this.hideMenus()
     this.deliverChanges()
     this.destroyed = true
     this.blockIndex.destroy()

@@ -1,6 +1,7 @@
 export {contextMenu} from "./context-menu"
+export {type LinkKind, openLinkDialog} from "./link-dialog"
 export {insertPluginFile} from "./references/insert-plugin"
-export {insertFileReference} from "./references/insert-reference"
+export {insertReference} from "./references/insert-reference"
 export {selectionToolbar} from "./selection-toolbar"
 export {emptyLinePlaceholder} from "./slash/placeholder"
 export {slashCommandPlugin} from "./slash/slash-command"

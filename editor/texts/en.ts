@@ -253,4 +253,30 @@ export const en: typeof zh = {
     label: "Code tools",
     language: "Code language",
   },
+  linkDialog: {
+    close: "Close",
+    cancel: "Cancel",
+    insert: "Insert",
+    image: {
+      title: "Insert picture",
+      text: "Description",
+      address: "Address of the picture",
+      placeholder: "https://… or a relative path",
+      hint: "Pictures on the web and relative paths of files work",
+    },
+    link: {
+      title: "Insert link",
+      text: "Text",
+      address: "Address",
+      placeholder: "https://… or a file's path",
+      hint: "Web pages and paths of files work",
+    },
+  },
+  headingDialog: {
+    title: "Heading reference",
+    filter: "Filter headings",
+    empty: "No matching headings",
+    otherFile: "Choose another Markdown file…",
+    cancel: "Cancel",
+  },
 }

@@ -251,4 +251,30 @@ export const zh = {
     label: "代码工具",
     language: "代码语言",
   },
+  linkDialog: {
+    close: "关闭",
+    cancel: "取消",
+    insert: "插入",
+    image: {
+      title: "插入图片",
+      text: "图片说明",
+      address: "图片地址",
+      placeholder: "https://… 或相对路径",
+      hint: "支持网络图片地址和本地相对路径",
+    },
+    link: {
+      title: "插入链接",
+      text: "链接文字",
+      address: "链接地址",
+      placeholder: "https://… 或文件路径",
+      hint: "支持网页地址和本地文件路径",
+    },
+  },
+  headingDialog: {
+    title: "标题引用",
+    filter: "搜索标题",
+    empty: "没有匹配的标题",
+    otherFile: "选择其他 Markdown 文件…",
+    cancel: "取消",
+  },
 }

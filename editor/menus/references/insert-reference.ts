@@ -1,34 +1,22 @@
+import {decodeAddress} from "../../../packages/core"
 import {captureInsertion} from "../../commands"
 import type {EditorContext} from "../../context"
 import {isSyntaxEnabled, serializeWikiLink} from "../../markdown"
 import {linkDestination, linkLabel} from "../../markdown/destination"
-
-/** A file, or a heading in one, that the user has chosen to refer to. */
-export interface ChosenReference {
-  title: string
-  /** An address, relative to the document; a fragment stands behind "#". */
-  href: string
-}
-
-function decode(address: string) {
-  try {
-    return decodeURIComponent(address)
-  } catch {
-    return address
-  }
-}
+import type {ChosenReference} from "./chosen-reference"
+import {chooseHeading} from "./heading-dialog"
 
 /** The target of a wiki link; nothing for a file that such a link can't name, since "#" ends its path. */
 function wikiTarget(href: string): string | undefined {
   const [file = "", ...fragment] = href.split("#")
-  const path = decode(file)
+  const path = decodeAddress(file)
   if (path.includes("#")) return
-  const target = [path, ...fragment.map(decode)].join("#")
+  const target = [path, ...fragment.map(decodeAddress)].join("#")
   return path.includes("/") && !path.startsWith(".") ? `./${target}` : target
 }
 
 /** The link to a reference, in the form that the user prefers. */
-export function referenceMarkdown(editor: EditorContext, {title, href}: ChosenReference): string {
+function referenceMarkdown(editor: EditorContext, {title, href}: ChosenReference): string {
   const prefersWiki =
     editor.preferences.referenceLinkFormat === "wiki" &&
     isSyntaxEnabled(editor.syntaxOptions, "extended", "wiki_links")
@@ -36,12 +24,18 @@ export function referenceMarkdown(editor: EditorContext, {title, href}: ChosenRe
   return target ? serializeWikiLink(target, title) : `[${linkLabel(title)}](${linkDestination(href)})`
 }
 
-/** Lets the user choose a file, and links to it where the caret was. */
-export async function insertFileReference(editor: EditorContext) {
+/** Lets the user choose a file or a heading, and links to it where the caret was. */
+export async function insertReference(editor: EditorContext, kind: "file" | "heading") {
   const place = captureInsertion(editor)
+  const insert = (chosen?: ChosenReference) => chosen && place.insert(referenceMarkdown(editor, chosen))
   try {
-    const file = await editor.referenceOptions.onPickReferenceFile?.(false)
-    if (file) await place.insert(referenceMarkdown(editor, file))
+    // Who hands the text over waits for a file that is being chosen, not for a dialog that stands open.
+    const heading = kind === "heading" ? await chooseHeading(editor) : undefined
+    await editor.runHostTask(async () =>
+      insert(
+        heading ?? (kind === "file" ? await editor.referenceOptions.onPickReferenceFile?.(false) : undefined),
+      ),
+    )
   } finally {
     place.release()
   }

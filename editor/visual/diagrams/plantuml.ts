@@ -46,7 +46,6 @@ export function buildPlantumlSkinparams(
     TitleFontColor: highlight,
     TitleFontSize: 16,
     RoundCorner: isDark ? 8 : 6,
-    Padding: 8,
     nodesep: isClassDiagram ? 58 : 36,
     ranksep: isClassDiagram ? 54 : 34,
     ArrowThickness: isDark ? 1.2 : 1,
@@ -97,6 +96,9 @@ export function normalizePlantumlSource(text: string, isDark: boolean, palette: 
     .replace(opening, line => [line, ...skin].join("\n"))
 }
 
+/** The service draws these as bitmaps only, and would send one that calls itself a vector picture. */
+const formatOf = (text: string) => (/^@startditaa/i.test(text) ? "png" : "svg")
+
 /** Resolves when the picture has come, after a second try if need be. */
 async function load(image: HTMLImageElement, address: string, signal: AbortSignal) {
   try {
@@ -134,7 +136,8 @@ export const renderPlantuml: DiagramRenderer = async (target, source, {plantumlS
   target.append(image)
   const timeout = AbortSignal.timeout(timeLimit)
   try {
-    await load(image, `${server}/svg/${plantumlCodec.encode(text)}`, AbortSignal.any([signal, timeout]))
+    const address = `${server}/${formatOf(text)}/${plantumlCodec.encode(text)}`
+    await load(image, address, AbortSignal.any([signal, timeout]))
   } catch {
     const message = timeout.aborted ? texts.plantumlTimeout : texts.plantumlUnreachable
     throw new Error(message.replace("{server}", server))

@@ -1,0 +1,34 @@
+import type {EditorContext} from "../context"
+import {floatingHostOf} from "./floating"
+
+/** A modal dialog over an editor. It closes when the editor turns to another document, and gives the focus back. */
+export function createDialog(editor: EditorContext, className: string): HTMLDialogElement {
+  const {view} = editor
+  const {page, theme} = floatingHostOf(editor)
+  const dialog = page.createElement("dialog")
+  dialog.className = `qz-floating ${className}`
+  dialog.dataset.qzEditorUi = "true"
+  dialog.dataset.documentTheme = theme
+  const close = () => dialog.close()
+  view.dom.addEventListener("qz-block-actions-hide", close)
+  // Keys in the dialog are none for what lies below it.
+  dialog.addEventListener("keydown", event => event.stopPropagation())
+  dialog.addEventListener("close", () => {
+    view.dom.removeEventListener("qz-block-actions-hide", close)
+    dialog.remove()
+    if (!editor.destroyed) view.focus()
+  })
+  return dialog
+}
+
+export function createButton(
+  page: Document,
+  label: string,
+  run?: () => void,
+  type: "button" | "submit" = "button",
+): HTMLButtonElement {
+  const button = page.createElement("button")
+  Object.assign(button, {type, textContent: label})
+  if (run) button.addEventListener("click", run)
+  return button
+}

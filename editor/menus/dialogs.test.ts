@@ -1,0 +1,70 @@
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, expect, it} from "vitest"
+import {openPage} from "../../testing/browser"
+
+let page: Page
+beforeAll(async () => {
+  page = await openPage("dev/menus/index.html")
+  await page.waitForFunction(() => window.editor)
+})
+afterAll(() => page?.context().close())
+
+const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
+const text = () => page.evaluate(() => window.markedText())
+const dialog = () => page.getByRole("dialog")
+
+it("asks for a link's address, and writes it so that nothing in it ends the link", async () => {
+  await show("see |a[b]| there")
+  await page.keyboard.press("Control+k")
+  await page.keyboard.type(" x (1) <y>.md ")
+  await page.keyboard.press("Enter")
+  await dialog().waitFor({state: "detached"})
+  expect(await text()).toBe("see [a\\[b\\]](x%20%281%29%20%3Cy%3E.md)| there")
+  await page.keyboard.type("!")
+  expect(await text()).toContain(")!|")
+})
+
+it("gives the focus back when nothing is inserted", async () => {
+  await show("> |")
+  await page.keyboard.press("Control+Shift+I")
+  await dialog().waitFor()
+  await page.keyboard.press("Escape")
+  await dialog().waitFor({state: "detached"})
+  await page.keyboard.type("x")
+  expect(await text()).toBe("> x|")
+})
+
+it("links to a heading of the document, or of another one", async () => {
+  const open = async () => {
+    await show("# One two\n\n## Three\n\n|")
+    await page.evaluate(() => void window.editor.insertReference("heading"))
+    await dialog().waitFor()
+  }
+  await open()
+  await page.keyboard.type("thr")
+  await page.keyboard.press("Enter")
+  await dialog().waitFor({state: "detached"})
+  expect(await text()).toContain("[Three](#three)|")
+  await open()
+  await page.getByRole("button", {name: /another Markdown file/}).click()
+  await page.getByRole("button", {name: "# Old"}).click()
+  await page.waitForFunction(() => window.markedText().includes("Old"))
+  expect(await text()).toContain("[Old](my%20%28old%29%20notes.md#old)|")
+})
+
+it("writes wiki links for those who like them, but not to a file that these can't name", async () => {
+  await page.evaluate(() => window.editor.updatePreferences({referenceLinkFormat: "wiki"}))
+  const insert = async (title: string, href: string) => {
+    await show("|")
+    await page.evaluate(
+      ([title, href]) => {
+        window.host.pickFile = async () => ({title, href})
+        return window.editor.insertReference("file")
+      },
+      [title, href] as const,
+    )
+    return text()
+  }
+  expect(await insert("a.md", "notes/a%20b.md")).toBe("[[./notes/a b.md|a.md]]|")
+  expect(await insert("a.md", "C%23%20notes/a.md")).toBe("[a.md](C%23%20notes/a.md)|")
+})

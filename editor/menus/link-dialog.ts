@@ -1,0 +1,98 @@
+import image from "lucide-static/icons/image.svg?raw"
+import link from "lucide-static/icons/link.svg?raw"
+import {captureInsertion} from "../commands"
+import type {EditorContext} from "../context"
+import {linkDestination, linkLabel} from "../markdown/destination"
+import {editorTexts} from "../texts"
+import {createButton, createDialog} from "./dialog"
+import {createPart} from "./floating"
+
+export type LinkKind = "image" | "link"
+
+interface Field {
+  label: string
+  placeholder: string
+  value: string
+}
+
+function createField(page: Document, {label, placeholder, value}: Field) {
+  const caption = page.createElement("span")
+  caption.textContent = label
+  const input = page.createElement("input")
+  Object.assign(input, {placeholder, value, autocomplete: "off"})
+  const field = page.createElement("label")
+  field.className = "qz-link-dialog-field"
+  field.append(caption, input)
+  return {field, input}
+}
+
+/** Asks for the text and the address of a link or picture, and inserts it in place of the selection. */
+export function openLinkDialog(editor: EditorContext, kind: LinkKind) {
+  const {view} = editor
+  const page = view.dom.ownerDocument
+  const texts = editorTexts(editor.preferences.locale).linkDialog
+  const own = texts[kind]
+  const place = captureInsertion(editor)
+  const {from, to} = view.state.selection.main
+
+  const dialog = createDialog(editor, "qz-link-dialog")
+  const close = () => dialog.close()
+  const icon = createPart(page, "qz-link-dialog-icon")
+  icon.innerHTML = kind === "image" ? image : link
+  icon.ariaHidden = "true"
+  const title = page.createElement("h2")
+  title.id = `qz-link-dialog-${crypto.randomUUID()}`
+  title.textContent = own.title
+  dialog.setAttribute("aria-labelledby", title.id)
+  const closeButton = createButton(page, "×", close)
+  closeButton.className = "qz-link-dialog-close"
+  closeButton.ariaLabel = texts.close
+  const text = createField(page, {
+    label: own.text,
+    placeholder: own.text,
+    value: view.state.sliceDoc(from, to).replace(/\s+/g, " "),
+  })
+  const address = createField(page, {label: own.address, placeholder: own.placeholder, value: ""})
+  Object.assign(address.input, {required: true, spellcheck: false, autocapitalize: "none"})
+  const hint = page.createElement("p")
+  hint.className = "qz-link-dialog-hint"
+  hint.textContent = own.hint
+  const actions = createPart(
+    page,
+    "qz-link-dialog-actions",
+    createButton(page, texts.cancel, close),
+    createButton(page, texts.insert, undefined, "submit"),
+  )
+  const form = page.createElement("form")
+  form.append(
+    createPart(page, "qz-link-dialog-header", icon, title, closeButton),
+    text.field,
+    address.field,
+    hint,
+    actions,
+  )
+  dialog.append(form)
+
+  dialog.addEventListener("close", () => place.release())
+  form.addEventListener("submit", async event => {
+    event.preventDefault()
+    const target = linkDestination(address.input.value.trim())
+    if (!target) return address.input.focus()
+    const label = linkLabel(text.input.value)
+    try {
+      await place.insert(
+        `${kind === "image" ? "!" : ""}[${label || (kind === "link" ? target : "")}](${target})`,
+      )
+      dialog.close()
+    } catch (error) {
+      form.querySelector("[role=alert]")?.remove()
+      const alert = page.createElement("p")
+      alert.setAttribute("role", "alert")
+      alert.textContent = error instanceof Error ? error.message : String(error)
+      form.append(alert)
+    }
+  })
+  page.body.append(dialog)
+  dialog.showModal()
+  address.input.focus()
+}
