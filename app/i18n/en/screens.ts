@@ -65,6 +65,9 @@ export const screens = {
     look_again: "Look again",
     choose_folder: "Choose another folder",
   },
+  save_as: {
+    file_is_open: "This file is open. Close it first, or choose another name.",
+  },
   tabs: {
     theme: "Theme: {name}",
     theme_store: "Theme: Store",

@@ -66,6 +66,9 @@ export const screens: Texts<typeof en> = {
     look_again: "重新查找",
     choose_folder: "选择其他文件夹",
   },
+  save_as: {
+    file_is_open: "此文件已打开。请先关闭它，或选择其他名称。",
+  },
   tabs: {
     theme: "主题: {name}",
     theme_store: "主题: 商店",

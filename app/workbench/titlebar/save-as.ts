@@ -1,4 +1,5 @@
-import {samePath} from "../../../packages/core"
+import {hasCode, samePath} from "../../../packages/core"
+import {t} from "../../i18n"
 import {currentDocumentText, dialogApi, fsApi} from "../../services"
 import {editorRepo} from "../../views"
 
@@ -11,5 +12,6 @@ export async function saveAs(path: string) {
   const result = await (samePath(shown.path, path)
     ? fsApi.writeFile(target, shown.text)
     : fsApi.copy(path, target))
+  if (hasCode(result, "DOCUMENT_MANAGED")) throw new Error(t("screens.save_as.file_is_open"))
   if (!result.success) throw new Error(result.message)
 }

@@ -1,6 +1,7 @@
 import {changeCodeLanguage} from "../../commands"
 import {isCommandEnabled} from "../../markdown"
 import {reportError} from "../../report-error"
+import {formatShortcut} from "../../shortcuts"
 import {nodeAt, outward} from "../../syntax"
 import {fenceLanguageNames, languageIcon} from "../../syntax/languages"
 import {type EditorTexts, editorTexts} from "../../texts"
@@ -14,13 +15,6 @@ import {dictionaryOf, wordAt} from "./spelling"
 import {tableEntries} from "./table-entries"
 
 const mod = isMacPlatform ? "⌘" : "Ctrl"
-
-/** A binding as people write it: "Shift-Mod-q" is "Shift + Ctrl + Q". */
-const readableKey = (binding: string) =>
-  binding
-    .replace("Mod", mod)
-    .replace(/(?<=.)-(?=.)/g, " + ")
-    .replace(/\b[a-z]$/, letter => letter.toUpperCase())
 
 interface Command {
   id: string
@@ -39,7 +33,7 @@ function commandEntries({editor, isInCode, cell}: MenuPlace, commands: readonly 
       label,
       icon,
       isActive,
-      shortcut: key && readableKey(key),
+      shortcut: key && formatShortcut(key, isMacPlatform),
       isDisabled:
         isLocked ||
         isInCode ||

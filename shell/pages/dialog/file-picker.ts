@@ -313,7 +313,8 @@ export class FilePicker {
           </div>`
     if (!this.entries.length && this.listing) {
       const isEmpty = this.listing.entries.every(({name}) => name.startsWith("."))
-      return html`${newFolder}<p class="hint">${isEmpty ? texts.empty : texts.noMatch}</p>`
+      const noMatch = this.options.kind === "folder" ? texts.noFolders : texts.noMatch
+      return html`${newFolder}<p class="hint">${isEmpty ? texts.empty : noMatch}</p>`
     }
     return html`
       ${newFolder}
