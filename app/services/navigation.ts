@@ -1,6 +1,7 @@
 import {codedError, type DocumentState} from "../../packages/core"
 import {pageSlot} from "./bridge"
 import {appEvents} from "./events"
+import {typeAhead} from "./type-ahead"
 
 /** A stretch of a file's text. */
 export interface TextLocation {
@@ -29,10 +30,6 @@ export function registerTextNavigator(navigator: TextNavigator): () => void {
   }
 }
 
-/** What a key writes, if it is one that writes. */
-export const typedText = ({key, ctrlKey, metaKey, altKey}: KeyboardEvent) =>
-  key.length === 1 && !ctrlKey && !metaKey && !altKey ? key : ""
-
 interface Entering {
   /** Opens the document where it isn't open. */
   open?: () => Promise<unknown>
@@ -46,6 +43,7 @@ interface Entering {
  */
 export async function enterText(path: string, {open, typed = ""}: Entering = {}) {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  typeAhead.begin(path)
   await open?.()
   appEvents.emitSync("document/enter", {path, typed})
 }

@@ -257,7 +257,7 @@ it("switches the editing mode with keys that leave the text alone", async () => 
 })
 
 it("names files with the keyboard alone, and gives it to a new note", async () => {
-  const workbench = await start({files: {"a.md": "a"}})
+  const workbench = await start({files: {"a.md": "a", "c.md": "c"}})
   const {page} = workbench
   await page.focus(".file-tree")
   await page.keyboard.press("ArrowDown")
@@ -273,11 +273,24 @@ it("names files with the keyboard alone, and gives it to a new note", async () =
   await page.waitForSelector('.file-tree-row[data-file-path$="/b.md"]')
   expect(await readdir(workbench.notes)).toContain("b.md")
 
+  // A name that is taken can be mended.
+  await page.waitForSelector(".draft-name", {state: "detached"})
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("c")
+  await page.keyboard.press("Enter")
+  await page.getByText("A file or folder with this name exists already.", {exact: true}).waitFor()
+  await page.locator(".draft-name:focus").waitFor()
+  await page.keyboard.type("d")
+  await page.keyboard.press("Enter")
+  await page.waitForSelector('.file-tree-row[data-file-path$="/cd.md"]')
+
+  await workbench.open("c.md")
   await page.getByRole("button", {name: "New File"}).click()
   await page.keyboard.press("Enter")
-  await page.waitForFunction(() => document.activeElement?.closest(".cm-editor"))
+  // At once: the note doesn't show yet.
   await page.keyboard.type("first words")
-  await workbench.text.getByText("first words").waitFor()
+  await workbench.text.getByText("first words", {exact: true}).waitFor()
+  expect(await workbench.read("c.md")).toBe("c")
 })
 
 it("leaves the keyboard in the tree until the user goes into the text", async () => {
@@ -335,12 +348,11 @@ it("moves tabs by dragging, and Escape calls it off", async () => {
   expect(await tabNames(workbench)).toEqual(["a.md", "b.md", "c.md"])
   await drag("c.md", "a.md", () => page.mouse.up())
   expect(await tabNames(workbench)).toEqual(["c.md", "a.md", "b.md"])
-  const record = (await readdir(join(workbench.notes, ".folivant"))).find(name =>
-    name.endsWith("open.windows.json"),
-  )!
-  await workbench.application.until(async () =>
-    JSON.parse(await workbench.read(`.folivant/${record}`)).openedPaths[0].endsWith("/c.md"),
-  )
+  await workbench.application.until(async () => {
+    const names = await readdir(join(workbench.notes, ".folivant"))
+    const record = names.find(name => name.endsWith("open.windows.json"))
+    return record && JSON.parse(await workbench.read(`.folivant/${record}`)).openedPaths[0].endsWith("/c.md")
+  })
 })
 
 it("goes to work all the same when the file that it was started with is not there", async () => {

@@ -6,10 +6,12 @@ import {
   assertCurrent,
   registerTextNavigator,
   type TextLocation,
+  typeAhead,
 } from "../../services"
 import {editorRepo} from "./repository"
-import {createTypeAhead} from "./type-ahead"
 import type {ViewContext} from "./view-context"
+
+const enterKey = {key: "Enter", code: "Enter", keyCode: 13, bubbles: true, cancelable: true}
 
 /** Shows the places of the document that other parts of the window ask for. */
 export function createNavigation({state}: ViewContext) {
@@ -46,12 +48,10 @@ export function createNavigation({state}: ViewContext) {
     editorRepo.rememberCurrentSelection()
   }
 
-  const typeAhead = createTypeAhead()
-
   function enterText({path, typed}: AppEvents["document/enter"]) {
     editorRepo.expectUser(path)
-    if (documentAt(path)) editorRepo.focusCurrentEditor()
-    else typeAhead.start(path, typed)
+    if (documentAt(path)) welcomeUser()
+    else typeAhead.begin(path, typed)
   }
 
   /** The document can be written in: its user gets the keyboard, and finds what was typed meanwhile. */
@@ -59,8 +59,12 @@ export function createNavigation({state}: ViewContext) {
     editorRepo.focusCurrentEditor()
     const typed = typeAhead.take(state.document?.path ?? "")
     const view = editorRepo.getCurEditor()?.view
-    if (typed && view?.hasFocus)
-      view.dispatch(view.state.replaceSelection(typed), {userEvent: "input.type", scrollIntoView: true})
+    if (!typed || !view?.hasFocus) return
+    for (const part of typed.split(/(\n)/)) {
+      if (part === "\n") view.contentDOM.dispatchEvent(new KeyboardEvent("keydown", enterKey))
+      else if (part)
+        view.dispatch(view.state.replaceSelection(part), {userEvent: "input.type", scrollIntoView: true})
+    }
   }
 
   const stops = [
@@ -72,7 +76,6 @@ export function createNavigation({state}: ViewContext) {
   return {
     welcomeUser,
     dispose() {
-      typeAhead.stop()
       for (const stop of stops) stop()
     },
   }

@@ -13,9 +13,12 @@ function splitExtension(name: string, isDirectory: boolean) {
   return dot > 0 ? {stem: name.slice(0, dot), extension: name.slice(dot)} : {stem: name, extension: ""}
 }
 
-/** A typed name with the ending that it needs to be a file of a known type: its own, or else the given one. */
+/**
+ * A typed name with the ending that it needs to be a file of a known type: its own, or else the given one. A note
+ * may be called as a language is, such as "c".
+ */
 export const withEnding = (name: string, ending: string, isKnown: (name: string) => boolean) =>
-  isKnown(name) ? name : name + ending
+  name.includes(".") && isKnown(name) ? name : name + ending
 
 /** The ending of a file's name with its dot, if it has one. */
 export const endingOf = (name: string) => splitExtension(name, false).extension

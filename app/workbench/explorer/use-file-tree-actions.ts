@@ -11,7 +11,7 @@ import {
 import type {FileResult} from "../../../packages/core/channels/files"
 import {showMessage} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
-import {dialogApi, enterText, fsApi, textFingerprint} from "../../services"
+import {dialogApi, enterText, fsApi, textFingerprint, typeAhead} from "../../services"
 import {
   FileNode,
   openFileByPath,
@@ -212,15 +212,23 @@ export function useFileTreeActions() {
     }
   }
 
+  function beginWriting() {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    typeAhead.begin()
+  }
+
   async function submitNew(node: FileNode, name: string): Promise<FileNode | undefined> {
     const isDirectory = node.draftKind === "dir"
     const folder = folderOf(node.path).replace(/\/__draft__$/, "")
+    // Who has named a note writes on at once.
+    if (!isDirectory && isMarkdownNote(name)) beginWriting()
     const created = await createWithNumberedName(name, isDirectory, candidate => {
       const path = `${folder}/${candidate}`
       return isDirectory ? fsApi.mkdir(path) : createFile(path)
     })
     if (!created.result.success) {
       console.error("draft submit failed", created.result.message, created.result.code)
+      typeAhead.end()
       fail(created.result, t("ui.file_tree_create_failed"))
       return
     }

@@ -1,0 +1,104 @@
+import {readFile} from "node:fs/promises"
+import {join} from "node:path"
+import {afterEach, expect, it} from "vitest"
+import {startWorkbench, type Workbench} from "../../../testing/workbench"
+
+let workbench: Workbench
+afterEach(() => workbench.dispose())
+
+const button = (name: string) => workbench.page.getByRole("button", {name, exact: true})
+const switchOf = (name: string) => workbench.page.getByRole("switch", {name, exact: true})
+const openPage = (name: string) => workbench.page.getByRole("tab", {name}).click()
+const visibleEditor = () => workbench.page.locator(".qz-cmeditor >> visible=true")
+
+async function stored(): Promise<Record<string, never>> {
+  const text = await readFile(join(workbench.application.userData, "appConfig/settings.json"), "utf8")
+  return JSON.parse(text)
+}
+
+it("acts on every open note at once, keeps the keyboard, and is still there after a restart", async () => {
+  workbench = await startWorkbench({files: {"a.md": "- [x] ==a==", "b.md": "- [x] ==b=="}})
+  const {page} = workbench
+  await workbench.open("b.md")
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await button("Settings").click()
+  await openPage("Editor")
+  await switchOf("Strike through completed tasks").click()
+  await switchOf("Text highlighting").click()
+  await workbench.text.getByText("==a==").waitFor()
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Text highlighting")
+
+  const server = page.getByRole("textbox", {name: "PlantUML server"})
+  await server.fill("https://uml.exa")
+  await switchOf("Show hard break markers").focus()
+  await expect
+    .poll(async () => (await stored())["editor.preferences"])
+    .toMatchObject({plantumlServer: "https://uml.exa"})
+
+  await openPage("Application")
+  await page.getByRole("combobox", {name: "Language"}).click()
+  await page.getByRole("option", {name: "中文"}).click()
+  await page.getByRole("dialog", {name: "偏好设置"}).waitFor()
+  // Closed at once, it is saved all the same.
+  await page.keyboard.press("Escape")
+  await expect.poll(async () => (await stored())["appearance.language"]).toBe("zh-CN")
+  await workbench.open("b.md")
+  await workbench.text.getByText("==b==").waitFor()
+  expect(await visibleEditor().getAttribute("class")).not.toContain("qz-completed-strike")
+  expect(await workbench.text.getAttribute("lang")).toBe("zh-CN")
+
+  await workbench.quit()
+  await workbench.start()
+  await workbench.text.getByText("==b==").waitFor()
+  await workbench.page.getByRole("button", {name: "设置"}).waitFor()
+})
+
+it("gives commands the keys that were pressed, and tells of one that is taken", async () => {
+  workbench = await startWorkbench({files: {"a.md": "word"}})
+  const {page} = workbench
+  await workbench.open("a.md")
+  await button("Settings").click()
+  await openPage("Keyboard shortcuts")
+  const record = async (name: string, key: string) => {
+    await page.getByRole("textbox", {name, exact: true}).click()
+    await page.keyboard.press(key)
+  }
+  await record("Bold", "Control+i")
+  await page.getByText("Duplicate shortcuts were not applied", {exact: true}).waitFor()
+  expect(await page.locator(".hotkey[aria-invalid=true]").count()).toBe(2)
+  await record("Bold", "Control+Shift+Digit9")
+  await expect
+    .poll(async () => (await stored())["markdown.shortcuts"])
+    .toEqual({"inline.bold": "Shift-Mod-9"})
+  await page.keyboard.press("Escape")
+  await workbench.text.getByText("word").dblclick()
+  await page.keyboard.press("Control+Shift+Digit9")
+  await expect.poll(() => workbench.read("a.md")).toBe("**word**")
+})
+
+it("offers everything in the menu by keys, and writes what is seen under another name", async () => {
+  workbench = await startWorkbench({
+    files: {"a.md": "old"},
+    settings: {"editor.preferences": {autoSave: false}},
+  })
+  const {page, application} = workbench
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type(" new")
+  await page.keyboard.press("F10")
+  await page.getByRole("menuitem", {name: "File"}).and(page.locator(":focus")).waitFor()
+  await page.keyboard.press("ArrowRight")
+  await page.getByRole("menuitem", {name: "New window"}).and(page.locator(":focus")).waitFor()
+  for (const key of ["End", "Enter"]) await page.keyboard.press(key)
+  const dialog = await application.page("dialog.html")
+  await dialog.getByRole("textbox", {name: "File name"}).fill("copy.md")
+  await dialog.keyboard.press("Enter")
+  await expect.poll(() => workbench.read("copy.md").catch(() => "")).toBe("old new")
+  expect(await workbench.read("a.md")).toBe("old")
+
+  await page.locator(".cm-editor:focus-within").waitFor()
+  await page.keyboard.press("F10")
+  for (const key of ["End", "ArrowRight", "End", "Enter"]) await page.keyboard.press(key)
+  await page.getByRole("dialog", {name: "About Folivant"}).getByText("v0.", {exact: false}).waitFor()
+})
