@@ -35,7 +35,7 @@ const editor = createQzEditor({
   referenceOptions: {
     onSuggestReferenceFiles: async (query, _signal, syntax) =>
       Object.keys(files)
-        .filter(name => name.toLowerCase().includes(query.toLowerCase()))
+        .filter(name => name.toLowerCase().includes(query.toLowerCase()) && !(syntax && name.includes("#")))
         .map(name => ({name, path: name, href: syntax ? name : encodeURIComponent(name)})),
     onReadReference: async target => {
       const title = decodeURIComponent(target.split("#")[0]!)

@@ -92,7 +92,7 @@ export class EditorConfiguration {
     return autocompletion({
       activateOnTyping: active,
       interactionDelay: 0,
-      activateOnTypingDelay: 20,
+      activateOnTypingDelay: 5,
       addToOptions: [languageIcons],
       optionClass: ({type}) => (type === "file" ? "qz-reference-file-completion" : ""),
       ...(!active && {override: []}),

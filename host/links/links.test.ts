@@ -157,3 +157,13 @@ it.each([
   await open({"Note.md": "", "p.png": "", "sub/Note.md": "", "sub/x.md": ""})
   expect((await links.suggest(source, typed)).sort().join()).toBe(found)
 })
+
+it("suggests the names that begin with what is typed first, and none that a wiki link can't hold", async () => {
+  const others = Object.fromEntries(Array.from({length: 60}, (_, index) => [`a/in order ${index}.md`, ""]))
+  await open({...others, "b/my notes.md": "", "c/no.md": "", "c# no.md": ""})
+  expect((await links.suggest("x.md", "no")).slice(0, 3)).toEqual([
+    "c/no.md",
+    "b/my notes.md",
+    "a/in order 0.md",
+  ])
+})

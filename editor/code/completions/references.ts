@@ -52,21 +52,17 @@ async function suggestFiles(
 ): Promise<Suggestion[]> {
   const isWiki = syntax === "wiki"
   const files = await referenceOptions.onSuggestReferenceFiles?.(query, signal, isWiki ? "wiki" : undefined)
-  return (
-    (files ?? [])
-      .filter(({name, href}) => name && href && !/[\0\r\n]/.test(href))
-      // A wiki link ends its path there.
-      .filter(({href}) => !isWiki || !href.includes("#"))
-      .map(({name, path, href}) => {
-        const address = toForwardSlashes(href, "windows")
-        const isBelow = isWiki && address.includes("/") && !address.startsWith(".")
-        return {
-          label: name,
-          detail: path,
-          insert: isWiki ? escapeWikiPath(isBelow ? `./${address}` : address) : linkDestination(address),
-        }
-      })
-  )
+  return (files ?? [])
+    .filter(({name, href}) => name && href && !/[\0\r\n]/.test(href))
+    .map(({name, path, href}) => {
+      const address = toForwardSlashes(href, "windows")
+      const isBelow = isWiki && address.includes("/") && !address.startsWith(".")
+      return {
+        label: name,
+        detail: path,
+        insert: isWiki ? escapeWikiPath(isBelow ? `./${address}` : address) : linkDestination(address),
+      }
+    })
 }
 
 /** The text that a place is looked for in. */

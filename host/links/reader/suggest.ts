@@ -29,13 +29,17 @@ export function suggestWikiFiles(files: readonly WorkspaceFile[], source: string
           (query.startsWith("/") ? "" : `${folderOf(source, "linux")}/`) + query.slice(0, slash),
         )
   if (slash >= 0 && folder === undefined) return []
-  const found: string[] = []
+  /** Files whose name begins with what is typed, those whose name contains it, and all others. */
+  const found: [string[], string[], string[]] = [[], [], []]
   for (const {path, name} of files) {
+    // A wiki link ends its path there.
+    if (path.includes("#")) continue
     if (!hasExtension && !/\.md$/i.test(name)) continue
     if (folder && !path.startsWith(`${folder}/`)) continue
     if (!isLike(slash < 0 ? path : name, needle)) continue
-    found.push(path)
-    if (found.length === mostSuggestions) break
+    const at = name.toLowerCase().indexOf(needle)
+    found[at < 0 ? 2 : at > 0 ? 1 : 0].push(path)
+    if (found[0].length === mostSuggestions) break
   }
-  return found
+  return found.flat().slice(0, mostSuggestions)
 }

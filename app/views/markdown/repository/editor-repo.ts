@@ -74,6 +74,8 @@ export class QzEditorRepo {
   /** The editor stays alive, but is nobody's current one. */
   leave() {
     this.current?.document.hide(this.current.editor)
+    // Menus float above all documents.
+    this.current?.editor.view.dom.dispatchEvent(new CustomEvent("qz-block-actions-hide"))
     this.current = undefined
   }
 
