@@ -4,6 +4,8 @@ import appWindow from "lucide-static/icons/app-window.svg?raw"
 import arrowDown from "lucide-static/icons/arrow-down.svg?raw"
 import switchFolder from "lucide-static/icons/arrow-left-right.svg?raw"
 import arrowUp from "lucide-static/icons/arrow-up.svg?raw"
+import leave from "lucide-static/icons/arrow-up-right.svg?raw"
+import bug from "lucide-static/icons/bug.svg?raw"
 import check from "lucide-static/icons/check.svg?raw"
 import chevronDown from "lucide-static/icons/chevron-down.svg?raw"
 import chevronRight from "lucide-static/icons/chevron-right.svg?raw"
@@ -12,6 +14,7 @@ import error from "lucide-static/icons/circle-alert.svg?raw"
 import success from "lucide-static/icons/circle-check.svg?raw"
 import source from "lucide-static/icons/code-xml.svg?raw"
 import columns from "lucide-static/icons/columns-2.svg?raw"
+import copy from "lucide-static/icons/copy.svg?raw"
 import more from "lucide-static/icons/ellipsis.svg?raw"
 import filePlus from "lucide-static/icons/file-plus.svg?raw"
 import file from "lucide-static/icons/files.svg?raw"
@@ -20,7 +23,9 @@ import folderPlus from "lucide-static/icons/folder-plus.svg?raw"
 import globe from "lucide-static/icons/globe.svg?raw"
 import info from "lucide-static/icons/info.svg?raw"
 import keyboard from "lucide-static/icons/keyboard.svg?raw"
+import mail from "lucide-static/icons/mail.svg?raw"
 import expand from "lucide-static/icons/maximize-2.svg?raw"
+import chat from "lucide-static/icons/messages-square.svg?raw"
 import shrink from "lucide-static/icons/minimize-2.svg?raw"
 import minus from "lucide-static/icons/minus.svg?raw"
 import panelLeft from "lucide-static/icons/panel-left.svg?raw"
@@ -37,13 +42,16 @@ import close from "lucide-static/icons/x.svg?raw"
 
 export const icons = {
   appWindow,
+  bug,
   arrowDown,
   arrowUp,
+  chat,
   check,
   chevronDown,
   chevronRight,
   close,
   columns,
+  copy,
   error,
   expand,
   file,
@@ -54,6 +62,8 @@ export const icons = {
   globe,
   info,
   keyboard,
+  leave,
+  mail,
   maximise,
   minus,
   more,

@@ -17,6 +17,8 @@ export interface ServiceConfig {
   releaseRepository: string
   formerReleaseRepository: string
   pluginRepository: string
+  /** Where users tell of bugs and ideas: the address of a repository, an e-mail address, the number of a chat group. */
+  feedback: {repository: string; email: string; chatGroup: string}
 }
 
 /**
@@ -34,6 +36,7 @@ export const serviceConfig: ServiceConfig = {
   releaseRepository: "",
   formerReleaseRepository: "",
   pluginRepository: "",
+  feedback: {repository: "", email: "", chatGroup: ""},
 }
 
 export const NO_ONLINE_SERVICES = "This copy of Folivant is not connected to any online service"
