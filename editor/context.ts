@@ -2,6 +2,7 @@ import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {MarkdownBlock, MarkdownParser, SyntaxOptions} from "./markdown"
 import type {MarkdownIndex} from "./markdown/block-index/records"
+import type {GridPosition} from "./markdown/tables/grid"
 import type {
   BlockFolding,
   ChangeCallback,
@@ -81,6 +82,12 @@ export interface EditorContext {
   getSelectionRange(): {anchor: number; head: number}
   restoreSelectionRange(range: {anchor: number; head: number}): boolean
   focus(): void
+
+  /** The cells of a table that the assistant works on. */
+  readonly tableContext: {from: number; cells: readonly GridPosition[]} | null
+  /** Offers marked cells to the assistant as what the user has selected; `markdown` is their text. */
+  rememberTableSelection(range: TextRange, markdown: string, cells: readonly GridPosition[]): void
+  clearTableSelection(): void
 
   /** A read-only editor for a piece of text inside this one. */
   createReadOnlyPreview(element: HTMLElement, content: string): NestedEditor

@@ -13,6 +13,7 @@ import {
   type SyntaxOptions,
 } from "../markdown"
 import {MarkdownBlockIndex, type MarkdownIndex} from "../markdown/block-index"
+import type {GridPosition} from "../markdown/tables"
 import {insertPluginFile, insertReference, type LinkKind, openLinkDialog} from "../menus"
 import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "../options"
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../shortcuts"
@@ -29,6 +30,7 @@ import {
   setSourceRange,
   sourceRangeOf,
   syntaxOptionsFacet,
+  type TextRange,
   visualModeFacet,
 } from "../syntax"
 import {RawText} from "../syntax/raw-text"
@@ -182,6 +184,9 @@ export abstract class EditorSurface implements EditorContext {
   }
 
   abstract runHostTask(work: () => Promise<unknown>): Promise<void>
+  abstract readonly tableContext: EditorContext["tableContext"]
+  abstract rememberTableSelection(range: TextRange, markdown: string, cells: readonly GridPosition[]): void
+  abstract clearTableSelection(): void
 
   async insertReference(kind: "file" | "heading") {
     this.assertActive()

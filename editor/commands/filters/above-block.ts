@@ -1,9 +1,9 @@
 import {draftFence, isPendingRuleLine, nodeAt, outward, quotePrefix} from "../../syntax"
 import {visualFilter} from "./visual-filter"
 
-const blocks = new Set(["HorizontalRule", "FencedCode", "Table"])
+const blocks = new Set(["HorizontalRule", "FencedCode", "Table", "HTMLBlock"])
 
-/** Text typed right in front of a rule, code or a table goes above it: on their first line it would destroy them. */
+/** Text typed right in front of a rule, code, HTML or a table goes above it: on their first line it would destroy them. */
 export const aboveBlockFilter = visualFilter(
   transaction => {
     const {startState, changes} = transaction

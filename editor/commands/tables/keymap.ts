@@ -1,6 +1,6 @@
 import {redo, undo} from "@codemirror/commands"
 import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
-import {focusedTable, MarkdownInput, type TableView} from "../../visual"
+import {focusedTable, MarkdownInput, selectAndFocus, type TableView, textEndBeforeBlock} from "../../visual"
 import {clearCells, runTableAction, type TableAction} from "./actions"
 import {insertLineBreak, isEmptyTable, splitParagraph} from "./cell-typing"
 import {goToCell, moveAcrossCells} from "./moves"
@@ -32,10 +32,13 @@ export const TABLE_SHORTCUTS = {
   moveColumnRight: "Shift-ArrowRight",
 } as const satisfies Partial<Record<TableAction, string>>
 
-function leaveCell(table: TableView): true {
+/** Back to the text above the table. Where there is none, the cell stays chosen. */
+function leaveTable(table: TableView): boolean {
+  const {view, range} = table
+  const position = textEndBeforeBlock(view, range.from, range.to)
+  if (position === range.from) return finishCell(table)
   table.closeCell()
-  table.view.focus()
-  return true
+  return selectAndFocus(view, position)
 }
 
 /** The cell stays chosen, but isn't written in any more. */
@@ -81,7 +84,7 @@ const bindings: readonly (Omit<KeyBinding, "run" | "shift"> & {run: TableCommand
   {key: "Enter", run: openActiveCell},
   {key: "Enter", run: inMarkdownCell(splitParagraph), shift: inMarkdownCell(insertLineBreak)},
   {key: "Mod-Enter", run: finishCell},
-  {key: "Escape", run: leaveCell},
+  {key: "Escape", run: leaveTable},
   {key: "Backspace", run: deleteEmptyTable},
   {key: "Backspace", run: clearCells},
   {key: "Delete", run: clearCells},

@@ -35,7 +35,7 @@ export function moveAcrossCells(table: TableView, step: CaretStep): boolean {
   const target = neighbourOf(table, cell, step)
   if (target)
     table.openCell(target, {edge: isBack(step) ? "end" : "start", x: isVertical ? goalX : undefined})
-  else if (isVertical || hasNeighbour(table, step)) {
+  else if (step === "down" || hasNeighbour(table, step)) {
     const {from} = table.range
     table.closeCell()
     const left = view.contentDOM.getBoundingClientRect().left

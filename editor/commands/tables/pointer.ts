@@ -25,6 +25,22 @@ function selectedPoints(cell: TableCell) {
   }
 }
 
+/** The cell that is nearest to a point beside the table. */
+function nearestCell({model: {grid}}: TableView, {clientX, clientY}: MouseEvent): TableCell | undefined {
+  const row = grid.rows.findLast(row => row.getBoundingClientRect().top <= clientY) ?? grid.rows[0]
+  const cells = [...(row?.cells ?? [])]
+  return cells.findLast(cell => cell.getBoundingClientRect().left <= clientX) ?? cells[0]
+}
+
+/** Offers the marked cells to the assistant. */
+function rememberCells({model, selection, range, editor}: TableView) {
+  const cells = [...selection.cells].map(cell => ({
+    row: model.grid.positionOf(cell).row,
+    column: cell.cellIndex,
+  }))
+  editor.rememberTableSelection(range, model.selectionSource(selection.cells), cells)
+}
+
 /** Presses choose cells, drags mark them, and clicks open one to write in. */
 export function bindPointer(table: TableView) {
   const {dom, selection, view, signal} = table
@@ -64,15 +80,18 @@ export function bindPointer(table: TableView) {
     },
     {signal},
   )
-  const release = () => {
+  const release = ({type}: Event) => {
+    if (type === "pointerup" && pressed && selection.isRange) rememberCells(table)
     pressed = undefined
   }
   for (const type of ["pointerup", "pointercancel"]) page.addEventListener(type, release, {signal})
 
+  const isBeside = ({target}: Event) => target === dom || target === table.body
+  dom.addEventListener("mousedown", event => isBeside(event) && event.preventDefault(), {signal})
   dom.addEventListener(
     "click",
     event => {
-      const cell = cellOf(table, event)
+      const cell = isBeside(event) ? nearestCell(table, event) : cellOf(table, event)
       const link = (event.target as Element).closest("a")
       const opensLink = link && (event.ctrlKey || event.metaKey)
       // A link of the document would take the window along.
@@ -86,7 +105,9 @@ export function bindPointer(table: TableView) {
   page.addEventListener(
     "pointerdown",
     event => {
-      if (!dom.contains(event.target as Node) && view.dom.contains(event.target as Node)) selection.clear()
+      if (dom.contains(event.target as Node) || !view.dom.contains(event.target as Node)) return
+      if (selection.isRange) table.editor.clearTableSelection()
+      selection.clear()
     },
     {capture: true, signal},
   )

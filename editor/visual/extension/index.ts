@@ -8,6 +8,7 @@ import {scrollAnchorHandler} from "../live-blocks/scroll-anchor"
 import {pointerSelection} from "../pointer"
 import {searchMatchField} from "../search-match"
 import {caretIntoTable} from "../tables/caret-entry"
+import {contextCells} from "../tables/context-cells"
 import {tableLinkMarks} from "../tables/link-marks"
 import {tableMapping} from "../tables/mapping"
 import {footnoteTooltip} from "../tooltips/footnote"
@@ -33,6 +34,7 @@ export function visualModeExtension(editor: EditorContext): Extension {
     showPageStart,
     tableMapping,
     tableLinkMarks,
+    contextCells,
     caretIntoTable,
     footnoteTooltip(editor),
   ]

@@ -1,22 +1,29 @@
-import {EditorView} from "@codemirror/view"
-import {isLocked} from "../../syntax"
+import {EditorView, type ViewUpdate} from "@codemirror/view"
+import {isDragging, isLocked} from "../../syntax"
 import {placeCaretInTable, widgetRangeRegistry} from "../widget-registries"
 
-/** Whether a position lies inside the text of a table that is drawn. */
-const isInTable = ({contentDOM}: EditorView, position: number) =>
-  [...contentDOM.querySelectorAll("[data-qz-table]")].some(table => {
-    const range = widgetRangeRegistry.get(table)?.()
-    return range && range.from < position && range.to > position
+/**
+ * Whether a caret belongs into the cells of a table that is drawn. In front of it and behind it there is no place for
+ * text either, only for a caret that waits while the user is elsewhere.
+ */
+const belongsIntoTable = (view: EditorView, position: number) =>
+  [...view.contentDOM.querySelectorAll("[data-qz-table]")].some(table => {
+    const {from, to} = widgetRangeRegistry.get(table)?.() ?? {from: -1, to: -1}
+    return position >= from && position <= to && (view.hasFocus || (position > from && position < to))
   })
 
-/** A caret that a command or a jump has put into the text of a table goes to its cell. */
-export const caretIntoTable = EditorView.updateListener.of(({view, selectionSet, viewportChanged}) => {
-  const {main, ranges} = view.state.selection
-  if (!(selectionSet || viewportChanged) || ranges.length > 1 || !main.empty || isLocked(view.state)) return
-  if (!isInTable(view, main.head)) return
-  // What puts it there may still give the editor the focus.
+const hasMoved = ({selectionSet, viewportChanged, focusChanged, startState, state}: ViewUpdate) =>
+  selectionSet || viewportChanged || focusChanged || (isDragging(startState) && !isDragging(state))
+
+/** A caret that a click, a command or a jump has put into the text of a table goes to its cell. */
+export const caretIntoTable = EditorView.updateListener.of(update => {
+  const {view, state} = update
+  const {main, ranges} = state.selection
+  if (!hasMoved(update) || ranges.length > 1 || !main.empty || isLocked(state) || isDragging(state)) return
+  if (!belongsIntoTable(view, main.head)) return
+  // What puts it there may still give the focus to the editor, or to a cell.
   queueMicrotask(() => {
     const {head, empty} = view.state.selection.main
-    if (empty && view.dom.isConnected && isInTable(view, head)) placeCaretInTable(view, head)
+    if (empty && view.dom.isConnected && belongsIntoTable(view, head)) placeCaretInTable(view, head)
   })
 })

@@ -104,7 +104,9 @@ function registerTable(table: TableView) {
     if (!entry || at < 0 || at > table.source.length) return false
     const [cell, range] = entry
     const source = table.source.slice(range.from, range.to)
-    const offset = table.model.html ? charactersUpTo(range, at) : textOffset(source, at - range.from)
+    const offset = table.model.html
+      ? charactersUpTo(range, at)
+      : textOffset(source, Math.max(0, at - range.from))
     table.openCell(cell, {offset})
     return true
   })

@@ -246,7 +246,8 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const isTyped = /^(?:input\.type|delete)/.test(userEvent)
     const annotations = isTyped && !this.isNewStep ? [] : isolateHistory.of(isTyped ? "before" : "full")
     this.isNewStep = false
-    this.changeText(() => view.dispatch({changes, userEvent, annotations}))
+    // What the caret is kept from doing in the text isn't meant for what happens in a table.
+    this.changeText(() => view.dispatch({changes, userEvent, annotations, filter: false}))
   }
 
   /** Changes rows, columns or whole cells, and goes on in the cell that is now at a position. */
@@ -267,7 +268,9 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const {view, range, selection} = this
     const position = selection.active && this.model.grid.positionOf(selection.active)
     this.closeCell()
-    this.changeText(() => view.dispatch({changes: {...range, insert: source}, userEvent: "input"}))
+    this.changeText(() =>
+      view.dispatch({changes: {...range, insert: source}, userEvent: "input", filter: false}),
+    )
     if (!this.dom.isConnected) return view.focus()
     this.show(source)
     if (position) this.openAt(position)
