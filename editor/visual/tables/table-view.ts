@@ -154,10 +154,16 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.open!.input.placeCaret(place)
   }
 
-  openAt({row, column}: GridPosition, place?: CaretPlace) {
+  /** The cell at a position, or the last one before it where rows or columns have gone. */
+  private cellNear({row, column}: GridPosition): TableCell {
     const {grid} = this.model
-    const cell = grid.at(Math.min(row, grid.height - 1), Math.min(column, grid.width - 1))
-    if (cell) this.openCell(cell, place)
+    const y = Math.min(row, grid.height - 1)
+    for (let x = column; x > 0; x--) if (grid.at(y, x)) return grid.at(y, x)!
+    return grid.at(y, 0) ?? grid.cells[0]!
+  }
+
+  private openAt(position: GridPosition, place?: CaretPlace) {
+    this.openCell(this.cellNear(position), place)
   }
 
   /** Gives a cell the focus as a whole. */
@@ -259,8 +265,11 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.thaw()
     change(this.model)
     this.write()
-    if (position && !isRange) this.openAt(position, {edge: "end"})
-    else if (position) this.selection.select(this.model.grid.at(position.row, position.column)!)
+    if (!position) return
+    if (!isRange) return this.openAt(position, {edge: "end"})
+    const cell = this.cellNear(position)
+    this.selection.select(cell)
+    this.focusCell(cell)
   }
 
   /** Puts another table, or none, in place of this one. */
@@ -306,9 +315,8 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const wasHtml = this.model.html
     this.show(source)
     if (!open || !position) return
-    const {grid, html} = this.model
-    const cell = grid.at(Math.min(position.row, grid.height - 1), Math.min(position.column, grid.width - 1))
-    if (!cell || html !== wasHtml) {
+    const cell = this.cellNear(position)
+    if (this.model.html !== wasHtml) {
       this.open = undefined
       open.input.destroy()
       return this.openAt(position)
