@@ -412,7 +412,7 @@ export abstract class EditorSurface implements EditorContext {
     this.assertActive()
     if (this.isReadOnly() || this.isComposing || !isCommandEnabled(this.syntaxOptions, id)) return false
     const table = focusedTable(this.view)
-    if (table) return runCellCommand(table, id)
+    if (table && !(table.open && linkDialogs[id])) return runCellCommand(table, id)
     const tail = this.view.dom.ownerDocument.activeElement?.closest(".qz-tail-editor")
     const nested = tail && tail !== this.view.dom && this.view.dom.contains(tail) && this.findNested(tail)
     if (nested) return nested.runCommand(id)

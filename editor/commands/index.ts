@@ -1,5 +1,6 @@
+export {captureInsertion} from "./capture-insertion"
 export {fileDrops, tailFiles} from "./clipboard/drops"
-export {captureInsertion, type InsertionPlace} from "./clipboard/insertion-place"
+export type {InsertionPlace} from "./clipboard/insertion-place"
 export {middleButtonPaste} from "./clipboard/middle-button"
 export {pasteExtension} from "./clipboard/paste"
 export {autoCloseFence} from "./fences/closing"

@@ -16,7 +16,8 @@ export function createDialog(editor: EditorContext, className: string): HTMLDial
   dialog.addEventListener("close", () => {
     view.dom.removeEventListener("qz-block-actions-hide", close)
     dialog.remove()
-    if (!editor.destroyed) view.focus()
+    // The browser gives it back to what had it, such as a cell of a table, if that is still there.
+    if (!editor.destroyed && !view.dom.contains(page.activeElement)) view.focus()
   })
   return dialog
 }

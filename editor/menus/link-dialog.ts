@@ -33,7 +33,6 @@ export function openLinkDialog(editor: EditorContext, kind: LinkKind) {
   const texts = editorTexts(editor.preferences.locale).linkDialog
   const own = texts[kind]
   const place = captureInsertion(editor)
-  const {from, to} = view.state.selection.main
 
   const dialog = createDialog(editor, "qz-link-dialog")
   const close = () => dialog.close()
@@ -50,7 +49,7 @@ export function openLinkDialog(editor: EditorContext, kind: LinkKind) {
   const text = createField(page, {
     label: own.text,
     placeholder: own.text,
-    value: view.state.sliceDoc(from, to).replace(/\s+/g, " "),
+    value: place.selected.replace(/\s+/g, " "),
   })
   const address = createField(page, {label: own.address, placeholder: own.placeholder, value: ""})
   Object.assign(address.input, {required: true, spellcheck: false, autocapitalize: "none"})

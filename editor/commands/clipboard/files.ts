@@ -3,7 +3,7 @@ import type {EditorContext} from "../../context"
 import {linkDestination, linkLabel} from "../../markdown/destination"
 import type {EditorOptions} from "../../options"
 import {requirePersistentImageSource} from "./images"
-import {captureInsertion, type OpenPlace} from "./insertion-place"
+import {captureTextInsertion, type OpenPlace} from "./insertion-place"
 
 const isImage = ({type}: File) => type.startsWith("image/")
 
@@ -34,7 +34,7 @@ async function pasted(options: EditorOptions, files: readonly File[], transfer: 
 }
 
 function insertFiles(editor: EditorContext, read: Promise<string>, position?: number | OpenPlace) {
-  const place = captureInsertion(
+  const place = captureTextInsertion(
     editor,
     typeof position === "number" ? {from: position, to: position} : position,
   )

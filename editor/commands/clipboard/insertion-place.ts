@@ -14,6 +14,8 @@ export interface OpenPlace {
 
 /** A place in the text for Markdown that the application is still preparing. */
 export interface InsertionPlace {
+  /** The text that was selected there. */
+  readonly selected: string
   isValid(): boolean
   /**
    * Inserts the Markdown so that it fits what is around it, as an undo step of its own, once no input method composes.
@@ -26,7 +28,7 @@ export interface InsertionPlace {
 const plain: PastedFormatting = {inline: false, list: false}
 
 /** Remembers the selection, or another place, until `release` is called. */
-export function captureInsertion(editor: EditorContext, place?: TextRange | OpenPlace): InsertionPlace {
+export function captureTextInsertion(editor: EditorContext, place?: TextRange | OpenPlace): InsertionPlace {
   const {view} = editor
   const isOpen = place && "prefix" in place
   const range = isOpen ? {from: place.position, to: place.position} : place
@@ -45,6 +47,7 @@ export function captureInsertion(editor: EditorContext, place?: TextRange | Open
   }
 
   return {
+    selected: view.state.sliceDoc(target.range.from, target.range.to),
     isValid,
     async insert(markdown, formatting = plain) {
       await editor.whenComposed()

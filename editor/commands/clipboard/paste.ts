@@ -6,7 +6,7 @@ import {pasteFiles} from "./files"
 import {extractHtmlFragment, parseInert} from "./fragment"
 import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImages} from "./images"
 import {pasteMarkdownText, pasteSource} from "./insert"
-import {captureInsertion, type OpenPlace} from "./insertion-place"
+import {captureTextInsertion, type OpenPlace} from "./insertion-place"
 import {pasteTargets} from "./paste-target"
 
 const withLineFeeds = (text: string) => text.replace(/\r\n?/g, "\n")
@@ -50,7 +50,7 @@ function pasteWithImages(
   data: DataTransfer,
   openPlace?: OpenPlace,
 ) {
-  const place = captureInsertion(editor, openPlace)
+  const place = captureTextInsertion(editor, openPlace)
   const plain = data.getData("text/plain")
   const files = [...data.files].filter(({type}) => type.startsWith("image/"))
   void editor.runHostTask(async () => {

@@ -1,4 +1,3 @@
-import {StateEffect} from "@codemirror/state"
 import {isSyntaxEnabled} from "../../markdown"
 import {markdownEscape} from "../../markdown/html-to-markdown"
 import {cellAsHtml, lineBreak, tableAsHtml} from "../../markdown/tables"
@@ -9,8 +8,8 @@ import {clipboardHtmlToMarkdown} from "../clipboard/convert"
 import {storeImages} from "../clipboard/files"
 import {extractHtmlFragment} from "../clipboard/fragment"
 import {prepareClipboardImages, withoutTransientImages} from "../clipboard/images"
-import {pasteTargets} from "../clipboard/paste-target"
 import {clearCells} from "./actions"
+import {captureCellInsertion} from "./cell-insertion"
 import {fillCells, readClipboardTable} from "./clipboard-table"
 
 /** What is pasted into a cell. */
@@ -73,28 +72,14 @@ function insertText({open, editor}: TableView, text: string, isMarkdown: boolean
   }
 }
 
-/** Pastes what takes a while to come: where the caret was, or at the cell's end when the cell was closed meanwhile. */
+/** Pastes what takes a while to come. */
 async function pasteLater(table: TableView, read: () => Promise<string | undefined>) {
-  const {editor, model, open} = table
-  if (!open) return
-  const {input, cell} = open
-  const inputView = input instanceof MarkdownInput ? input.view : undefined
-  if (inputView && !inputView.plugin(pasteTargets))
-    inputView.dispatch({effects: StateEffect.appendConfig.of(pasteTargets)})
-  const target = inputView?.plugin(pasteTargets)?.capture()
+  const place = captureCellInsertion(table)
   try {
-    const text = await read()
-    await editor.whenComposed()
-    if (!text || table.signal.aborted || !model.table.contains(cell)) return
-    if (table.open?.input === input) {
-      if (target?.isValid()) target.select()
-      return insertText(table, text, true)
-    }
-    const source = model.html ? editor.parser.inline(text) : text
-    model.setCell(cell, [model.value(cell), source].filter(Boolean).join(" "))
-    table.write("input.paste")
+    const markdown = await read()
+    if (markdown) await place?.insert(markdown)
   } finally {
-    target?.release()
+    place?.release()
   }
 }
 

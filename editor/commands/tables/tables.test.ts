@@ -40,6 +40,13 @@ const type = async (text: string) => {
 
 const lines = (...rows: string[]) => rows.join("\n")
 const table = lines("| a | b |", "| --- | --- |", "| c | d |")
+const html = `<table>
+<tfoot><tr><td>sum</td><td>5</td></tr></tfoot>
+<!-- all -->
+<tr><th colspan="2">head</th></tr>
+<tr><td>a</td><td rowspan="2">b</td></tr>
+<tr><td>c</td></tr>
+</table>`
 const around = (text: string) => `above\n\n${text}\n\nbelow`
 
 describe("by keys alone", () => {
@@ -102,6 +109,17 @@ describe("by keys alone", () => {
     expect((await doc()).split("\n")[2]).toBe("| y |  | a |")
   })
 
+  it("links what is selected in a cell", async () => {
+    await show(around(table))
+    await clickCell("c")
+    await press("Control+a", "Control+k")
+    await type("https://a.org/x y")
+    await press("Enter")
+    expect(await doc()).toContain("| [c](https://a.org/x%20y) | d |")
+    await type("!")
+    expect(await doc()).toContain("| [c](https://a.org/x%20y)! | d |")
+  })
+
   it("parts a cell into paragraphs and lines and joins them again", async () => {
     await show(around(table))
     await clickCell("c")
@@ -147,14 +165,6 @@ describe("by keys alone", () => {
     expect(await doc()).toMatch(/^a\s*b$/)
   })
 })
-
-const html = `<table>
-<tfoot><tr><td>sum</td><td>5</td></tr></tfoot>
-<!-- all -->
-<tr><th colspan="2">head</th></tr>
-<tr><td>a</td><td rowspan="2">b</td></tr>
-<tr><td>c</td></tr>
-</table>`
 
 describe("an HTML table", () => {
   it("is written in cell by cell, and nothing else in it changes", async () => {
@@ -276,6 +286,38 @@ describe("the clipboard", () => {
     expect(await doc()).toContain("| d*x*\\|y |")
     await page.evaluate(() => visual.updatePreferences({syntaxOptions: {}}))
   })
+
+  it.each([
+    ["a Markdown", table, "| c | d![dot](pic.png)e f |"],
+    ["an HTML", html, '>d<img src="pic.png" alt="dot">e f</td>'],
+  ])(
+    "puts a picture into %s cell once it is stored, while the user writes on",
+    async (_name, text, expected) => {
+      await page.evaluate(() => {
+        Object.assign(visual.options, {
+          onInsertImage: () =>
+            new Promise(resolve =>
+              Object.assign(window, {stored: () => resolve({src: "pic.png", alt: "dot"})}),
+            ),
+        })
+      })
+      await show(around(text.replace(">b<", ">d<")))
+      await clickCell("d")
+      await press("End")
+      await page.evaluate(() => {
+        const clipboardData = new DataTransfer()
+        clipboardData.items.add(new File(["x"], "dot.png", {type: "image/png"}))
+        const event = new ClipboardEvent("paste", {clipboardData, bubbles: true, cancelable: true})
+        document.activeElement!.dispatchEvent(event)
+      })
+      await type("e")
+      await page.evaluate(() => (window as unknown as {stored(): void}).stored())
+      await settle()
+      await press("End")
+      await type(" f")
+      expect(await doc()).toContain(expected)
+    },
+  )
 
   it("takes the source along, of text and of cells", async () => {
     const source = lines("| a | **bold** |", "| --- | :-: |", "| c | d |")

@@ -208,8 +208,9 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
 
   private closeWhenLeft() {
     const page = this.dom.ownerDocument
-    // The focus comes back with the window.
-    if (this.signal.aborted || !page.hasFocus() || this.dom.contains(page.activeElement)) return
+    // The focus comes back with the window, and from a dialog.
+    if (this.signal.aborted || !page.hasFocus() || page.querySelector("dialog:modal")) return
+    if (this.dom.contains(page.activeElement)) return
     this.closeCell()
     this.selection.clear()
     this.thaw()
