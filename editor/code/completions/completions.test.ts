@@ -19,7 +19,8 @@ const press = async (...keys: string[]) => {
 async function offered(marked: string, typed: string) {
   await show(marked)
   await page.keyboard.type(typed)
-  await page.locator(".cm-tooltip-autocomplete li").first().waitFor()
+  await page.waitForFunction(() => window.completionStatus() === "active")
+  await page.locator(".cm-tooltip-autocomplete:not(.cm-tooltip-autocomplete-disabled) li").first().waitFor()
   return options()
 }
 
