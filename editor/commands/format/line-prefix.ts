@@ -10,9 +10,15 @@ interface MarkerPlace {
   isSet: boolean
 }
 
+const taskMarker = /(?:[-+*]|\d+[.)])[ \t]+\[[ xX]\][ \t]+$/
+
 function quotePlace(prefix: string, lineStart: number): MarkerPlace {
   const index = prefix.lastIndexOf(">")
-  if (index < 0) return {from: lineStart + prefix.length, to: lineStart + prefix.length, isSet: false}
+  if (index < 0) {
+    // A task holds text only: the quote goes around it.
+    const from = lineStart + (taskMarker.exec(prefix)?.index ?? prefix.length)
+    return {from, to: from, isSet: false}
+  }
   const from = lineStart + index
   return {from, to: from + (prefix[index + 1] === " " ? 2 : 1), isSet: true}
 }
@@ -24,12 +30,13 @@ function listKind(marker: string) {
   return /^\d/.test(marker) ? "ordered" : "bullet"
 }
 
-function listPlace(prefix: string, lineStart: number, wanted: string): MarkerPlace {
+function listPlace(text: string, prefix: string, lineStart: number, wanted: string): MarkerPlace {
   const marker = lastListMarker.exec(prefix)
   const from = lineStart + (marker?.index ?? prefix.length)
+  const heading = wanted.includes("[") ? /^#{1,6}[ \t]+/.exec(text.slice(prefix.length)) : null
   return {
     from,
-    to: from + (marker?.[0].length ?? 0),
+    to: from + (marker?.[0].length ?? 0) + (heading?.[0].length ?? 0),
     isSet: marker !== null && listKind(marker[0]) === listKind(wanted),
   }
 }
@@ -51,9 +58,10 @@ export const toggleLinePrefixCommand =
     if (!isQuote) lines = filledLines(lines).filter(line => !isRawLine(state, line))
     const places = lines.map(line => {
       const prefix = line.text.slice(0, containerPrefixLength(line.text))
-      return {line, ...(isQuote ? quotePlace(prefix, line.from) : listPlace(prefix, line.from, marker))}
+      return {line, ...(isQuote ? quotePlace(prefix, line.from) : listPlace(line.text, prefix, line.from, marker))}
     })
-    const isOn = places.every(({isSet, line}) => isSet || !line.text.trim())
+    const isOn =
+      places.some(({isSet}) => isSet) && places.every(({isSet, line}) => isSet || !line.text.trim())
     const changes: ChangeSpec[] = places
       .filter(({isSet}) => isSet === isOn)
       .map(({from, to}) => ({from, to, insert: isOn ? "" : marker}))

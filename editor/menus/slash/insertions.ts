@@ -34,9 +34,11 @@ const pipeTable: BlockInsertion = {
 
 const htmlRow = (cell: string) => `<tr>${`<${cell}></${cell}>`.repeat(3)}</tr>`
 
+const htmlTableStart = '<table data-qz-table-format="html"><tbody>'
+
 const htmlTable: BlockInsertion = {
-  text: `<table data-qz-table-format="html"><tbody>${htmlRow("th")}${htmlRow("td").repeat(3)}</tbody></table>`,
-  caret: 0,
+  text: `${htmlTableStart}${htmlRow("th")}${htmlRow("td").repeat(3)}</tbody></table>`,
+  caret: `${htmlTableStart}<tr><th>`.length,
   isOpen: true,
 }
 

@@ -39,6 +39,37 @@ const listFromMarker =
   }
 
 /**
+ * Reads HTML so that an empty line ends it in a quote too. The rule looks at whole lines, and there the quote's mark
+ * stands on an empty one.
+ */
+const htmlWithinQuote =
+  (parse: BlockRule): BlockRule =>
+  (cx, line) => {
+    let hidden: string | undefined
+    const nextLine = cx.nextLine.bind(cx)
+    cx.nextLine = () => {
+      const hasNext = nextLine()
+      const isEmpty = hasNext && line.markers.length > 0 && !line.text.slice(line.basePos).trim()
+      hidden = isEmpty ? line.text : undefined
+      if (isEmpty) line.text = ""
+      return hasNext
+    }
+    try {
+      return parse(cx, line)
+    } finally {
+      Reflect.deleteProperty(cx, "nextLine")
+      if (hidden !== undefined) line.text = hidden
+    }
+  }
+
+/** Built-in rules of blocks that are read a little otherwise. */
+const changedBlocks: Readonly<Record<string, (parse: BlockRule) => BlockRule>> = {
+  BulletList: listFromMarker,
+  OrderedList: listFromMarker,
+  HTMLBlock: htmlWithinQuote,
+}
+
+/**
  * Changes what the built-in rules make of some lines. As the renderer does, it reads as text a line of nothing but "#"
  * marks, which neither is a heading nor ends a paragraph, and a line that is indented by four columns or more. Where
  * there are footnotes, a definition of one word is none of a link's address.
@@ -51,7 +82,7 @@ export function withChangedRules(
   const rules = parser as unknown as ParserRules
   rules.blockParsers = rules.blockParsers.map((parse, index) => {
     if (!parse) return parse
-    const rule = /^(?:Bullet|Ordered)List$/.test(rules.blockNames[index]!) ? listFromMarker(parse) : parse
+    const rule = changedBlocks[rules.blockNames[index]!]?.(parse) ?? parse
     return (cx, line) => (isDeep(line) || isHashOnly(line) ? false : rule(cx, line))
   })
   const references = rules.blockNames.indexOf("LinkReference")

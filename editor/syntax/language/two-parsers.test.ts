@@ -80,6 +80,17 @@ const linkTokens: Record<string, string> = {
 const linksOfReader = (tokens: readonly Token[]): string[] =>
   tokens.flatMap(({type, children}) => [linkTokens[type] ?? [], linksOfReader(children ?? [])].flat()).sort()
 
+it("ends HTML in a quote with an empty line", () => {
+  const text = "> <div>a</div>\n>\n> b\n>\n> <!-- c\n>\n> d -->\n> e"
+  const names: string[] = []
+  parser.parse(text).iterate({
+    enter({name, from, to}) {
+      if (/Block$|^Paragraph$/.test(name)) names.push(`${name} ${lineOf(text, from)}-${lineOf(text, to)}`)
+    },
+  })
+  expect(names).toEqual(["HTMLBlock 1-1", "Paragraph 3-3", "CommentBlock 5-7", "Paragraph 8-8"])
+})
+
 it("finds the same blocks, links, pictures and footnotes as the renderer", () => {
   const texts = [
     ...dialect.map(({name, markdown}) => ({name, text: markdown})),
