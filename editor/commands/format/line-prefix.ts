@@ -58,7 +58,10 @@ export const toggleLinePrefixCommand =
     if (!isQuote) lines = filledLines(lines).filter(line => !isRawLine(state, line))
     const places = lines.map(line => {
       const prefix = line.text.slice(0, containerPrefixLength(line.text))
-      return {line, ...(isQuote ? quotePlace(prefix, line.from) : listPlace(line.text, prefix, line.from, marker))}
+      return {
+        line,
+        ...(isQuote ? quotePlace(prefix, line.from) : listPlace(line.text, prefix, line.from, marker)),
+      }
     })
     const isOn =
       places.some(({isSet}) => isSet) && places.every(({isSet, line}) => isSet || !line.text.trim())

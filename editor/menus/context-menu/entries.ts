@@ -7,6 +7,7 @@ import {fenceLanguageNames, languageIcon} from "../../syntax/languages"
 import {type EditorTexts, editorTexts} from "../../texts"
 import {isMacPlatform} from "../../visual"
 import {copyRenderedImage} from "../../visual/pictures/rendered-image"
+import {wrapCell} from "../styles"
 import {paste, runClipboardCommand} from "./clipboard"
 import {icons} from "./icons"
 import type {MenuItem, MenuLine} from "./menu-stack"
@@ -40,6 +41,8 @@ function commandEntries({editor, isInCode, cell}: MenuPlace, commands: readonly 
         (cell !== undefined && id.startsWith("block.")) ||
         !isCommandEnabled(editor.syntaxOptions, id),
       run() {
+        // HTML has no command for formulas: the table writes the mark itself.
+        if (cell && id === "inline.math") return wrapCell(cell, "$", "$")
         editor.runCommand(id)
         if (!cell) editor.view.focus()
       },
