@@ -23,6 +23,8 @@ import folderPlus from "lucide-static/icons/folder-plus.svg?raw"
 import globe from "lucide-static/icons/globe.svg?raw"
 import info from "lucide-static/icons/info.svg?raw"
 import keyboard from "lucide-static/icons/keyboard.svg?raw"
+import list from "lucide-static/icons/list.svg?raw"
+import numbers from "lucide-static/icons/list-ordered.svg?raw"
 import mail from "lucide-static/icons/mail.svg?raw"
 import expand from "lucide-static/icons/maximize-2.svg?raw"
 import chat from "lucide-static/icons/messages-square.svg?raw"
@@ -36,8 +38,10 @@ import plus from "lucide-static/icons/plus.svg?raw"
 import refresh from "lucide-static/icons/refresh-cw.svg?raw"
 import search from "lucide-static/icons/search.svg?raw"
 import settings from "lucide-static/icons/settings.svg?raw"
+import sliders from "lucide-static/icons/sliders-horizontal.svg?raw"
 import maximise from "lucide-static/icons/square.svg?raw"
 import warning from "lucide-static/icons/triangle-alert.svg?raw"
+import graph from "lucide-static/icons/waypoints.svg?raw"
 import close from "lucide-static/icons/x.svg?raw"
 
 export const icons = {
@@ -56,17 +60,20 @@ export const icons = {
   expand,
   file,
   filePlus,
+  foldFolders,
   folderOpen,
   folderPlus,
-  foldFolders,
   globe,
+  graph,
   info,
   keyboard,
   leave,
   mail,
+  list,
   maximise,
   minus,
   more,
+  numbers,
   panelLeft,
   panelRight,
   pen,
@@ -74,8 +81,9 @@ export const icons = {
   plus,
   refresh,
   search,
-  shrink,
   settings,
+  shrink,
+  sliders,
   source,
   success,
   switchFolder,

@@ -363,7 +363,7 @@ export class QzEditor extends DocumentAgent {
     const index = this.visualDocument(this.view.state)
     if (!index) return
     const outline = buildEditorOutline(index.blocks)
-    for (const listener of listeners) listener(outline)
+    for (const listener of listeners) listener(outline, this)
   }
 
   override focus() {

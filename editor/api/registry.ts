@@ -1,7 +1,7 @@
 import type {EditorContext} from "../context"
 import type {EditorOutlineNode} from "./outline"
 
-export type OutlineListener = (outline: EditorOutlineNode) => void
+export type OutlineListener = (outline: EditorOutlineNode, editor: EditorContext) => void
 
 /** What all editors of a page share, so that the window can reach the one that the user sees. */
 export const editorRegistry = {

@@ -1,4 +1,5 @@
 // What the host and its worker that reads links tell each other.
+import type {GraphIndex} from "../../packages/core/channels/graph"
 import type {
   LinkChange,
   LinkedFiles,
@@ -11,6 +12,7 @@ import type {
 export interface LinkQuestions {
   resolve(scope: LinkScope, link: WrittenLink): Promise<LinkTarget>
   linksOf(scope: LinkScope, path: string): Promise<LinkedFiles>
+  graph(scope: LinkScope, countsWikiLinks: boolean): Promise<GraphIndex>
   suggest(scope: LinkScope, source: string, query: string): Promise<string[]>
 }
 

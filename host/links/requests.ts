@@ -41,6 +41,10 @@ export function registerLinkIpc({ipc, app, documentService}: LinkIpcOptions): Fi
       checkScope(scope)
       return service.ask("linksOf", scope, path)
     },
+    linkGraph(_, scope, countsWikiLinks) {
+      checkScope(scope)
+      return service.ask("graph", scope, countsWikiLinks === true)
+    },
     suggestFiles(_, scope, source, query) {
       checkScope(scope)
       return service.ask("suggest", scope, source, query)

@@ -30,6 +30,7 @@ export const workspace = {
   expand_right_sidebar: "Expand right sidebar",
   toggle_primary_side_bar: "Toggle Primary Side Bar",
   toggle_secondary_side_bar: "Toggle Secondary Side Bar",
+  right_panel: "Right sidebar",
   right_panel_maximize: "Maximize right sidebar",
   right_panel_restore: "Restore right sidebar",
   right_panel_close: "Close right sidebar",

@@ -32,6 +32,7 @@ export const workspace: Texts<typeof en> = {
   expand_right_sidebar: "展开右侧边栏",
   toggle_primary_side_bar: "切换主侧边栏",
   toggle_secondary_side_bar: "切换次侧边栏",
+  right_panel: "右侧边栏",
   right_panel_maximize: "最大化右侧边栏",
   right_panel_restore: "还原右侧边栏",
   right_panel_close: "关闭右侧边栏",

@@ -5,6 +5,7 @@ import {requester, subscriber} from "../bridge"
 export const linksApi = {
   resolve: requester(links.resolveLink),
   linksOf: requester(links.linksOf),
+  graph: requester(links.linkGraph),
   suggestFiles: requester(links.suggestFiles),
   /** Calls the listener for every change of files and unsaved notes. */
   onChange: subscriber(links.linksChanged),

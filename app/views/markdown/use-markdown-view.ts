@@ -10,6 +10,7 @@ import {createEditingModes} from "./editing-modes"
 import {createLoading} from "./loading"
 import type {MarkdownDocument} from "./markdown-document"
 import {createNavigation} from "./navigation"
+import {createPageOutline} from "./page-outline"
 import {editorRepo} from "./repository"
 import {createSaving} from "./saving"
 import {createViewState, type ViewContext} from "./view-context"
@@ -37,6 +38,7 @@ export function useMarkdownView(
       if (state.mode === "source") editorRepo.open(document, "source", elements.source())
       else editorRepo.open(document, "visual", elements.visual())
       analysis.update()
+      pageOutline.update()
     },
     report: reportDocumentFailure,
   }
@@ -45,6 +47,7 @@ export function useMarkdownView(
   const saving = createSaving(view, loading.pendingLoad)
   const modes = createEditingModes(view)
   const navigation = createNavigation(view)
+  const pageOutline = createPageOutline(view)
   const preferences = useEditorPreferencesStore()
   const tellsOutline = () => state.mode === "source"
   const analysis = createDocumentAnalysis(
@@ -132,6 +135,7 @@ export function useMarkdownView(
     conflicts.dispose()
     navigation.dispose()
     analysis.dispose()
+    pageOutline.dispose()
     editorRepo.leave()
   })
 

@@ -1,5 +1,5 @@
 export {droppedFileLinks} from "./dropped-files"
 export {saveInsertedImage} from "./insert-image"
-export {linkScope, onIndexRefresh} from "./link-scope"
+export {countsWikiLinks, linkScope, onIndexRefresh} from "./link-scope"
 export type {ReferencingDocument} from "./open-reference"
 export {referenceOptions} from "./reference-options"

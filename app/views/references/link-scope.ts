@@ -9,6 +9,12 @@ export const linkScope = (): LinkScope => ({
   pathPriorities: [...useEditorPreferencesStore().wikiPathPriorities],
 })
 
+/** Whether notes may link to each other by their names. */
+export function countsWikiLinks(): boolean {
+  const {extended} = useEditorPreferencesStore().syntaxOptions
+  return extended.enabled && extended.items["wiki_links"] !== false
+}
+
 /** Hears when links may lead elsewhere, or files hold something else. Without a change, anything may be different. */
 export function onIndexRefresh(listener: (change: Partial<LinkChange>) => void): () => void {
   const stops = [linksApi.onChange(listener), watch(linkScope, () => listener({}), {flush: "sync"})]

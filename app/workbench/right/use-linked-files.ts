@@ -2,23 +2,17 @@ import {onScopeDispose, shallowRef, watch} from "vue"
 import type {LinkedFiles} from "../../../packages/core/channels/links"
 import {failureText} from "../../i18n"
 import {linksApi} from "../../services"
-import {useEditorPreferencesStore, useFileTreeStore} from "../../stores"
-import {linkScope, onIndexRefresh} from "../../views"
+import {useFileTreeStore} from "../../stores"
+import {countsWikiLinks, linkScope, onIndexRefresh} from "../../views"
 
 const none: LinkedFiles = {incoming: [], outgoing: []}
 
 /** The links between the active file and others, as they are now. */
 export function useLinkedFiles() {
   const tree = useFileTreeStore()
-  const preferences = useEditorPreferencesStore()
   const links = shallowRef(none)
   const error = shallowRef("")
   let query = 0
-
-  const countsWikiLinks = () => {
-    const {extended} = preferences.syntaxOptions
-    return extended.enabled && extended.items["wiki_links"] !== false
-  }
 
   async function refresh() {
     const own = ++query

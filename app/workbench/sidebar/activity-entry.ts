@@ -1,2 +1,2 @@
 /** A tool of the left sidebar. */
-export type ActivityEntry = "Local" | "Feedback" | "Setting"
+export type ActivityEntry = "Local" | "Search" | "Feedback" | "Setting"

@@ -77,6 +77,9 @@ const answers: LinkQuestions = {
     const relative = links.relative(path)
     return relative === undefined ? {incoming: [], outgoing: []} : links.linksOf(relative, pathPriorities)
   },
+  async graph({root, pathPriorities}, countsWikiLinks) {
+    return linksIn(root).graph(pathPriorities, countsWikiLinks)
+  },
   async suggest({root}, source, query) {
     const links = linksIn(root)
     return links.suggest(links.relative(source) ?? "", query)

@@ -8,6 +8,12 @@ const deepestFolder = 64
 /** Tells one state of a file from another, without reading it. */
 export type Signature = string
 
+/** What a signature was made of. */
+export function stateOf(signature: Signature) {
+  const [mtimeMs = 0, size = 0] = signature.split(":").map(Number)
+  return {mtimeMs, size}
+}
+
 /** The signature of a regular file; nothing for everything else, and for what has just gone. */
 export async function signatureOf(path: string): Promise<Signature | undefined> {
   const status = await lstat(path).catch(() => undefined)

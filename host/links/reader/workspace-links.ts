@@ -11,8 +11,10 @@ import {
   splitAddress,
   withoutTrailingSeparators,
 } from "../../../packages/core"
+import type {GraphIndex} from "../../../packages/core/channels/graph"
 import type {LinkChange, LinkedFiles, LinkOccurrence, LinkTarget} from "../../../packages/core/channels/links"
 import {isCaseSensitive} from "./case-sensitivity"
+import {linkGraph} from "./link-graph"
 import {readNote} from "./read-note"
 import {readTree, type Signature, signatureOf} from "./read-tree"
 import {suggestWikiFiles} from "./suggest"
@@ -176,6 +178,18 @@ export class WorkspaceLinks {
     const target = fragment === undefined ? undefined : this.index.documents.get(resolvedPath)
     const {from, to} = target ? resolveWikiAnchor(target, fragment!, kind === "markdown") : {from: 0, to: 0}
     return [{kind, path: this.full(resolvedPath), from, to, context}]
+  }
+
+  async graph(pathPriorities: readonly string[], countsWikiLinks: boolean): Promise<GraphIndex> {
+    await this.queue
+    this.index.options.pathPriorities = pathPriorities
+    const counts = ({kind}: ResolvedLink) => countsWikiLinks || kind !== "wiki"
+    return linkGraph(this.root, this.signatures, path =>
+      this.index
+        .links(path)
+        .filter(counts)
+        .flatMap(({resolvedPath}) => resolvedPath ?? []),
+    )
   }
 
   async suggest(source: string, query: string): Promise<string[]> {

@@ -1,5 +1,6 @@
 /** Links between the files of a workspace. The host reads all notes, and follows what becomes of them. */
 import {event, request} from "../channel"
+import type {GraphIndex} from "./graph"
 
 /** A folder with notes, and what decides which of them a link means. */
 export interface LinkScope {
@@ -58,6 +59,8 @@ export interface LinkChange {
 export const resolveLink = request<[scope: LinkScope, link: WrittenLink], LinkTarget>("links/resolve")
 /** The links that lead to a file, and those that lead from it to others. */
 export const linksOf = request<[scope: LinkScope, path: string], LinkedFiles>("links/of")
+/** All files of the workspace and the links between them; wiki links only where they count. */
+export const linkGraph = request<[scope: LinkScope, countsWikiLinks: boolean], GraphIndex>("links/graph")
 /** Up to 50 files that a wiki link in a file may mean, for what is typed so far. */
 export const suggestFiles = request<[scope: LinkScope, source: string, query: string], string[]>(
   "links/suggest",

@@ -1,0 +1,32 @@
+import {type EditorOutlineNode, subscribeQzEditorOutline} from "../../../editor/api"
+import {type OutlineNode, publishPluginOutline} from "../../../packages/plugin-core"
+import {editorRepo} from "./repository"
+import type {ViewContext} from "./view-context"
+
+const outlineNode = ({id, text, prefix, children}: EditorOutlineNode): OutlineNode => ({
+  id,
+  label: text,
+  prefix: prefix.join("."),
+  children: children.map(outlineNode),
+})
+
+/** Tells the window of the headings of the page that the user sees. Those of a source are told by its analysis. */
+export function createPageOutline({state}: ViewContext) {
+  function publish({children}: EditorOutlineNode) {
+    const {document, mode} = state
+    if (document && mode !== "source")
+      publishPluginOutline({filePath: document.path, nodes: children.map(outlineNode)})
+  }
+
+  return {
+    /** Another document shows. */
+    update() {
+      // An editor that hasn't read its text yet tells when it has.
+      const editor = editorRepo.getCurEditor()
+      if (editor?.currentVisualDocument()) publish(editor.getOutline())
+    },
+    dispose: subscribeQzEditorOutline((outline, editor) => {
+      if (editor === editorRepo.getCurEditor()) publish(outline)
+    }),
+  }
+}

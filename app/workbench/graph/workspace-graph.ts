@@ -1,0 +1,58 @@
+import {defineStore} from "pinia"
+import {computed, ref, shallowRef} from "vue"
+import type {GraphIndex} from "../../../packages/core/channels/graph"
+import {failureText} from "../../i18n"
+import {graphIndexApi, linksApi} from "../../services"
+import {countsWikiLinks, linkScope} from "../../views"
+
+async function loadCachedGraphIndex(root: string): Promise<GraphIndex | null> {
+  const stored = await graphIndexApi.load(root).catch(() => null)
+  return stored?.schemaVersion === 1 && stored.workspace === root ? stored : null
+}
+
+async function saveGraphIndex(root: string, index: GraphIndex) {
+  if (index.workspace !== root) throw new Error("Graph index workspace mismatch")
+  await graphIndexApi.save(index)
+}
+
+/** Everything but when the files were changed. */
+const structureOf = ({nodes, edges}: GraphIndex) =>
+  [...nodes.map(({path}) => path), ...edges.map(({source, target}) => `${source}\0${target}`)].join("\n")
+
+/** How the files of the workspace hang together. The last known graph shows until the present one is there. */
+export const useWorkspaceGraphStore = defineStore("workspace-graph", () => {
+  const index = shallowRef<GraphIndex | null>(null)
+  const loading = ref(false)
+  const error = ref("")
+  const activeRoot = ref("")
+  let generation = 0
+
+  async function refresh(folder: string) {
+    const root = folder.trim()
+    const own = ++generation
+    const isNewest = () => own === generation
+    if (activeRoot.value !== root || !root) {
+      activeRoot.value = root
+      index.value = null
+    }
+    error.value = ""
+    loading.value = Boolean(root)
+    if (!root) return
+    try {
+      const stored = index.value ? null : await loadCachedGraphIndex(root)
+      if (stored && isNewest()) index.value = stored
+      const graph = await linksApi.graph(linkScope(), countsWikiLinks())
+      if (!isNewest()) return
+      const before = index.value
+      index.value = graph
+      if (!before || structureOf(before) !== structureOf(graph)) await saveGraphIndex(root, graph)
+    } catch (failure) {
+      if (isNewest()) error.value = failureText(failure)
+    } finally {
+      if (isNewest()) loading.value = false
+    }
+  }
+
+  const nodesByPath = computed(() => new Map(index.value?.nodes.map(node => [node.path, node])))
+  return {index, loading, error, activeRoot, nodesByPath, refresh}
+})

@@ -1,0 +1,38 @@
+import type {OutlineNode} from "../../../packages/plugin-core"
+import type {TreeRow} from "../../elements/tree/tree-row"
+
+/** A heading in the panel. Its key is its place in the outline: "0.1" is the second one below the first. */
+export interface OutlineRow extends TreeRow {
+  node: OutlineNode
+}
+
+/** All headings in the order of the text. */
+export function outlineRows(nodes: readonly OutlineNode[]): OutlineRow[] {
+  const rows: OutlineRow[] = []
+  const add = (siblings: readonly OutlineNode[], level: number, above: string) => {
+    for (const [at, node] of siblings.entries()) {
+      const key = `${above}${at}`
+      rows.push({key, level, node, isOpen: node.children.length ? true : undefined})
+      add(node.children, level + 1, `${key}.`)
+    }
+  }
+  add(nodes, 0, "")
+  return rows
+}
+
+/** The rows that show while only the given ones are open. */
+export function openRows(rows: readonly OutlineRow[], open: ReadonlySet<string>): OutlineRow[] {
+  let closedLevel = Number.POSITIVE_INFINITY
+  return rows.flatMap(row => {
+    if (row.level > closedLevel) return []
+    const isOpen = row.isOpen === undefined ? undefined : open.has(row.key)
+    closedLevel = isOpen === false ? row.level : Number.POSITIVE_INFINITY
+    return [isOpen === row.isOpen ? row : {...row, isOpen}]
+  })
+}
+
+/** Tells equal headings apart: how many with the same text stand above one. */
+export function occurrenceOf(rows: readonly OutlineRow[], {key, node}: OutlineRow): number {
+  const at = rows.findIndex(row => row.key === key)
+  return rows.slice(0, at).filter(row => row.node.label === node.label).length
+}

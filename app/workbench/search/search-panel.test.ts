@@ -1,0 +1,81 @@
+import {writeFile} from "node:fs/promises"
+import {afterAll, beforeAll, expect, it} from "vitest"
+import {startWorkbench, type Workbench} from "../../../testing/workbench"
+
+let workbench: Workbench
+beforeAll(async () => {
+  const filler = "text\n\n".repeat(60)
+  workbench = await startWorkbench({
+    files: {
+      "a.md": `# A\n\n${filler}a Needle here\n\n${filler}needle and needle\n`,
+      "b.md": "a needle\n\n[[a]]\n",
+      "c.txt": "no such word",
+      "sub/needle.md": "[[b]]",
+    },
+  })
+  await workbench.open("b.md")
+  await workbench.page.getByRole("button", {name: "Search", exact: true}).click()
+})
+afterAll(() => workbench.dispose())
+
+const until = (test: () => Promise<unknown>) => workbench.application.until(test)
+const rows = (kind: string) => workbench.page.locator(`.search-${kind}`)
+const selection = () => workbench.page.evaluate(() => String(getSelection()))
+
+it("selects what was found, and goes on after the file was corrected", async () => {
+  const {page} = workbench
+  await page.getByRole("tab", {name: "Content search"}).click()
+  await page.getByRole("textbox", {name: "Content search"}).fill("needle")
+  await until(async () => (await rows("match").count()) === 4)
+  const inA = page.locator(".search-match", {hasText: "needle and needle"})
+  await inA.first().click()
+  await until(async () => (await selection()) === "needle")
+  await page.keyboard.type("pin")
+  await until(async () => (await workbench.read("a.md")).includes("pin and needle"))
+  // The panel stays, and what it found stands elsewhere now.
+  await page.locator(".search-match", {hasText: "Needle here"}).click()
+  await until(async () => (await selection()) === "Needle")
+  await until(async () => (await rows("match").count()) === 3)
+
+  await page.getByRole("button", {name: "Match case"}).click()
+  await page.getByRole("button", {name: "Match whole word"}).click()
+  await page.getByLabel("Files to exclude").fill("b.*")
+  await until(async () => (await rows("match").allInnerTexts()).join().includes("pin and needle"))
+  await until(async () => (await rows("match").count()) === 1)
+  await page.getByRole("button", {name: "Use regular expression"}).click()
+  await page.getByRole("textbox", {name: "Content search"}).fill("(")
+  await page.getByRole("alert").getByText("Invalid regular expression").waitFor()
+})
+
+it("finds files by their names", async () => {
+  const {page} = workbench
+  await page.getByRole("tab", {name: "File search"}).click()
+  await page.getByRole("textbox", {name: "File search"}).fill("needle")
+  await rows("file").getByText("needle.md").click()
+  await page.waitForSelector('.tab.active[data-tab-path$="/needle.md"]')
+})
+
+it("draws how the notes hang together, follows other programs, and opens what is clicked", async () => {
+  const {page} = workbench
+  await page.getByRole("tab", {name: "Backlinks"}).click()
+  await page.getByText("4/4").waitFor()
+  await writeFile(workbench.path("d.md"), "[[a]]")
+  await page.getByText("5/5").waitFor()
+  await page.getByRole("textbox", {name: "Filter files and paths"}).fill("d.md")
+  await page.getByText("2/5").waitFor()
+  const canvas = page.locator(".graph-viewport canvas")
+  await until(() => canvas.evaluate(element => (element as HTMLCanvasElement).width > 300))
+  const box = (await page.locator(".graph-viewport").boundingBox())!
+  // Wherever the note was put: the pointer tells.
+  const isOnNode = () => page.locator(".graph-on-node").count()
+  search: for (let y = 10; y < box.height; y += 7)
+    for (let x = 10; x < box.width; x += 7) {
+      await page.mouse.move(box.x + x, box.y + y)
+      if (await isOnNode()) {
+        await page.mouse.click(box.x + x, box.y + y)
+        break search
+      }
+    }
+  await page.waitForSelector('.tab.active[data-tab-path$="/a.md"], .tab.active[data-tab-path$="/d.md"]')
+  expect(await page.locator(".graph footer strong").innerText()).toMatch(/^[ad]\.md$/)
+})
