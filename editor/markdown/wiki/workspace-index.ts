@@ -37,8 +37,8 @@ const lineAround = (text: string, position: number) => {
 export class WikiWorkspaceIndex {
   readonly documents = new Map<string, WikiDocument>()
   knownFiles: readonly WorkspaceFile[] = []
-  /** By the name that they mean, then by the document that holds them. */
-  private readonly linksByName = new Map<string, Map<string, DocumentLink[]>>()
+  /** The documents with links that mean a name. */
+  private readonly sourcesByName = new Map<string, Set<string>>()
 
   constructor(readonly options: Omit<ResolutionOptions, "markdown"> = {}) {}
 
@@ -58,11 +58,9 @@ export class WikiWorkspaceIndex {
       const name = nameOf(link)
       // A link into its own document is nobody else's.
       if (!name) continue
-      const byDocument = this.linksByName.get(name) ?? new Map<string, DocumentLink[]>()
-      this.linksByName.set(name, byDocument)
-      const links = byDocument.get(path)
-      if (links) links.push(link)
-      else byDocument.set(path, [link])
+      const sources = this.sourcesByName.get(name)
+      if (sources) sources.add(path)
+      else this.sourcesByName.set(name, new Set([path]))
     }
   }
 
@@ -73,9 +71,9 @@ export class WikiWorkspaceIndex {
   private unlist(path: string) {
     for (const link of this.documents.get(path)?.links ?? []) {
       const name = nameOf(link)
-      const byDocument = this.linksByName.get(name)
-      byDocument?.delete(path)
-      if (byDocument?.size === 0) this.linksByName.delete(name)
+      const sources = this.sourcesByName.get(name)
+      sources?.delete(path)
+      if (sources?.size === 0) this.sourcesByName.delete(name)
     }
   }
 
@@ -107,10 +105,12 @@ export class WikiWorkspaceIndex {
 
   /** The links of other documents that lead to a file. */
   backlinks(path: string): ResolvedLink[] {
-    const byDocument = this.linksByName.get(baseName(path, "linux").toLowerCase())
-    return [...(byDocument ?? [])]
-      .filter(([source]) => source !== path)
-      .flatMap(([, links]) => links.map(this.resolved))
+    const name = baseName(path, "linux").toLowerCase()
+    return [...(this.sourcesByName.get(name) ?? [])]
+      .filter(source => source !== path)
+      .flatMap(source => this.documents.get(source)!.links)
+      .filter(link => nameOf(link) === name)
+      .map(this.resolved)
       .filter(({resolvedPath}) => resolvedPath === path)
   }
 

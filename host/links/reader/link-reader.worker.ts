@@ -54,7 +54,8 @@ async function resolveAddress({root}: LinkScope, {source, target}: WrittenLink):
   const isThere = !isOnForeignMachine(path, [source, root]) && (await stat(path).catch(() => undefined))
   if (!isThere) return {status: "unresolved"}
   const {fragment} = splitAddress(target)
-  const document = fragment && isMarkdownFile(path) ? await documentAt(path) : undefined
+  const isNote = isThere.isFile() && isMarkdownFile(path)
+  const document = fragment && isNote ? await documentAt(path) : undefined
   return {
     status: "resolved",
     path,

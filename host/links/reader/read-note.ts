@@ -1,11 +1,15 @@
-import {readWhole} from "../../read-file"
+import {readFile} from "node:fs"
+import {promisify} from "node:util"
+
+/** For thousands of small files this takes half the time of its namesake among the promises. */
+const read = promisify(readFile)
 
 /** The text as positions in it are counted. A mark of the encoding is no part of the first line, but keeps its place. */
 export const normalizeNote = (text: string) => text.replace(/\r\n?/g, "\n").replace(/^\ufeff/, " ")
 
-/** The text of a note; nothing when it can't be read. The next change of the file tries again. */
+/**
+ * The text of a note; nothing when it can't be read. The next change of the file tries again.
+ * @param path that of a regular file
+ */
 export const readNote = (path: string): Promise<string | undefined> =>
-  readWhole(path).then(
-    bytes => normalizeNote(bytes.toString()),
-    () => undefined,
-  )
+  read(path, "utf8").then(normalizeNote, () => undefined)

@@ -70,12 +70,16 @@ export class WorkspaceLinks {
 
   private async readNotes(paths: readonly string[]) {
     const notes = paths.filter(isMarkdownFile)
+    const readBatch = (at: number) =>
+      notes.slice(at, at + batchSize).map(path => this.drafts.get(path) ?? readNote(this.full(path)))
+    let batch = readBatch(0)
     let start = performance.now()
     for (let at = 0; at < notes.length; at += batchSize) {
-      const batch = notes.slice(at, at + batchSize)
-      const texts = await Promise.all(batch.map(path => this.drafts.get(path) ?? readNote(this.full(path))))
-      for (const [number, path] of batch.entries()) {
-        this.takeText(path, texts[number])
+      const texts = await Promise.all(batch)
+      // The disk works while these are taken apart.
+      batch = readBatch(at + batchSize)
+      for (const [number, text] of texts.entries()) {
+        this.takeText(notes[at + number]!, text)
         if (performance.now() - start < turn) continue
         await nextTurn()
         start = performance.now()
