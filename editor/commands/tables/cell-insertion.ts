@@ -3,6 +3,7 @@ import {editorTexts} from "../../texts"
 import {type HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import type {InsertionPlace} from "../clipboard/insertion-place"
 import {pasteTargets} from "../clipboard/paste-target"
+import {insertHtml} from "./insert-fragment"
 
 /** A cell has no blocks that an empty line could part. */
 const asLines = (markdown: string) => markdown.replace(/\r\n?/g, "\n").replace(/\n{2,}/g, "\n")
@@ -37,12 +38,7 @@ function htmlPlace({dom}: HtmlInput, render: (markdown: string) => string) {
   return {
     selected: range.toString(),
     isValid: () => dom.contains(range.startContainer),
-    insert(markdown: string) {
-      range.deleteContents()
-      range.insertNode(range.createContextualFragment(render(markdown)))
-      range.collapse()
-      dom.dispatchEvent(new InputEvent("input", {bubbles: true, inputType: "insertFromPaste"}))
-    },
+    insert: (markdown: string) => insertHtml(dom, range, render(markdown)),
     release: () => range.detach(),
   }
 }

@@ -11,6 +11,7 @@ import {prepareClipboardImages, withoutTransientImages} from "../clipboard/image
 import {clearCells} from "./actions"
 import {captureCellInsertion} from "./cell-insertion"
 import {fillCells, readClipboardTable} from "./clipboard-table"
+import {insertHtml} from "./insert-fragment"
 
 /** What is pasted into a cell. */
 export interface CellPaste {
@@ -67,8 +68,12 @@ function insertText({open, editor}: TableView, text: string, isMarkdown: boolean
     input.view.dispatch(spec, {userEvent: "input.paste", scrollIntoView: true})
   } else if (input instanceof HtmlInput) {
     const page = input.dom.ownerDocument
-    if (isMarkdown) page.execCommand("insertHTML", false, editor.parser.html(text).trimEnd())
-    else page.execCommand("insertText", false, text)
+    const selection = page.getSelection()
+    if (!isMarkdown || !selection?.rangeCount) return void page.execCommand("insertText", false, text)
+    const range = selection.getRangeAt(0)
+    insertHtml(input.dom, range, editor.parser.html(text).trimEnd())
+    selection.removeAllRanges()
+    selection.addRange(range)
   }
 }
 

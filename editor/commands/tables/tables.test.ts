@@ -187,6 +187,23 @@ describe("an HTML table", () => {
     expect(await doc()).toBe(around(html))
   })
 
+  it("lets a column be dragged to another width, and no further than it can be read", async () => {
+    await show(around("<table><tr><td>a</td><td>b</td></tr></table>"))
+    const {x, y, width} = (await page.locator("[data-qz-table] td").first().boundingBox())!
+    const drag = async (from: number, to: number) => {
+      await page.mouse.move(from, y + 9)
+      await page.mouse.move(from - 1, y + 10)
+      await page.mouse.down()
+      await page.mouse.move(to, y + 10, {steps: 3})
+      await page.mouse.up()
+      await settle()
+    }
+    await drag(x + width, x + 150)
+    expect(await doc()).toMatch(/<col style="width: 1[45]\dpx;">/)
+    await press("Control+z")
+    expect(await doc()).toBe(around("<table><tr><td>a</td><td>b</td></tr></table>"))
+  })
+
   it("shows the source of a wiki link while the caret is in it", async () => {
     await show(around("<table><tr><td>see [[folder/Note|this]] now</td></tr></table>"))
     const visible = async () => (await page.innerText("[data-qz-table] td")).trim()
@@ -264,6 +281,19 @@ describe("the clipboard", () => {
     await paste(data)
     await settle()
     expect(await doc()).toBe(around(lines(...rows)))
+  })
+
+  it.each([
+    ["<p>x</p><p>y</p>", "<p>hex</p><p>yad</p>"],
+    ["<p>x</p><p>y</p><p>z</p>", "<p>hex</p><p>y</p><p>zad</p>"],
+    ["<b>x</b> y", "he<strong>x</strong> yad"],
+  ])("parts the text of an HTML cell around %s", async (data, result) => {
+    await show(around(html))
+    await clickCell("head")
+    await press("Home", "ArrowRight", "ArrowRight")
+    await paste({"text/html": data, "text/plain": "plain"})
+    await settle()
+    expect(await doc()).toContain(`<th colspan="2">${result}</th>`)
   })
 
   it("keeps text with bars as it is", async () => {

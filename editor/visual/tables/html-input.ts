@@ -97,6 +97,9 @@ export class HtmlInput implements CellInput {
     const copy = this.dom.cloneNode(true) as HTMLElement
     restoreLocalImages(copy)
     unwrapWikiLinks(copy)
+    // The browser writes a blank at an edge as one that doesn't break, and leaves it so.
+    if (!/&nbsp;|\u00a0/.test(this.read.source))
+      copy.innerHTML = copy.innerHTML.replace(/(?<! |&nbsp;)&nbsp;(?! |&nbsp;)/g, " ")
     return copy
   }
 
