@@ -109,7 +109,9 @@ export class QzEditorRepo {
       content: text,
       theme,
       blockFolding: this.folds.foldingFor(path, id, () => {
-        if (!editor.destroyed) editor.refreshVisual()
+        if (editor.destroyed) return
+        editor.visualGeneration++
+        editor.refreshVisual()
       }),
     })
     const saved = this.savedStates.get(key)
