@@ -28,9 +28,13 @@ export const tablePositionRegistry = new WeakMap<Element, CellPosition>()
 
 const tablesIn = ({contentDOM}: EditorView) => [...contentDOM.querySelectorAll("[data-qz-table]")]
 
-/** Where the tables of a view show a range of the document. */
+/** Where a range of the document shows in the cells of tables that it covers only in part. */
 export const tableSelectionRanges = (view: EditorView, from: number, to: number): Range[] =>
-  tablesIn(view).flatMap(table => tableDomRangeRegistry.get(table)?.(from, to) ?? [])
+  tablesIn(view).flatMap(table => {
+    const whole = widgetRangeRegistry.get(table)?.()
+    const isPart = whole && from < whole.to && to > whole.from && (from > whole.from || to < whole.to)
+    return isPart ? (tableDomRangeRegistry.get(table)?.(from, to) ?? []) : []
+  })
 
 /** Puts the caret into the table cell that holds a position. Answers false when none does. */
 export const placeCaretInTable = (view: EditorView, position: number): boolean =>

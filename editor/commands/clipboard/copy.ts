@@ -2,6 +2,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {
+  cellsWithin,
   codeBodyDocument,
   codeContextAt,
   isRawBlock,
@@ -9,6 +10,8 @@ import {
   nodeAt,
   outward,
   readItemLine,
+  type TableCells,
+  tableAround,
 } from "../../syntax"
 import {listItemAt} from "../lists/items"
 
@@ -36,10 +39,29 @@ function selectedCode(state: EditorState): string | undefined {
   return body.doc.sliceString(body.local(from), body.local(to))
 }
 
+/** Where a selection takes in only a part of a table, its cells' text is copied: half a table would be none. */
+function withTableText(state: EditorState): string | undefined {
+  const {from, to} = state.selection.main
+  const above = tableAround(state, from)
+  const below = tableAround(state, to)
+  if (!above && !below) return
+  const textOf = (table: TableCells | undefined) =>
+    table
+      ? cellsWithin(table, {from, to}).map(row =>
+          row.map(cell => state.sliceDoc(cell.from, cell.to)).join("\t"),
+        )
+      : []
+  if (above?.from === below?.from) return textOf(above).join("\n")
+  const between = mathFencesToDollars(state, above?.to ?? from, below?.from ?? to)
+  return textOf(above).join("\n") + between + textOf(below).join("\n")
+}
+
 /** The text to copy for the selection, where it isn't simply the selected source. */
 export function copyMarkdownSource(state: EditorState): string | undefined {
   const {main, ranges} = state.selection
   if (main.empty || ranges.length > 1) return
+  const tableText = withTableText(state)
+  if (tableText !== undefined) return tableText
   const itemStart = itemSelectionStart(state)
   if (itemStart !== undefined) return mathFencesToDollars(state, itemStart, main.to)
   const code = selectedCode(state)
@@ -57,7 +79,7 @@ export function writeMarkdownClipboard(event: ClipboardEvent, view: EditorView, 
   const {clipboardData, target} = event
   if (!clipboardData || (target instanceof Element && target.closest(ownClipboard))) return false
   const source = cut ? undefined : copyMarkdownSource(state)
-  const text = source ?? selectedCode(state)
+  const text = source ?? selectedCode(state) ?? withTableText(state)
   if (text === undefined) return false
   event.preventDefault()
   clipboardData.setData("text/plain", text)

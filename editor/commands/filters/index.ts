@@ -11,6 +11,7 @@ import {ownLineFilter} from "./own-line"
 import {quoteSpacingFilter} from "./quote-spacing"
 import {renumberFilter} from "./renumber"
 import {tornFenceFilter} from "./torn-fence"
+import {tornTableFilter} from "./torn-table"
 import {wholeMarkersFilter} from "./whole-markers"
 
 /**
@@ -34,4 +35,5 @@ export const inputFilters: Extension = [
   frontMatterEndFilter,
   tornFenceFilter,
   wholeMarkersFilter,
+  tornTableFilter,
 ]

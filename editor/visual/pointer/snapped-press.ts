@@ -1,23 +1,49 @@
-import {EditorSelection} from "@codemirror/state"
-import {EditorView} from "@codemirror/view"
+import {EditorSelection, type EditorState} from "@codemirror/state"
+import {EditorView, type MouseSelectionStyle} from "@codemirror/view"
 import {visualModeFacet} from "../../syntax"
 import {isFar, pointOf, snapPress} from "./snapping"
 
 const hasModifier = ({shiftKey, ctrlKey, metaKey, altKey}: MouseEvent) =>
   shiftKey || ctrlKey || metaKey || altKey
 
+/** Where the text was pressed before its marks came to be seen, which may have moved it. */
+const firstPress = new WeakMap<EditorView, number>()
+
+const wordAt = (state: EditorState, position: number) =>
+  state.wordAt(position) ?? EditorSelection.cursor(position)
+
+/** Two clicks select the word that the first one hit, and a drag that follows whole words. */
+function wordSelection(view: EditorView, press: MouseEvent): MouseSelectionStyle {
+  const pressed = pointOf(press)
+  let start = firstPress.get(view) ?? view.posAtCoords(pressed, false)
+  return {
+    update({changes}) {
+      start = changes.mapPos(start)
+    },
+    get(event) {
+      const word = wordAt(view.state, start)
+      if (!isFar(pressed, event)) return EditorSelection.create([word])
+      const end = wordAt(view.state, view.posAtCoords(pointOf(event), false))
+      return end.from < word.from
+        ? EditorSelection.single(word.to, end.from)
+        : EditorSelection.single(word.from, Math.max(word.to, end.to))
+    },
+  }
+}
+
 /** Clicks beside formatted text put the caret outside of its marks; a drag that begins there selects from there. */
 export const snappedPress = EditorView.mouseSelectionStyle.of((view, press) => {
   const {state} = view
-  const isOff = state.readOnly || !state.facet(visualModeFacet)
-  if (isOff || press.detail > 2 || press.button !== 0 || hasModifier(press)) return null
+  if (!state.facet(visualModeFacet) || press.detail > 2 || press.button !== 0 || hasModifier(press))
+    return null
   const pressed = pointOf(press)
-  const snapped = snapPress(view, press.target as Element, pressed)
-  if (snapped === undefined) return null
+  if (press.detail === 1) firstPress.set(view, view.posAtCoords(pressed, false))
+  const snapped = state.readOnly ? undefined : snapPress(view, press.target as Element, pressed)
   // Clicking on at a line's end means the caret there, not the last word.
   const {main} = state.selection
   const isRepeated = main.empty && main.head === snapped && snapped === state.doc.lineAt(snapped).to
-  if (press.detail === 2 && !isRepeated) return null
+  if (press.detail === 2 && !isRepeated) return wordSelection(view, press)
+  if (snapped === undefined) return null
   let anchor = snapped
   return {
     update({changes}) {

@@ -1,0 +1,88 @@
+import type {Page} from "playwright-core"
+import {beforeAll, describe, expect, it} from "vitest"
+import {useVisualPage} from "../../../testing/visual-page"
+
+const editor = useVisualPage()
+const {open, press, settle, text} = editor
+let page: Page
+beforeAll(() => {
+  page = editor.page
+})
+
+/** Where a word begins or ends in the window. */
+const edgeOf = (word: string, edge: "start" | "end") =>
+  page.evaluate(
+    ([word, edge]) => {
+      const nodes = document.createTreeWalker(visual.view.contentDOM, NodeFilter.SHOW_TEXT)
+      const range = document.createRange()
+      while (nodes.nextNode()) {
+        const node = nodes.currentNode as Text
+        const at = node.data.indexOf(word)
+        if (at < 0) continue
+        range.setStart(node, at)
+        range.setEnd(node, at + word.length)
+        const {left, right, top, height} = range.getBoundingClientRect()
+        if (height) return {x: edge === "start" ? left : right, y: top + height / 2}
+      }
+      throw new Error(`"${word}" isn't there`)
+    },
+    [word, edge] as const,
+  )
+
+async function drag(from: string, to: string, isBackward = false) {
+  const [start, end] = [
+    await edgeOf(from, isBackward ? "end" : "start"),
+    await edgeOf(to, isBackward ? "start" : "end"),
+  ]
+  await page.mouse.move(start.x, start.y)
+  await page.mouse.down()
+  await page.mouse.move((start.x + end.x) / 2, (start.y + end.y) / 2, {steps: 3})
+  await page.mouse.move(end.x, end.y, {steps: 3})
+  await page.mouse.up()
+  await settle()
+}
+
+describe("marks that don't show", () => {
+  it("go along with the text that a drag covers", async () => {
+    await open("|a **bold [link](b.md)** c")
+    await drag("bold", "link")
+    expect(await text()).toBe("a ‹**bold [link](b.md)**› c")
+    await open("|a **bold** c")
+    await drag("old", "bold")
+    expect(await text()).toBe("a **b‹old›** c")
+    await drag("c", "bold", true)
+    expect(await text()).toBe("a ‹**bold** c›")
+  })
+
+  it("are left behind by a click beside them", async () => {
+    await open("|a **bold** c")
+    const {x, y} = await edgeOf("bold", "end")
+    await page.mouse.click(x + 1, y)
+    await page.keyboard.type("x")
+    expect(await text()).toBe("a **bold**x| c")
+  })
+
+  it("don't lead a double click astray", async () => {
+    await open("|a *it* c")
+    const {x, y} = await edgeOf("it", "start")
+    await page.mouse.dblclick(x + 3, y)
+    expect(await text()).toBe("a *‹it›* c")
+  })
+})
+
+describe("a selection that ends in a table", () => {
+  const note = "one\n\n| aa | bb |\n| --- | --- |\n| cc | dd |\n\ntwo"
+
+  it("leaves the table whole when it is deleted or typed over", async () => {
+    await open(`|${note}`)
+    await drag("one", "aa")
+    await press("Backspace")
+    expect(await text()).toBe("|\n\n|  | bb |\n| --- | --- |\n| cc | dd |\n\ntwo")
+    await press("Control+z")
+    await drag("dd", "two")
+    await page.keyboard.type("x")
+    await settle()
+    expect(await text()).toMatch("| cc | x |")
+    expect(await text()).not.toMatch("two")
+  })
+})

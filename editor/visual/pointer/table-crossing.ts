@@ -1,0 +1,130 @@
+import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@codemirror/view"
+import {isComposing, setDragging, tableAround, visualModeFacet} from "../../syntax"
+import {tableSelectionRanges} from "../widget-registries"
+import {isFar, type Point, pointOf} from "./snapping"
+import {tablePositionAtPoint} from "./table-position"
+
+/** What selects by itself until the pointer leaves it: a table, or the line below the last block. */
+const islands = "[data-qz-table], .qz-virtual-tail"
+
+interface Press {
+  point: Point
+  /** Where it began, if not in text. */
+  island?: Element
+  anchor?: number
+  hasLeft: boolean
+}
+
+let highlights = 0
+
+/**
+ * Selections between text and the cells of tables, and those that begin in the empty line at the end. Also paints what is
+ * selected in cells. The framework's own selection steps over tables as a whole.
+ */
+class TableCrossing implements PluginValue {
+  private readonly stop = new AbortController()
+  private readonly highlight = `qz-table-range-${++highlights}`
+  private readonly style = document.createElement("style")
+  private press?: Press
+
+  constructor(private readonly view: EditorView) {
+    const {signal} = this.stop
+    this.style.textContent = `::highlight(${this.highlight}) {background: var(--qz-selection-bg, #ded9f7)}`
+    view.dom.append(this.style)
+    view.dom.addEventListener("pointerdown", event => this.begin(event), {capture: true, signal})
+    // After the framework, which listens to the page.
+    window.addEventListener("mousemove", event => this.move(event), {signal})
+    // The browser would drag what is selected in a table.
+    view.dom.addEventListener("dragstart", event => this.press?.island && event.preventDefault(), {signal})
+    for (const type of ["pointerup", "pointercancel", "blur"])
+      window.addEventListener(type, () => this.end(), {signal})
+  }
+
+  private begin(event: PointerEvent) {
+    const {view} = this
+    const target = event.target as Element
+    const island = target.closest(islands) ?? undefined
+    const hasModifier = event.shiftKey || event.ctrlKey || event.metaKey || event.altKey
+    this.press = undefined
+    // In the small editors of cells and the last line, the one around them selects.
+    if (island && !view.contentDOM.contains(island)) return
+    if (event.button !== 0 || hasModifier || !view.state.facet(visualModeFacet)) return
+    if (isComposing(view.state) || target.closest("button, input, .qz-column-resize")) return
+    const point = pointOf(event)
+    const isTable = island?.matches("[data-qz-table]")
+    const anchor = isTable ? tablePositionAtPoint(view, point) : view.state.doc.length
+    if (!island || anchor !== undefined) this.press = {point, island, anchor, hasLeft: false}
+  }
+
+  private move(event: MouseEvent) {
+    const {view, press} = this
+    if (!press || !(event.buttons & 1) || !isFar(press.point, event)) return
+    const {island} = press
+    const point = pointOf(event)
+    const inTable = tablePositionAtPoint(view, point)
+    if (!island && inTable === undefined) return
+    if (island && !press.hasLeft) {
+      const under = view.dom.ownerDocument.elementFromPoint(point.x, point.y)
+      if (under && island.contains(under)) return
+      island.dispatchEvent(new Event("qz-table-cross-selection"))
+      view.dispatch({effects: setDragging.of(true)})
+      view.focus()
+    }
+    press.hasLeft = true
+    const anchor = island ? press.anchor! : view.state.selection.main.anchor
+    const head = inTable ?? view.posAtCoords(point, false)
+    view.dispatch({selection: {anchor, head}, userEvent: "select.pointer"})
+  }
+
+  private end() {
+    const {press} = this
+    this.press = undefined
+    if (!press?.hasLeft) return
+    // The click that follows would open a cell.
+    const swallow = (event: Event) => event.stopPropagation()
+    this.view.dom.addEventListener("click", swallow, {capture: true, once: true})
+    setTimeout(() => this.view.dom.removeEventListener("click", swallow, true))
+  }
+
+  update({selectionSet, docChanged, viewportChanged, view}: ViewUpdate) {
+    if (!selectionSet && !docChanged && !viewportChanged) return
+    view.requestMeasure({key: this, read: () => undefined, write: () => this.paint()})
+  }
+
+  private paint() {
+    const {view, highlight} = this
+    const {from, to} = view.state.selection.main
+    const ranges = from < to ? tableSelectionRanges(view, from, to) : []
+    // The caret would stand beside the whole table.
+    view.dom.toggleAttribute("data-qz-selects-cells", ranges.length > 0)
+    if (ranges.length) CSS.highlights.set(highlight, new Highlight(...ranges))
+    else CSS.highlights.delete(highlight)
+  }
+
+  destroy() {
+    this.stop.abort()
+    this.style.remove()
+    CSS.highlights.delete(this.highlight)
+  }
+}
+
+/** Whether what is selected begins or ends in a table, whose elements the browser would tear when something is typed. */
+function endsInTable({state}: EditorView) {
+  const {from, to, empty} = state.selection.main
+  return !empty && !state.readOnly && Boolean(tableAround(state, from) ?? tableAround(state, to))
+}
+
+export const tableCrossing = ViewPlugin.fromClass(TableCrossing, {
+  eventHandlers: {
+    beforeinput(event, view) {
+      if (event.inputType !== "insertText" || event.data === null || !endsInTable(view)) return false
+      event.preventDefault()
+      view.dispatch(view.state.replaceSelection(event.data), {userEvent: "input.type", scrollIntoView: true})
+      return true
+    },
+    compositionstart(_event, view) {
+      if (endsInTable(view)) view.dispatch(view.state.replaceSelection(""), {userEvent: "delete.selection"})
+      return false
+    },
+  },
+})
