@@ -36,6 +36,8 @@ import pen from "lucide-static/icons/pen-line.svg?raw"
 import pin from "lucide-static/icons/pin.svg?raw"
 import plus from "lucide-static/icons/plus.svg?raw"
 import refresh from "lucide-static/icons/refresh-cw.svg?raw"
+import replace from "lucide-static/icons/replace.svg?raw"
+import replaceAll from "lucide-static/icons/replace-all.svg?raw"
 import search from "lucide-static/icons/search.svg?raw"
 import settings from "lucide-static/icons/settings.svg?raw"
 import sliders from "lucide-static/icons/sliders-horizontal.svg?raw"
@@ -80,6 +82,8 @@ export const icons = {
   pin,
   plus,
   refresh,
+  replaceAll,
+  replace,
   search,
   settings,
   shrink,

@@ -12,5 +12,6 @@ export const find = {
   replace_current_match: "Replace current match",
   replace_all: "Replace all",
   invalid_regular_expression: "Invalid regular expression",
+  search_expression_too_slow: "This expression takes too long. Try a simpler one.",
   invalid_regular_expression_pattern: "Invalid regular expression pattern",
 }

@@ -14,5 +14,6 @@ export const find: Texts<typeof en> = {
   replace_current_match: "替换当前匹配项",
   replace_all: "全部替换",
   invalid_regular_expression: "正则表达式无效",
+  search_expression_too_slow: "此表达式耗时过长，请尝试更简单的写法。",
   invalid_regular_expression_pattern: "正则表达式模式无效",
 }

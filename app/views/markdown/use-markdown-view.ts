@@ -7,6 +7,7 @@ import {createDocumentAnalysis} from "../analysis/document-analysis"
 import {createConflicts} from "./conflicts"
 import {DocumentError, DocumentSessionCache} from "./document-sessions"
 import {createEditingModes} from "./editing-modes"
+import {useFind} from "./find/use-find"
 import {createLoading} from "./loading"
 import type {MarkdownDocument} from "./markdown-document"
 import {createNavigation} from "./navigation"
@@ -47,6 +48,7 @@ export function useMarkdownView(
   const saving = createSaving(view, loading.pendingLoad)
   const modes = createEditingModes(view)
   const navigation = createNavigation(view)
+  const find = useFind(view)
   const pageOutline = createPageOutline(view)
   const preferences = useEditorPreferencesStore()
   const tellsOutline = () => state.mode === "source"
@@ -141,6 +143,7 @@ export function useMarkdownView(
 
   return {
     state,
+    find,
     miniature: analysis.miniature,
     conflicts,
     loading,

@@ -1,0 +1,83 @@
+import {afterEach, describe, expect, it} from "vitest"
+import {startWorkbench, type Workbench} from "../../../../testing/workbench"
+import {findMatches, nextMatch, preserveCaseReplacement} from "./matches"
+
+describe("matches", () => {
+  const found = (text: string, query: string, options = {}) =>
+    findMatches(text, {query, ignoreCase: true, isExpression: false, ...options}).map(({from, to}) =>
+      text.slice(from, to),
+    )
+
+  it.each([
+    ["the very characters", "a.b axb A.B", "a.b", {}, ["a.b", "A.B"]],
+    ["in their case", "a.b A.B", "a.b", {ignoreCase: false}, ["a.b"]],
+    ["an expression", "a.b axb", "a.b", {isExpression: true}, ["a.b", "axb"]],
+    ["an expression for whole lines", "ab\nb\nb", "^b$", {isExpression: true}, ["b", "b"]],
+  ])("are %s", (_name, text, query, options, expected) => {
+    expect(found(text, query, options)).toEqual(expected)
+  })
+
+  it("are gone through around the ends", () => {
+    const matches = [3, 6, 9].map(from => ({from, to: from + 1}))
+    expect([-1, 3, 9].map(position => nextMatch(matches, position, false))).toEqual([0, 1, 0])
+    expect([3, 9, Number.POSITIVE_INFINITY].map(position => nextMatch(matches, position, true))).toEqual([
+      2, 1, 2,
+    ])
+  })
+
+  it("are replaced in their case", () => {
+    const replaced = ["WORD", "word", "Word", "wOrd"].map(matched =>
+      preserveCaseReplacement("newTerm", matched),
+    )
+    expect(replaced).toEqual(["NEWTERM", "newterm", "NewTerm", "newTerm"])
+  })
+})
+
+describe("the find bar", () => {
+  let workbench: Workbench
+  afterEach(() => workbench.dispose())
+
+  it.each(["page", "source"])("finds and replaces in the %s, as one step to undo", async mode => {
+    const text = "# Word\r\n\r\n**word** and word\r\n\r\n| word | b |\r\n| --- | --- |\r\n| a | b |\r\n"
+    workbench = await startWorkbench({files: {"a.md": text}})
+    const {page, application} = workbench
+    await workbench.open("a.md")
+    if (mode === "source") {
+      await page.keyboard.press("Control+Shift+3")
+      await page.locator(".markdown-source .cm-content >> visible=true").waitFor()
+    }
+    const count = page.locator(".find-bar output")
+    await page.keyboard.press("Control+f")
+    await page.getByRole("searchbox").fill("word")
+    await count.getByText("1/4").waitFor()
+    await page.keyboard.press("Shift+Enter")
+    await count.getByText("4/4").waitFor()
+
+    await page.getByRole("button", {name: "Toggle replace"}).click()
+    await page.getByRole("textbox", {name: "Replace"}).fill("term")
+    await page.getByRole("button", {name: "Preserve case"}).click()
+    await page.getByRole("button", {name: "Replace current match"}).click()
+    await count.getByText("1/3").waitFor()
+    await page.getByRole("button", {name: "Replace all"}).click()
+    await count.getByText("0/0").waitFor()
+    const replaced = text.replaceAll("word", "term").replace("Word", "Term")
+    await application.until(async () => (await workbench.read("a.md")) === replaced)
+    await page.keyboard.press("Escape")
+    await page.keyboard.press("Control+z")
+    await application.until(async () => (await workbench.read("a.md")) === text.replace("| word", "| term"))
+    await page.keyboard.press("Control+z")
+    await application.until(async () => (await workbench.read("a.md")) === text)
+  })
+
+  it("gives up an expression that never ends", async () => {
+    workbench = await startWorkbench({files: {"a.md": `${"some ordinary prose ".repeat(50)}\n`}})
+    const {page} = workbench
+    await workbench.open("a.md")
+    await page.keyboard.press("Control+f")
+    await page.getByRole("button", {name: "Use regular expression"}).click()
+    await page.getByRole("searchbox").fill("(\\w+\\s?)+:")
+    await page.getByTitle("This expression takes too long").first().waitFor()
+    await page.getByRole("searchbox").fill("pr.se")
+    await page.locator(".find-bar output").getByText("1/50").waitFor()
+  })
+})
