@@ -3,6 +3,7 @@ import {mkdir, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {promisify} from "node:util"
 import {afterAll, beforeAll, expect, it} from "vitest"
+import {findBrowser} from "../browser/find-browser.mjs"
 import {type RunningApplication, spawnApplication, startApplication} from "../../testing/application"
 
 let application: RunningApplication
@@ -44,6 +45,26 @@ it("opens its windows again when the browser dies", async () => {
   await application.connect()
   await application.page("index.html")
   expect(application.process.exitCode).toBeNull()
+})
+
+it("tries again when the browser breaks off as it starts, and says how it ended", async () => {
+  const home = join(application.home, "unlucky")
+  const program = join(home, "browser")
+  const breaksOff = (times: number) =>
+    writeFile(
+      program,
+      `#!/bin/sh\necho >> "$0.starts"; [ $(wc -l < "$0.starts") -gt ${times} ] || exit 7; exec "${findBrowser()}" "$@"`,
+      {mode: 0o700},
+    )
+  await mkdir(home)
+  await breaksOff(2)
+  const environment = {FOLIVANT_BROWSER: program}
+  const lucky = await startApplication({home, environment})
+  await lucky.stop()
+  await breaksOff(99)
+  const run = await spawnApplication({home, environment})
+  expect(await exitCode(run)).toBe(1)
+  expect(run.output).toContain("exit code 7")
 })
 
 it("starts again after a crash, and ends what the crash left behind", async () => {

@@ -40,7 +40,7 @@ export class Browser {
   /** Programs that hand a window over to this browser and end. */
   readonly #launchers = new Set<ChildProcess>()
   #isStopping = false
-  readonly #exited = defer<void>()
+  readonly #exited = defer<string>()
 
   constructor(private readonly options: BrowserOptions) {
     this.isHeadless = options.extraArguments.some(argument => argument.startsWith("--headless"))
@@ -105,15 +105,17 @@ export class Browser {
     launcher.on("exit", () => this.#launchers.delete(launcher))
   }
 
-  async stop() {
+  /** Answers how the program ended: its exit code or a signal. */
+  async stop(): Promise<string> {
     await this.#started?.catch(() => {})
-    if (!this.#process) return
+    if (!this.#process) return "never started"
     if (this.#isStopping) return this.#exited.promise
     this.#isStopping = true
     this.#connection?.browser.send("Browser.close").catch(() => {})
     const timer = setTimeout(() => this.#process?.kill("SIGKILL"), 3000)
-    await this.#exited.promise
+    const end = await this.#exited.promise
     clearTimeout(timer)
+    return end
   }
 
   #sharedArguments() {
@@ -136,7 +138,7 @@ export class Browser {
     this.#connection?.close()
     // With nobody to hand its window to, a launcher would go on as a browser of its own.
     for (const launcher of this.#launchers) launcher.kill()
-    this.#exited.resolve()
+    this.#exited.resolve(reason)
     if (!this.#isStopping) this.lost.emit(reason)
     this.#isStopping = true
   }

@@ -14,6 +14,8 @@ import {ProcessMeter} from "./processes"
 const pauses = [0, 1000, 5000, 15_000]
 /** After this time, in milliseconds, a browser counts as healthy again. */
 const longLife = 60_000
+/** How often the first browser is tried before the application gives up. */
+const firstAttempts = 3
 
 /** Keeps one browser running for as long as the application does. */
 export class BrowserControl {
@@ -79,7 +81,14 @@ export class BrowserControl {
     if (!this.#hasDisplay)
       throw new Error(`${name} needs a display: start it from a desktop session, or set DISPLAY.`)
     await this.bridge.start()
-    await this.#run()
+    for (let attempt = 1; ; attempt++) {
+      try {
+        return await this.#run()
+      } catch (error) {
+        if (this.#isStopping || attempt === firstAttempts) throw error
+        this.#release()
+      }
+    }
   }
 
   async stop() {
@@ -134,7 +143,12 @@ export class BrowserControl {
       ...first.bounds,
       background: first.options.background,
     }
-    await this.windows.attach(browser)
+    try {
+      await this.windows.attach(browser)
+    } catch (error) {
+      const end = await browser.stop()
+      throw new Error(`${(error as Error).message} (${end})`)
+    }
     if (firstWindow) keepHint(this.#firstWindowFile, firstWindow)
     const startedAt = Date.now()
     browser.lost.event(reason => {
@@ -143,14 +157,18 @@ export class BrowserControl {
     })
   }
 
+  #release() {
+    this.#browser = undefined
+    this.#helper = undefined
+    this.windows.detach()
+  }
+
   /** The host keeps the user's texts, so it goes on and tries until there are windows again. */
   async #recover(reason: string) {
     const app = this.app()
     // Without windows it ends by itself, which concerns nobody.
     const hadWindows = this.windows.all().length > 0
-    this.#browser = undefined
-    this.#helper = undefined
-    this.windows.detach()
+    this.#release()
     if (hadWindows) app.browserLost.emit({reason})
     while (!this.#isStopping) {
       await sleep(pauses[Math.min(this.#losses++, pauses.length - 1)])

@@ -57,6 +57,7 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
   #parameters: Record<string, string>
   #shown?: Shown
   #attached = defer<Attached>()
+  #isAttached = false
   #target?: PageTarget
   #commands: Promise<unknown> = Promise.resolve()
   /** The page leaves because the shell wants it to: closing is not asked about. */
@@ -148,6 +149,7 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
     if (bounds.left !== x || bounds.top !== y || bounds.width !== width || bounds.height !== height)
       await this.place.apply(browser, windowId)
     if (this.isDestroyed) return this.#surroundings.closeTarget(page.id)
+    this.#isAttached = true
     this.#attached.resolve({page, windowId})
     await isRunning
     this.#tellManager(window => window.setStates())
@@ -163,10 +165,11 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
     this.#developerTools = undefined
     this.#shown = undefined
     this.#heartbeat.stop()
-    this.#attached.reject(new Error("The window is gone"))
+    if (this.isFocused) this.#setFocused(false)
+    if (!this.#isAttached) return // what was asked of it waits for the next browser
+    this.#isAttached = false
     this.#attached = defer()
     this.#commands = Promise.resolve()
-    if (this.isFocused) this.#setFocused(false)
   }
 
   /** The page's process ended. */

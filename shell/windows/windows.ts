@@ -87,7 +87,7 @@ export class BrowserWindows implements Windows {
     )
     session.send("Target.setDiscoverTargets", {discover: true, filter: [{type: "page"}]}).catch(() => {})
     if (first && browser.opensWindow) {
-      opener.expectFirst().then(target => this.#attachWindow(first, target))
+      this.#place(first, opener.expectFirst())
       windows.shift()
     }
     await opener.attach()
@@ -135,10 +135,17 @@ export class BrowserWindows implements Windows {
 
   async #open(window: BrowserWindow) {
     if (!this.#opener) return // `attach` will open it
+    await this.#place(
+      window,
+      this.#opener.open(window.bounds, () => this.#dress(window)),
+    )
+  }
+
+  async #place(window: BrowserWindow, opened: Promise<OpenedTarget>) {
     try {
-      await this.#attachWindow(window, await this.#opener.open(window.bounds, () => this.#dress(window)))
+      await this.#attachWindow(window, await opened)
     } catch (error) {
-      if (this.#browser) console.error(error)
+      if (this.#browser) console.error(error) // else the next browser gets the window
     }
   }
 

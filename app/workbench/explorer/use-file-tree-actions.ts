@@ -34,7 +34,14 @@ export function useFileTreeActions() {
   const clipboard = toRef(state, "clipboard")
 
   const root = () => tree.workDir ?? ""
-  const folderFor = (node: Target) => targetFolderFor(node, root())
+  /** Where a node's folder has gone, the closest one around it that is still there. */
+  function folderFor(node: Target) {
+    const {treeManager} = tree
+    let folder = targetFolderFor(node, root())
+    while (treeManager && isPathWithin(folder, root()) && !treeManager.findNode(folder))
+      folder = folderOf(folder)
+    return isPathWithin(folder, root()) ? folder : root()
+  }
   const fail = (result: FileResult, fallback: string) => {
     if (result.success) return
     const {code, message} = result
