@@ -1,3 +1,4 @@
+export * from "./autosave-timer"
 export * from "./current-document"
 export * from "./document-client"
 export * from "./documents-api"

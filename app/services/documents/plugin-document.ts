@@ -1,6 +1,7 @@
 import {type ChangeBatch, driveKey} from "../../../packages/core"
 import {assertCurrent, registerTextNavigator, type TextLocation} from "../navigation"
 import {registerSearchPreparation} from "../search/preparation"
+import {AutosaveTimer} from "./autosave-timer"
 import {DocumentClient} from "./document-client"
 import {documentsApi} from "./documents-api"
 import {documentLifecycle} from "./window-documents"
@@ -38,7 +39,7 @@ export class PluginDocument {
 
   private rebinding: Promise<void> = Promise.resolve()
   private loading: Promise<void> = Promise.resolve()
-  private timer?: ReturnType<typeof setTimeout>
+  private readonly autosave = new AutosaveTimer(() => this.saveUnasked())
   /** What the surface shows: a version of the client's text. */
   private shown?: {version: number; writable: boolean}
   /** A change was refused: the surface's offsets mean nothing to the client until it has the whole text. */
@@ -143,13 +144,14 @@ export class PluginDocument {
   }
 
   private saveSoon() {
-    clearTimeout(this.timer)
-    if (!documentLifecycle.autoSave()) return
-    const seconds = Math.max(1, Number(documentLifecycle.autoSaveInterval()) || 1)
-    this.timer = setTimeout(() => {
-      if (this.disposed || !documentLifecycle.autoSave()) return
+    if (documentLifecycle.autoSave())
+      this.autosave.restart(Math.max(1, Number(documentLifecycle.autoSaveInterval()) || 1))
+    else this.autosave.stop()
+  }
+
+  private saveUnasked() {
+    if (!this.disposed && documentLifecycle.autoSave())
       this.save(false).catch(error => this.options.error(error))
-    }, seconds * 1000)
   }
 
   /** The surface's current text, reported while it prepares. */
@@ -164,7 +166,7 @@ export class PluginDocument {
       if (this.client.state && !this.client.dirty) return
       throw error
     }
-    clearTimeout(this.timer)
+    this.autosave.stop()
     await this.rebinding
     await this.options.prepare()
     await this.client.drain()
@@ -188,7 +190,7 @@ export class PluginDocument {
 
   /** @param explicit asked for by the user: saves a clean document too and makes a missing file again */
   async save(explicit = true) {
-    clearTimeout(this.timer)
+    this.autosave.stop()
     if (!this.writable || !(explicit || this.client.dirty)) return
     await this.client.save(false, explicit)
     try {
@@ -228,7 +230,7 @@ export class PluginDocument {
     this.stopSearchPreparation?.()
     this.stopTextNavigation?.()
     this.disposed = true
-    clearTimeout(this.timer)
+    this.autosave.stop()
     if (!this.client.state) {
       this.client.dispose()
       return

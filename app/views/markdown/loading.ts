@@ -50,6 +50,7 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
       if (!isCurrent()) return
       if (file) failedPaths.delete(file.path)
       state.isLoading = false
+      saving().restartAutosave() // for text that a window before this one left unsaved
       await nextTick()
     }
 

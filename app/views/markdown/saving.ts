@@ -1,5 +1,5 @@
 import type {QzEditor} from "../../../editor/api"
-import {documentLifecycle, type PreparationReason, registerSearchPreparation} from "../../services"
+import {AutosaveTimer, documentLifecycle, type PreparationReason, registerSearchPreparation} from "../../services"
 import {useEditorPreferencesStore} from "../../stores"
 import {editorRepo} from "./repository"
 import type {ViewContext} from "./view-context"
@@ -8,16 +8,13 @@ import type {ViewContext} from "./view-context"
 export function createSaving(view: ViewContext, pendingLoad: () => Promise<unknown>) {
   const {state, documents} = view
   const preferences = useEditorPreferencesStore()
-  let timer: ReturnType<typeof setTimeout> | undefined
+  const autosave = new AutosaveTimer(() => void saveAll())
   /** Frozen until the operation is over. */
   let held: QzEditor | undefined
 
-  const stopAutosave = () => clearTimeout(timer)
-
   function restartAutosave() {
-    stopAutosave()
-    if (!preferences.autoSave || !documents.savable().length) return
-    timer = setTimeout(saveAll, preferences.autoSaveInterval * 1000)
+    if (preferences.autoSave && documents.savable().length) autosave.restart(preferences.autoSaveInterval)
+    else autosave.stop()
   }
 
   /** Saves without being asked. What cannot be saved stays in its document. */
@@ -37,7 +34,7 @@ export function createSaving(view: ViewContext, pendingLoad: () => Promise<unkno
 
   /** Saves on the user's request; a file that was deleted is written again. */
   async function flushPendingMarkdown() {
-    stopAutosave()
+    autosave.stop()
     // The open document is saved whatever became of the others.
     const failure = await capturePendingContent().catch(error => ({error}))
     try {
@@ -59,7 +56,7 @@ export function createSaving(view: ViewContext, pendingLoad: () => Promise<unkno
         await held?.prepare()
         state.isPreparing = true
         state.comparison = undefined
-        stopAutosave()
+        autosave.stop()
       }
       // Always: documents of other tabs may hold edits too.
       await capturePendingContent()
@@ -91,7 +88,7 @@ export function createSaving(view: ViewContext, pendingLoad: () => Promise<unkno
     capturePendingContent,
     flushPendingMarkdown,
     dispose() {
-      stopAutosave()
+      autosave.stop()
       for (const stop of stops) stop()
     },
   }
