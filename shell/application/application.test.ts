@@ -3,8 +3,8 @@ import {mkdir, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {promisify} from "node:util"
 import {afterAll, beforeAll, expect, it} from "vitest"
-import {findBrowser} from "../browser/find-browser.mjs"
 import {type RunningApplication, spawnApplication, startApplication} from "../../testing/application"
+import {findBrowser} from "../browser/find-browser.mjs"
 
 let application: RunningApplication
 beforeAll(async () => {

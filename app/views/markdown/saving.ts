@@ -1,5 +1,10 @@
 import type {QzEditor} from "../../../editor/api"
-import {AutosaveTimer, documentLifecycle, type PreparationReason, registerSearchPreparation} from "../../services"
+import {
+  AutosaveTimer,
+  documentLifecycle,
+  type PreparationReason,
+  registerSearchPreparation,
+} from "../../services"
 import {useEditorPreferencesStore} from "../../stores"
 import {editorRepo} from "./repository"
 import type {ViewContext} from "./view-context"
