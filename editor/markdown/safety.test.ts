@@ -84,6 +84,20 @@ it.each(Object.entries(texts))("nothing runs or loads from %s", async (_name, te
   expect(await page.title()).toBe("Rendered Markdown")
 })
 
+it("asks no other machine for a file", async () => {
+  const html = await page.evaluate(() => {
+    const scope = window as unknown as {show(text: string): void}
+    scope.show(`<img src="\\\\host\\a.png"><img src="//host/b.png" srcset="//host/c.png 2x"><video poster="/\\host/d.png"></video>
+<p style="background-image: url('//host/e.png')"><a href="//host/f">f</a></p>`)
+    return Array.from(document.querySelectorAll("#document :is(img, video, p, a)"), element =>
+      Array.from(element.attributes, ({name, value}) => `${name}=${value}`)
+        .filter(text => text.includes("host"))
+        .join(),
+    ).filter(Boolean)
+  })
+  expect(html).toEqual(["data-qz-source=\\\\host\\a.png", "src=https://host/b.png", "href=//host/f"])
+})
+
 it("keeps what a note shows inside its page", async () => {
   const positions = await page.evaluate(() => {
     const scope = window as unknown as {show(text: string): void}

@@ -1,5 +1,6 @@
 import createDOMPurify, {type Config, type DOMPurify} from "dompurify"
 import {preventLoading} from "./external-loads"
+import {keepOffOtherMachines} from "./other-machines"
 
 const config: Config = {
   // semantics and annotation: typeset math carries its TeX in them.
@@ -46,6 +47,7 @@ function createSanitizer(config: Config): DOMPurify {
     if (attribute.attrName === "id" && /^H[1-6]$/.test(element.nodeName)) attribute.forceKeepAttr = true
   })
   purifier.addHook("afterSanitizeAttributes", preventLoading)
+  purifier.addHook("afterSanitizeAttributes", keepOffOtherMachines)
   purifier.addHook("afterSanitizeAttributes", keepInPage)
   return purifier
 }

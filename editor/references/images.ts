@@ -1,5 +1,6 @@
 import {isLocalReference} from "../../packages/core"
 import type {EditorContext} from "../context"
+import {heldSource} from "../markdown/other-machines"
 import type {Reference} from "../options"
 import {followReferences} from "./follow"
 import {forgetImageSize, keepImageAspect} from "./image-size"
@@ -36,9 +37,6 @@ export function bindLocalImage(
   }
 }
 
-/** Where an image of rendered text keeps the address that stands in the document. */
-const writtenSource = "data-qz-source"
-
 interface RenderedText {
   /** The address of the file that the text comes from, if that isn't the edited document. */
   sourceHref?: string
@@ -59,11 +57,10 @@ export function showRenderedText(
   // Images begin to load as soon as they are in a page.
   const {content} = Object.assign(document.createElement("template"), {innerHTML: html})
   const stops: (() => void)[] = []
-  for (const image of content.querySelectorAll<HTMLImageElement>("img[src]")) {
-    const target = image.getAttribute("src")!
-    if (target.startsWith("//")) image.setAttribute("src", `https:${target}`)
+  for (const image of content.querySelectorAll<HTMLImageElement>(`img[src], img[${heldSource}]`)) {
+    const target = image.getAttribute("src") ?? image.getAttribute(heldSource)!
     if (!isLocalReference(target)) continue
-    image.setAttribute(writtenSource, target)
+    image.setAttribute(heldSource, target)
     image.removeAttribute("src")
     stops.push(bindLocalImage(editor, image, {target, syntax: "markdown", sourceHref}, onChange))
   }
@@ -75,9 +72,9 @@ export function showRenderedText(
 
 /** Gives images the addresses back that the document has for them, before rendered text becomes Markdown or HTML. */
 export function restoreLocalImages(container: ParentNode) {
-  for (const image of container.querySelectorAll<HTMLImageElement>(`img[${writtenSource}]`)) {
-    image.setAttribute("src", image.getAttribute(writtenSource)!)
-    image.removeAttribute(writtenSource)
+  for (const image of container.querySelectorAll<HTMLImageElement>(`img[${heldSource}]`)) {
+    image.setAttribute("src", image.getAttribute(heldSource)!)
+    image.removeAttribute(heldSource)
     forgetImageSize(image)
   }
 }

@@ -21,7 +21,7 @@ function standsAlone(state: EditorState, from: number, to: number) {
   return !state.sliceDoc(start, from).trim() && !state.sliceDoc(to, last.to).trim()
 }
 
-const showsPicture = /^<img\b[^>]*\bsrc="[^"]/
+const showsPicture = /^<img\b[^>]*\b(?:src|data-qz-source)="[^"]/
 
 /** Pictures, wherever they stand in the text. */
 export const imageBlock: BlockKind = (pass, block) => {
