@@ -23,25 +23,24 @@ function standsAlone(state: EditorState, from: number, to: number) {
 
 const showsPicture = /^<img\b[^>]*\b(?:src|data-qz-source)="[^"]/
 
-/** Pictures, wherever they stand in the text. */
+/** Pictures, wherever they stand in the text. One on lines of its own stays below its source while the caret is there. */
 export const imageBlock: BlockKind = (pass, block) => {
   const {editor, state, list} = pass
   const {type, from, to} = block
   if (type !== "image" && type !== "multiline_image") return false
   const source = state.sliceDoc(from, to)
-  if (!hasLinkDestination(source) || pass.showsSource(block) || pass.asks(holdsCaret, from, to)) return true
+  if (!hasLinkDestination(source)) return true
+  const isEdited = pass.asks(holdsCaret, from, to) || pass.showsSource(block)
   const html = renderCacheOf(editor, editor.visualDocument(state)).inlineHtml(source)
   if (!showsPicture.test(html)) return true
-  const isAlone = standsAlone(state, from, to)
-  const widget = new ImageWidget(editor, source, html, isAlone)
-  // Of several lines, only whole ones can make room.
   const isWhole = state.doc.lineAt(from).from === from && state.doc.lineAt(to).to === to
-  list.replace({from, to, widget}, type === "multiline_image" && isWhole)
+  const widget = new ImageWidget(editor, source, html, isWhole || standsAlone(state, from, to), isEdited)
+  if (!isEdited) list.replace({from, to, widget}, type === "multiline_image" && isWhole)
+  else if (isWhole) list.widget(to, widget, 1, {block: true})
   return true
 }
 
 export class ImageWidget extends BlockWidget implements Picture {
-  readonly isPreview = false
   readonly isReadOnly = this.editor.isReadOnly()
   readonly showsCaption = this.isAlone && this.editor.preferences.showImageCaptions !== false
   readonly locale = this.editor.preferences.locale
@@ -51,6 +50,7 @@ export class ImageWidget extends BlockWidget implements Picture {
     readonly source: string,
     readonly html: string,
     readonly isAlone: boolean,
+    readonly isPreview: boolean,
   ) {
     super(editor)
   }
@@ -72,9 +72,9 @@ export class ImageWidget extends BlockWidget implements Picture {
   }
 
   override eq(other: ImageWidget) {
-    return (["html", "source", "isAlone", "isReadOnly", "showsCaption", "locale"] as const).every(
-      field => other[field] === this[field],
-    )
+    return (
+      ["html", "source", "isAlone", "isPreview", "isReadOnly", "showsCaption", "locale"] as const
+    ).every(field => other[field] === this[field])
   }
 
   protected bringToLife(view: EditorView) {
