@@ -8,12 +8,12 @@ interface Size {
 
 const capacity = 256
 const sizesByEditor = new WeakMap<EditorContext, Map<string, Size>>()
-/** Images whose size attributes are ours: others have been given a size by the document. */
-const sized = new WeakSet<HTMLImageElement>()
+/** On images, and on copies of them, whose size attributes are ours: others have been given a size by the document. */
+const ownSize = "data-qz-own-size"
 
 function apply(image: HTMLImageElement, {width, height}: Size) {
-  if (!sized.has(image) && (image.hasAttribute("width") || image.hasAttribute("height"))) return
-  sized.add(image)
+  if (!image.hasAttribute(ownSize) && (image.hasAttribute("width") || image.hasAttribute("height"))) return
+  image.setAttribute(ownSize, "")
   image.width = width
   image.height = height
 }
@@ -40,7 +40,6 @@ export function keepImageAspect(editor: EditorContext, image: HTMLImageElement, 
 
 /** Takes back what `keepImageAspect` has written into an image. */
 export function forgetImageSize(image: HTMLImageElement) {
-  if (!sized.delete(image)) return
-  image.removeAttribute("width")
-  image.removeAttribute("height")
+  if (!image.hasAttribute(ownSize)) return
+  for (const name of [ownSize, "width", "height"]) image.removeAttribute(name)
 }

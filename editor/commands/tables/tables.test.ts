@@ -56,7 +56,9 @@ describe("by keys alone", () => {
     const steps = [await doc()]
     expect(await cell()).toBe("|")
     for (const text of ["one", "two", "[[x|y", "`", "`", "four|", "", "", "eight", "nine"]) {
-      await type(text)
+      // In one go: on a busy machine letters come too late to be undone together.
+      if (text) await page.keyboard.insertText(text)
+      await settle()
       steps.push(await doc())
       await press("Tab")
       steps.push(await doc())

@@ -72,7 +72,9 @@ export class InlineHtmlWidget extends WidgetType {
     else
       element.addEventListener("dblclick", () => {
         const from = view.posAtDOM(element)
-        editor.revealSource(from, from + this.length)
+        // In a cell of a table the source shows where the caret is.
+        if (view === editor.view) editor.revealSource(from, from + this.length)
+        else selectFromWidget(view, from)
       })
     return element
   }

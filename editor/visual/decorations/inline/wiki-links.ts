@@ -27,9 +27,10 @@ function showSource(
   list.mark(to - 2, to, brackets)
 }
 
-/** Wiki links away from the caret show their label, embeds what they embed. */
+/** Wiki links away from the caret show their label, embeds what they embed, but for those in a cell that is open. */
 export function decorateWikiLinks(pass: InlinePass) {
-  const {editor, list, tests} = pass
+  const {editor, list, tests, view} = pass
+  const isInCell = view !== editor.view
   const enabled = pass.enabled("wiki_links")
   for (const line of pass.lines) {
     if (!line.text.includes("[[")) continue
@@ -41,8 +42,8 @@ export function decorateWikiLinks(pass: InlinePass) {
       if (pass.isCovered(from, to) || holds(literals, from)) continue
       if (formulas.some(formula => formula.from <= link.from && formula.to >= link.to)) continue
       pass.claimed.push({from, to})
-      if (!enabled || (!link.embed && tests.endOn(from, to)) || tests.inSource(from, to))
-        showSource({list, enabled}, link, {from, to})
+      const isRevealed = link.embed ? isInCell : tests.endOn(from, to)
+      if (!enabled || isRevealed || tests.inSource(from, to)) showSource({list, enabled}, link, {from, to})
       else if (link.embed) list.replace({from, to, widget: wikiEmbedWidget(editor, link)})
       else {
         list.replace({from, to, widget: new WikiLinkWidget(editor, link)})
