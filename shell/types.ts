@@ -258,6 +258,7 @@ export interface DesktopBridge {
   spellcheck: {
     isMisspelled(word: string): boolean
     addToWhitelist(word: string): Promise<unknown>
+    replaceWhitelist(words: string[]): Promise<unknown>
   }
 }
 

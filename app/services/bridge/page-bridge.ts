@@ -13,7 +13,7 @@ export interface PageBridge {
   spellcheck: {
     isMisspelled(word: string): boolean
     addToWhitelist(word: string): Promise<unknown>
-    replaceWhitelist?(words: string[]): Promise<unknown>
+    replaceWhitelist(words: string[]): Promise<unknown>
   }
 }
 

@@ -37,6 +37,17 @@ it("acts on every open note at once, keeps the keyboard, and is still there afte
     .toMatchObject({plantumlServer: "https://uml.exa"})
 
   await openPage("Application")
+  await button("Edit whitelist").click()
+  const words = page.getByRole("textbox", {name: "Spellcheck whitelist"})
+  await words.fill('["folivant", 1]')
+  await button("Save").click()
+  await page.getByRole("alert").getByText("only strings").waitFor()
+  await words.fill('["folivant", " folivant ", ""]')
+  await button("Save").click()
+  await page.getByText("Whitelist saved", {exact: true}).waitFor()
+  const whitelist = join(workbench.application.userData, "appConfig/spellcheck-whitelist.json")
+  expect(JSON.parse(await readFile(whitelist, "utf8"))).toEqual(["folivant"])
+
   await page.getByRole("combobox", {name: "Language"}).click()
   await page.getByRole("option", {name: "中文"}).click()
   await page.getByRole("dialog", {name: "偏好设置"}).waitFor()

@@ -22,6 +22,7 @@ export function createSpelling(host: HostConnection, dictionaryScript: string): 
       return !isCorrect(word.replaceAll("’", "'"))
     },
     addToWhitelist: word => host.invoke("spellcheck/addWord", word),
+    replaceWhitelist: words => host.invoke("spellcheck/replaceWords", words),
   }
 }
 
