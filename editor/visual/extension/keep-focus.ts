@@ -1,7 +1,7 @@
 import {EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
 import {isComposing} from "../../syntax"
 import {caretRect} from "../navigation/caret-rect"
-import {scrollRectIntoView} from "../navigation/scroll-into-view"
+import {roomBelow, scrollRectIntoView} from "../navigation/scroll-into-view"
 
 type Direction = -1 | 0 | 1
 
@@ -52,7 +52,12 @@ const roomBelowCaret = EditorView.scrollHandler.of((view, {empty}, {y, yMargin})
   if (empty && y === "nearest" && yMargin)
     view.requestMeasure({
       key: roomBelowCaret,
-      read: () => editorCaretRect(view, 0),
+      read() {
+        const {scrollDOM, contentDOM} = view
+        const caret = editorCaretRect(view, 0)
+        const room = scrollDOM.getBoundingClientRect().bottom - (caret?.bottom ?? 0)
+        return room < roomBelow(contentDOM, scrollDOM.clientHeight) ? caret : null
+      },
       write: caret => void scrollRectIntoView(view.contentDOM, () => caret),
     })
   return false

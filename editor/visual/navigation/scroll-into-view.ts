@@ -6,7 +6,7 @@ const maxAncestors = 32
 const scrolls = (overflow: string) => /auto|scroll|overlay/.test(overflow)
 
 /** Space that stays free below what is scrolled to: four lines of text, and never more than a third of the box. */
-const roomBelow = (element: Element, boxHeight: number) =>
+export const roomBelow = (element: Element, boxHeight: number) =>
   Math.floor(Math.min(6.5 * Number.parseFloat(getComputedStyle(element).fontSize), boxHeight / 3))
 
 /** How far to scroll so that a span stands inside a box, with the margins kept. */
