@@ -7,6 +7,8 @@ import UnknownDocument from "./unknown/UnknownDocument.vue"
 /** Loaded with the first file that needs it: most windows begin with a note. */
 const CodeDocuments = defineAsyncComponent(() => import("./code/CodeDocumentWorkspace.vue"))
 
+const PluginDocument = defineAsyncComponent(() => import("./plugin/PluginView.vue"))
+
 interface ViewOfKind {
   /** Takes `DocumentViewProps` and exposes a `DocumentView`. */
   component: Component
@@ -17,6 +19,7 @@ interface ViewOfKind {
 const views: Partial<Record<DocumentKind, ViewOfKind>> = {
   markdown: {component: MarkdownView, isShared: true},
   image: {component: ImageDocumentHost},
+  plugin: {component: PluginDocument},
   code: {component: CodeDocuments, isShared: true},
 }
 

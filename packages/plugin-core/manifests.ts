@@ -34,6 +34,9 @@ export interface PluginManifest extends CompatibilityManifest {
   /** File name endings that the plugin opens, lower case. */
   supportedExtensions: string[]
   runtimeEntry?: string
+  /** Without "read-only" the plugin edits its documents, and says by which version of the agreement. */
+  documentAccess?: string
+  documentProtocolVersion?: number
   sidebarEntry?: string
   sidebarPlacement?: "left" | "workspace"
   sidebarLabel?: string

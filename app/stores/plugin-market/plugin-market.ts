@@ -187,6 +187,7 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   }
 
   return {
+    manifests,
     installedPluginIds,
     enabledPluginIds,
     hostVersion,

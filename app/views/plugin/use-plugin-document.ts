@@ -1,0 +1,163 @@
+import {computed, onBeforeUnmount, type Ref, ref, watch} from "vue"
+import {failureText} from "../../i18n"
+import {installedPluginEntry} from "../../plugins/plugin-entry"
+import {documentLifecycle, documentsApi, type PreparationReason} from "../../services"
+import {usePluginMarketStore} from "../../stores"
+import {saveUnsavedCopy} from "../recovery/unsaved-copy"
+
+/** The agreement between the application and what edits a plugin's documents. */
+const PROTOCOL_VERSION = 1
+
+/** What the component of a plugin that edits documents exposes. */
+export interface DocumentRuntime {
+  documentProtocolVersion: typeof PROTOCOL_VERSION
+  /** Finishes input, hands every edit to the host's document, and holds further ones back until `resume`. */
+  prepare(): Promise<unknown>
+  resume(): void
+  flush?(): Promise<unknown>
+  /** The present text with all unsaved edits. */
+  getDraft?(): Promise<string | undefined>
+  retry?(): Promise<unknown>
+  discard?(): Promise<unknown>
+}
+
+const isRuntime = (mounted: Partial<DocumentRuntime>): mounted is DocumentRuntime =>
+  mounted.documentProtocolVersion === PROTOCOL_VERSION &&
+  typeof mounted.prepare === "function" &&
+  typeof mounted.resume === "function"
+
+/** These end the window: what could not be handed over would be lost. */
+const closingReasons: readonly PreparationReason[] = ["close", "quit", "update"]
+
+/** Stands between a plugin's component and the window's documents. */
+export function usePluginDocument(
+  path: () => string,
+  pluginId: () => string,
+  mounted: Readonly<Ref<Partial<DocumentRuntime> | null>>,
+  onError: (error: unknown) => void,
+) {
+  const documentId = ref("")
+  const isRejected = ref(false)
+  const openError = ref("")
+  const saveError = ref("")
+  /** Moves on with every document; an answer for an older one is given back. */
+  let generation = 0
+
+  const plugin = computed(() =>
+    usePluginMarketStore().availablePlugins.find(({id, installed, enabled}) => id === pluginId() && installed && enabled),
+  )
+  const isEditor = computed(() => plugin.value?.manifest.documentAccess !== "read-only")
+  const isOutdated = computed(
+    () => isEditor.value && plugin.value?.manifest.documentProtocolVersion !== PROTOCOL_VERSION,
+  )
+  const component = computed(() =>
+    plugin.value && !isOutdated.value && !isRejected.value
+      ? installedPluginEntry(pluginId(), "runtime")
+      : undefined,
+  )
+  /** The mounted component, once it has shown that it keeps to the agreement. */
+  const runtime = computed(() => {
+    const {value} = mounted
+    return isEditor.value && value && isRuntime(value) ? value : undefined
+  })
+  watch(mounted, value => {
+    if (value && isEditor.value && !isRuntime(value)) isRejected.value = true
+  })
+
+  function fail(error: unknown) {
+    saveError.value = failureText(error)
+    onError(error)
+  }
+
+  // ------------------------------------------------------------------------------ the document
+
+  /** Edits that are not saved stay with the host. */
+  const release = (id: string) =>
+    documentsApi
+      .release(id, false, true)
+      .catch(error => console.error("Plugin document release retained pending changes", error))
+
+  async function open() {
+    const own = ++generation
+    const left = documentId.value
+    documentId.value = openError.value = saveError.value = ""
+    isRejected.value = false
+    try {
+      if (plugin.value && isEditor.value && !isOutdated.value) {
+        const opened = await documentsApi.open(path())
+        if (own === generation) documentId.value = opened.documentId
+        else release(opened.documentId)
+      }
+    } catch (error) {
+      if (own === generation) {
+        openError.value = failureText(error)
+        onError(error)
+      }
+    }
+    if (left) release(left)
+  }
+
+  watch(() => [path(), pluginId(), Boolean(plugin.value), isEditor.value], open, {immediate: true})
+
+  async function prepare(reason: PreparationReason) {
+    try {
+      if (documentId.value) await runtime.value?.prepare()
+    } catch (error) {
+      fail(error)
+      runtime.value?.resume()
+      if (closingReasons.includes(reason)) throw error
+    }
+  }
+
+  const unregister = documentLifecycle.register({prepare, resume: () => runtime.value?.resume()})
+  onBeforeUnmount(() => {
+    generation++
+    unregister()
+    if (documentId.value) release(documentId.value)
+  })
+
+  // ------------------------------------------------------------------------------ after a failure
+
+  const ways = {
+    async retry({retry}: DocumentRuntime) {
+      if (!retry) throw new Error("Plugin does not support retry")
+      await retry()
+      saveError.value = ""
+    },
+    async copy({getDraft}: DocumentRuntime) {
+      const draft = await getDraft?.()
+      if (draft === undefined) throw new Error("Plugin does not expose its unsaved draft")
+      await saveUnsavedCopy(path(), draft)
+    },
+    async discard({discard}: DocumentRuntime) {
+      if (!discard) throw new Error("Plugin does not support discard")
+      await discard()
+      saveError.value = ""
+    },
+  }
+
+  async function recover(way: keyof typeof ways) {
+    const present = runtime.value
+    if (!present) return
+    try {
+      await ways[way](present)
+    } catch (error) {
+      fail(error)
+    } finally {
+      present.resume()
+    }
+  }
+
+  return {
+    plugin,
+    isEditor,
+    component,
+    runtime,
+    openError,
+    saveError,
+    /** Whether the component can be shown: one that edits needs its document first. */
+    isReady: computed(() => Boolean(component.value && (!isEditor.value || documentId.value))),
+    fail,
+    recover,
+  }
+}
