@@ -62,7 +62,12 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
       await service.refresh(document.path)
       return service.versions(documentId, window.id)
     },
-    list: window => service.list(window.id).map(state => withRight(state, window)),
+    state(window, documentId) {
+      const document = find(service.list(window.id), documentId)
+      if (!document) throw new Error("Document session is closed")
+      return withRight(document, window)
+    },
+    list: window => service.list(window.id).map(({content: _, ...facts}) => withRight(facts, window)),
     release: (window, documentId, discard, keepUnsaved) =>
       service.release(documentId, window.id, {discard, keepUnsaved}),
     discard,

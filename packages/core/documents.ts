@@ -70,7 +70,10 @@ export interface ContentRequest extends EditBase {
 export type EditRequest = PatchRequest | ContentRequest
 
 /** A state on its way to a window, without the text when the window has it already. */
-export type SentDocumentState = Omit<DocumentState, "content"> & {content?: string}
+export type SentDocumentState = DocumentFacts & {content?: string}
+
+/** All that is known of a document but its text. */
+export type DocumentFacts = Omit<DocumentState, "content">
 
 export type SaveResult<State = DocumentState> = {
   /** The document after the attempt. */

@@ -1,5 +1,4 @@
 import {
-  applyDocumentChanges,
   type ChangeBatch,
   type ContentRequest,
   type DocumentState,
@@ -8,11 +7,12 @@ import {
 } from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {within} from "../timeout"
+import {ChunkedText} from "./chunked-text"
 import type {DocumentsApi, OpenOptions} from "./documents-api"
 import {follows} from "./state-order"
 
-/** Milliseconds between two requests, so that typing is not one request a key. */
-const SEND_INTERVAL = 150
+/** Milliseconds between two requests, so that typing is not one request a key; more for long texts, which cost more. */
+const sendInterval = (length: number) => Math.min(1000, Math.max(150, length / 10_000))
 /** An answer that takes longer counts as lost, in milliseconds; the request can be repeated safely. */
 const ANSWER_TIMEOUT = 30_000
 
@@ -53,15 +53,14 @@ const isFromFile = (notice: DocumentState, {pathEpoch, leaseEpoch}: DocumentStat
 export class DocumentClient {
   /** The accepted state. The owner may replace it by one that the host answered to the owner. */
   state!: DocumentState
-  /** The window's text, with edits that the host has not confirmed. */
-  text = ""
+  private content = new ChunkedText("")
   /** Rises whenever `text` becomes another one, typed here or taken from the host. */
   textVersion = 0
   /** Called with each accepted state. */
   onChange?: (state: DocumentState) => void
 
   /** What the editor showed or reported last. */
-  private renderedText?: string
+  private rendered?: string | ChunkedText
   /** The host's revision that the shown text belongs to. */
   private projectionRevision = 0
   private queue: Promise<void> = Promise.resolve()
@@ -84,6 +83,18 @@ export class DocumentClient {
   private stop?: () => void
 
   constructor(readonly api: DocumentClientApi) {}
+
+  /** The window's text, with edits that the host has not confirmed. Reading it anew after each key costs its length. */
+  get text(): string {
+    return this.content.toString()
+  }
+  private set text(text) {
+    this.content = new ChunkedText(text)
+  }
+  /** Of the text, in UTF-16 code units. */
+  get length() {
+    return this.content.length
+  }
 
   get boundRevision() {
     return this.projectionRevision
@@ -178,7 +189,7 @@ export class DocumentClient {
    * or while the client is in conflict.
    */
   setRendered(text: string, revision = this.state.revision): boolean {
-    this.renderedText = text
+    this.rendered = text
     if (revision !== this.state.revision || this.conflict) return false
     this.projectionRevision = revision
     this.outdated = undefined
@@ -186,13 +197,13 @@ export class DocumentClient {
   }
 
   refreshRendered(text: string) {
-    this.renderedText = text
+    this.rendered = text
   }
 
   /** The editor reports its current text; a difference to the last one is an edit. */
   capture(text: string) {
-    if (this.renderedText !== undefined && this.renderedText !== text) this.edit(text)
-    this.renderedText = text
+    if (this.rendered !== undefined && this.rendered.toString() !== text) this.edit(text)
+    this.rendered = text
   }
 
   edit(text: string) {
@@ -200,17 +211,19 @@ export class DocumentClient {
     this.checkWritable()
     this.returnToShownText()
     this.batches = undefined
-    this.acceptLocal(text)
+    this.text = text
+    this.acceptLocal()
   }
 
   /** Takes change batches against `text`; invalid ones throw and change nothing. */
   editChanges(batches: ChangeBatch[]) {
     this.checkWritable()
-    const text = applyDocumentChanges(this.shownText, batches)
-    if (text === this.shownText) return
+    const shown = this.outdated ? new ChunkedText(this.outdated.text) : this.content
+    if (!shown.change(batches)) return
     this.returnToShownText()
+    this.content = shown
     this.batches?.push(...batches)
-    this.acceptLocal(text)
+    this.acceptLocal()
   }
 
   private checkWritable() {
@@ -231,14 +244,13 @@ export class DocumentClient {
     this.outdated = undefined
   }
 
-  private acceptLocal(text: string) {
-    this.text = text
+  private acceptLocal() {
     this.textVersion++
-    this.renderedText = text
+    this.rendered = this.content
     this.localVersion++
     if (!this.conflict && this.needsBinding) this.enterConflict(conflicts.staleView)
     if (this.conflict) throw this.error
-    const wait = Math.max(0, this.lastSentAt + SEND_INTERVAL - performance.now())
+    const wait = Math.max(0, this.lastSentAt + sendInterval(this.length) - performance.now())
     this.gathering ??= setTimeout(() => this.submit(), wait)
   }
 
@@ -394,7 +406,7 @@ export class DocumentClient {
     this.batches = []
     this.error = undefined
     this.conflict = false
-    this.renderedText = undefined
+    this.rendered = undefined
     this.outdated = undefined
     this.projectionRevision = state.revision
     this.onChange?.(state)

@@ -44,11 +44,7 @@ function createTextMemory(bridge: BridgeGetter) {
       if (content !== undefined) return remember({...sent, content})
       const last = known.get(sent.documentId)
       if (last?.revision === sent.revision) return remember({...sent, content: last.content})
-      return ask(bridge(), documents.list).then(states => {
-        const state = states.find(({documentId}) => documentId === sent.documentId)
-        if (!state) throw new Error("Document session is closed")
-        return remember(state)
-      })
+      return ask(bridge(), documents.state, sent.documentId).then(remember)
     },
   }
 }

@@ -1,15 +1,13 @@
-import {type DocumentState, isDocumentDirty} from "../../../packages/core"
+import {type DocumentFacts, type DocumentState, isDocumentDirty} from "../../../packages/core"
 import {follows} from "./state-order"
 
 const MAX_STATES = 128
 
-type TrackedState = Omit<DocumentState, "content">
-
 /** The newest state of every document that the window has heard of. */
 export class DocumentStateTracker {
-  readonly states = new Map<string, TrackedState>()
+  readonly states = new Map<string, DocumentFacts>()
 
-  accept({content: _, ...state}: DocumentState | (TrackedState & {content?: string})) {
+  accept({content: _, ...state}: DocumentState | (DocumentFacts & {content?: string})) {
     const known = this.states.get(state.documentId)
     if (!known || follows(state, known)) this.states.set(state.documentId, state)
   }

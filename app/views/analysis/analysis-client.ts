@@ -7,6 +7,8 @@ export const BACKGROUND_THRESHOLD = 256 * 1024
 export const spawnAnalysisWorker = ({name}: WorkerOptions = {}) =>
   new Worker(new URL("../../../workers/document-analysis.worker.ts", import.meta.url), {type: "module", name})
 
+const stringOf = (text: string | (() => string)) => (typeof text === "string" ? text : text())
+
 /** Finds the headings and the miniature of long texts in the background. */
 export class DocumentAnalysisClient {
   private worker?: Worker
@@ -14,7 +16,8 @@ export class DocumentAnalysisClient {
   /** Changes only make sense to a worker that has got this version, a whole text, without failing since. */
   private textVersion = 0
   private path = ""
-  private text?: string
+  /** Of now; making a string of it may be dear. */
+  private text?: string | (() => string)
   private result?: Analysis
 
   constructor(
@@ -27,9 +30,8 @@ export class DocumentAnalysisClient {
    * Tells the document's text of now.
    * @param batches what has changed since the last call
    */
-  update(path: string, text: string, batches?: ChangeBatch[]) {
-    // Comparing long texts for each key would cost more than an answer too many.
-    if (!batches && path === this.path && text === this.text) {
+  update(path: string, text: string | (() => string), batches?: ChangeBatch[]) {
+    if (path === this.path && text === this.text && typeof text === "string") {
       if (this.result) this.ready(path, this.result)
       return
     }
@@ -37,7 +39,7 @@ export class DocumentAnalysisClient {
     this.path = path
     this.text = text
     this.result = undefined
-    this.send(isKnown && batches ? {batches} : {text})
+    this.send(isKnown && batches ? {batches} : {text: stringOf(text)})
   }
 
   private send(content: {text: string} | {batches: ChangeBatch[]}) {
@@ -63,7 +65,7 @@ export class DocumentAnalysisClient {
       if (reply.version < this.textVersion) return
       this.failed(new Error(reply.error))
       // The worker takes no further changes until it has a whole text again.
-      if (reply.version > this.textVersion && this.text !== undefined) this.send({text: this.text})
+      if (reply.version > this.textVersion && this.text !== undefined) this.send({text: stringOf(this.text)})
     } else if (reply.version === this.version) {
       this.result = reply
       this.ready(this.path, reply)

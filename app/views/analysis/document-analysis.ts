@@ -7,11 +7,14 @@ import type {MinimapRow} from "./minimap-rows"
 
 /** Milliseconds without typing before a short text is read anew. */
 const PAUSE = 200
+/** Milliseconds in which changes of a long text gather. */
+const GATHERING = 100
 
 interface AnalysedDocument {
   path: string
-  /** Making it from an editor's lines for each key would cost more than the key. */
-  text: string
+  /** Of the text, which is read after typing only. */
+  length: number
+  readonly text: string
 }
 
 /** What the minimap draws: a short text, or the lines that a worker has chosen from a long one. */
@@ -37,25 +40,46 @@ export function createDocumentAnalysis(
     onOutline?.(path, outline)
   })
 
-  function readShort() {
+  /** What a long text has changed by since the worker was told; undefined when it may be any other. */
+  let gathered: ChangeBatch[] | undefined
+
+  function read() {
+    timer = undefined
     const document = shown()
     if (!document) return
-    Object.assign(miniature, {text: document.text, rows: undefined})
-    onOutline?.(document.path, parseHeadingOutline(document.text))
+    const {path} = document
+    if (document.length > BACKGROUND_THRESHOLD) {
+      client.update(path, () => document.text, gathered)
+      gathered = []
+      return
+    }
+    const {text} = document
+    gathered = undefined
+    Object.assign(miniature, {text, rows: undefined})
+    onOutline?.(path, parseHeadingOutline(text))
+  }
+
+  function forget() {
+    clearTimeout(timer)
+    timer = gathered = undefined
   }
 
   return {
     miniature,
     /** @param changes what was typed since the last call; without them, the text may be any other */
     update(changes?: ChangeBatch[]) {
-      clearTimeout(timer)
       const document = shown()
-      if (!document) return
-      if (document.text.length <= BACKGROUND_THRESHOLD) timer = setTimeout(readShort, changes ? PAUSE : 0)
-      else client.update(document.path, document.text, changes)
+      if (!document) return forget()
+      if (changes) gathered?.push(...changes)
+      else gathered = undefined
+      const isLong = document.length > BACKGROUND_THRESHOLD
+      if (isLong && timer !== undefined) return
+      clearTimeout(timer)
+      // Nobody waits for the miniature of a long text, but for the text itself.
+      timer = setTimeout(read, isLong ? GATHERING : changes ? PAUSE : 0)
     },
     dispose() {
-      clearTimeout(timer)
+      forget()
       client.destroy()
     },
   }

@@ -1,9 +1,9 @@
-import {type DocumentState, isAtOrBelow, isDocumentDirty, tabPathKey} from "../../../packages/core"
+import {type DocumentFacts, isAtOrBelow, isDocumentDirty, tabPathKey} from "../../../packages/core"
 import {failureText} from "../../i18n"
 import type {DocumentsApi} from "../../services"
 
 /** A document as the close dialog shows it. */
-export type DocumentEntry = DocumentState & {
+export type DocumentEntry = DocumentFacts & {
   /** Why its last save failed. */
   error?: string
 }
@@ -17,7 +17,7 @@ export interface CloseDecision {
 
 type ClosingApi = Pick<DocumentsApi, "freeze" | "list" | "versions" | "save" | "saveAs" | "discard">
 
-function isConcerned({path, writable, writerId}: DocumentState, paths?: string[]) {
+function isConcerned({path, writable, writerId}: DocumentFacts, paths?: string[]) {
   if (writable === false || writerId === null) return false
   if (!paths) return true
   const key = tabPathKey(path)

@@ -260,8 +260,8 @@ export function useCodeDocument(
     state,
     /** The editor, while it can be worked with. */
     editor: () => (state.isLoading || state.isBlocked ? undefined : editor),
-    /** With all that was typed, also before it is saved. */
-    text: () => (editor ? document.client.text : ""),
+    /** The document with all that was typed, also before it is saved; nothing until it has opened. */
+    client: () => (editor ? document.client : undefined),
     flush,
     prepareForEviction,
     recover,

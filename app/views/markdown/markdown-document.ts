@@ -52,6 +52,9 @@ export class MarkdownDocument {
   get text() {
     return this.client.text
   }
+  get length() {
+    return this.client.length
+  }
 
   private follow() {
     const previousPath = this.path

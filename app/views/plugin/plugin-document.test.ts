@@ -1,7 +1,7 @@
 import {mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
-import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import {afterEach, beforeEach, expect, it} from "vitest"
 import type {} from "../../../dev/plugin-document/main"
 import type {RunningApplication} from "../../../testing/application"
 
@@ -28,7 +28,7 @@ it("opens and saves a plugin's document, and keeps its draft when that fails", a
   const page = await application.page(address)
   const text = page.getByRole("textbox")
   const press = (name: string) => page.getByRole("button", {name, exact: true}).click()
-  await vi.waitFor(async () => expect(await text.inputValue()).toBe("one"))
+  await application.until(async () => (await text.inputValue()) === "one")
   await text.fill("two")
   await page.evaluate(() => pluginPage.flush())
   expect(await readFile(path, "utf8")).toBe("two")
@@ -47,6 +47,6 @@ it("opens and saves a plugin's document, and keeps its draft when that fails", a
   await page.evaluate(() => pluginPage.show("missing"))
   await page.getByText("Unsupported .md file.").waitFor()
   await page.evaluate(() => pluginPage.show("sample"))
-  await vi.waitFor(async () => expect(await text.inputValue()).toBe("draft"))
+  await application.until(async () => (await text.inputValue()) === "draft")
   expect(await readFile(path, "utf8")).toBe("elsewhere")
 })

@@ -44,7 +44,9 @@ export function usePluginDocument(
   let generation = 0
 
   const plugin = computed(() =>
-    usePluginMarketStore().availablePlugins.find(({id, installed, enabled}) => id === pluginId() && installed && enabled),
+    usePluginMarketStore().availablePlugins.find(
+      ({id, installed, enabled}) => id === pluginId() && installed && enabled,
+    ),
   )
   const isEditor = computed(() => plugin.value?.manifest.documentAccess !== "read-only")
   const isOutdated = computed(

@@ -6,6 +6,9 @@ import {useUnsavedPaths} from "../../views"
 /** Typing must not make the figures flicker or cost a key's time. */
 const QUIET_PERIOD = 150
 
+/** Longer files, in bytes, are not read for their figures alone: those come with the text when it shows. */
+const MAX_READ = 1024 * 1024
+
 /** Counts and saved size of the active document; undefined while unknown or meaningless. */
 export function useDocumentFigures() {
   const tree = useFileTreeStore()
@@ -24,11 +27,9 @@ export function useDocumentFigures() {
     const own = ++generation
     try {
       const {size} = await fsApi.stat(path)
-      const text = !isTextLikeFile(path)
-        ? undefined
-        : currentDocumentText.value.path === path
-          ? currentDocumentText.value.text
-          : await fsApi.readFile(path)
+      const shown = currentDocumentText.value
+      const isReadable = isTextLikeFile(path) && size <= MAX_READ
+      const text = shown.path === path ? shown.text : isReadable ? await fsApi.readFile(path) : undefined
       if (own !== generation) return
       savedSize.value = size
       counts.value = text === undefined ? undefined : countWords(text)

@@ -4,9 +4,9 @@ import {afterAll, beforeAll, beforeEach, describe, expect, it} from "vitest"
 import type {} from "../../../dev/agent/main"
 import {openPage} from "../../../testing/browser"
 import {braceGuideRanges} from "./brace-guides"
+import {findCodeLanguage} from "./find-language"
 import {findText} from "./find-text"
 import {indentationOf} from "./indentation"
-import {loadCodeLanguage} from "./load-language"
 import {logLanguage} from "./log-language"
 
 const docOf = (text: string) => EditorState.create({doc: text}).doc
@@ -52,7 +52,7 @@ describe("a line of a log", () => {
 
 it("finds the braces that belong together over several lines", async () => {
   const text = "\tif (a) {\n  // {\n  b({\n  }, '{')\n}\n{}"
-  const javascript = (await loadCodeLanguage("javascript"))!
+  const javascript = await findCodeLanguage("javascript")!.load()
   const {language} = javascript
   for (const extensions of [language, []]) {
     const state = EditorState.create({doc: text, extensions})

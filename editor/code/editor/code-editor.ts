@@ -13,8 +13,8 @@ import {RawText, rawChanges, rawTextField, replaceRawText, synchronization} from
 import {proposalCards, type ReviewedEditor, Reviews} from "../../visual/proposals"
 import {type CodeFileLanguage, codeFileLanguage, resolveCodeFileLanguage} from "../file-languages"
 import {codeConfiguration, codeText} from "./configuration"
+import {findCodeLanguage} from "./find-language"
 import {findText} from "./find-text"
-import {loadCodeLanguage} from "./load-language"
 import {assertSameFile, type CodeEditorSnapshot, createCodeSnapshot} from "./snapshot"
 import "./code-editor.css"
 
@@ -87,7 +87,7 @@ export class QzCodeEditor implements ReviewedEditor {
         codeText(text, snapshot?.field(historyField)),
         proposalCards(this, (_, {before, insert, to}) => ({before, after: insert, at: to, isBelow: true})),
         this.configurationSlot.of(this.configuration),
-        this.languageSlot.of([]),
+        this.languageSlot.of(this.grammar),
         EditorView.domEventObservers({
           pointerdown: () => {
             this.userSelected = true
@@ -106,6 +106,11 @@ export class QzCodeEditor implements ReviewedEditor {
     const {theme, options, language, fileName} = this
     const isDark = isDarkDocumentTheme(theme, options.element)
     return codeConfiguration({isReadOnly: this.isReadOnly(), isDark, language: language.id, fileName})
+  }
+
+  /** None until it has loaded. */
+  private get grammar() {
+    return findCodeLanguage(this.language.id)?.support ?? []
   }
 
   private reconfigure() {
@@ -249,20 +254,29 @@ export class QzCodeEditor implements ReviewedEditor {
     this.language = codeFileLanguage(id)
     this.visualGeneration++
     this.reconfigure()
+    this.applyGrammar()
     return this.loadLanguage()
+  }
+
+  private applyGrammar() {
+    this.view.dispatch({effects: this.languageSlot.reconfigure(this.grammar)})
   }
 
   private loadLanguage(): Promise<void> {
     const load = ++this.loads
     const isWanted = () => !this.destroyed && load === this.loads
-    this.languageLoad = loadCodeLanguage(this.language.id).then(
-      support => {
-        if (isWanted()) this.view.dispatch({effects: this.languageSlot.reconfigure(support ?? [])})
-      },
-      error => {
-        if (isWanted()) this.notify("qz-editor-language-error", {detail: error})
-      },
-    )
+    const language = findCodeLanguage(this.language.id)
+    this.languageLoad =
+      !language || language.support
+        ? Promise.resolve()
+        : language.load().then(
+            () => {
+              if (isWanted()) this.applyGrammar()
+            },
+            error => {
+              if (isWanted()) this.notify("qz-editor-language-error", {detail: error})
+            },
+          )
     return this.languageLoad
   }
 

@@ -1,5 +1,6 @@
 import {
   autocompletion,
+  type CompletionContext,
   closeBrackets,
   closeBracketsKeymap,
   completeAnyWord,
@@ -40,6 +41,12 @@ const fold = (isOpen: boolean) => {
   return marker
 }
 
+/** Longer texts, in characters, would be read through for each word. */
+const MAX_WORD_SOURCE = 512 * 1024
+
+const completeWord = (context: CompletionContext) =>
+  context.state.doc.length > MAX_WORD_SOURCE ? null : completeAnyWord(context)
+
 /** What helps to write code, whatever its language. */
 const editingAids = (doc: Text): Extension => [
   lineNumbers(),
@@ -57,7 +64,7 @@ const editingAids = (doc: Text): Extension => [
   bracketMatching(),
   closeBrackets(),
   autocompletion(),
-  EditorState.languageData.of(() => [{autocomplete: completeAnyWord}]),
+  EditorState.languageData.of(() => [{autocomplete: completeWord}]),
   syntaxHighlighting(defaultHighlightStyle, {fallback: true}),
   braceGuides,
   keymap.of([
@@ -96,6 +103,10 @@ const theme = (isDark: boolean) =>
       },
       ".cm-activeLine": {backgroundColor: isDark ? "#ffffff08" : "#00000004"},
       ".cm-activeLineGutter": {backgroundColor: "transparent", color: "var(--app-font-color,inherit)"},
+      // Also while the find bar has the keyboard.
+      ".cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground": {
+        backgroundColor: "color-mix(in srgb,var(--app-primary-color,#0969da) 32%,transparent)",
+      },
       ".cm-cursor": {borderLeftColor: "currentColor"},
     },
     {dark: isDark},

@@ -1,6 +1,13 @@
 /** Opening, editing and saving documents, and preparing them before a window closes or a path changes. */
 import {event, request} from "../channel"
-import type {ContentRequest, DocumentState, PatchRequest, SaveResult, SentDocumentState} from "../documents"
+import type {
+  ContentRequest,
+  DocumentFacts,
+  DocumentState,
+  PatchRequest,
+  SaveResult,
+  SentDocumentState,
+} from "../documents"
 
 /** Why documents are prepared: their pending input reaches the host and editing pauses. */
 export type PreparationReason =
@@ -35,7 +42,10 @@ export const save = request<
 >("documents/save")
 export const saveAs = request<[documentId: string, path: string], DocumentState>("documents/saveAs")
 export const versions = request<[documentId: string], {disk: string; current: string}>("documents/versions")
-export const list = request<[], DocumentState[]>("documents/list")
+/** The documents that the window has open. Their texts may be long, and stay where they are. */
+export const list = request<[], DocumentFacts[]>("documents/list")
+/** A document that the window has open, with its text. */
+export const state = request<[documentId: string], DocumentState>("documents/state")
 export const release = request<[documentId: string, discard?: boolean, keepUnsaved?: boolean], void>(
   "documents/release",
 )
