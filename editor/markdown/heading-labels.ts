@@ -59,3 +59,40 @@ const otherBlock = /^(?: {0,3}(?:>|(?:[-+*]|\d+[.)])[ \t]|#{1,6}[ \t]|`{3,}|~{3,
 
 /** Whether a line can be the text above a heading's underline. */
 export const isPlainParagraphLine = (line: string) => line.trim() !== "" && !otherBlock.test(line)
+
+export interface MarkdownHeading {
+  /** Start of the heading's first line. */
+  offset: number
+  lineIndex: number
+  label: string
+}
+
+/** The headings of a text with line feeds only, with those that are underlined and without those inside fences. */
+export function scanMarkdownHeadings(text: string): MarkdownHeading[] {
+  const headings: MarkdownHeading[] = []
+  let fence: string | null = null
+  /** A line that becomes a heading when the next one underlines it. */
+  let pending: {offset: number; lineIndex: number; line: string} | undefined
+  let offset = 0
+  const add = (at: {offset: number; lineIndex: number}, markdown: string) => {
+    const label = cleanHeadingLabel(markdown)
+    if (label) headings.push({offset: at.offset, lineIndex: at.lineIndex, label})
+  }
+  for (const [lineIndex, line] of text.split("\n").entries()) {
+    const own = {offset, lineIndex, line}
+    offset += line.length + 1
+    const marker = fenceMarkerOf(line)
+    const above = pending
+    pending = undefined
+    if (fence) {
+      if (marker?.startsWith(fence)) fence = null
+    } else if (marker) fence = marker
+    else if (above && /^ {0,3}(?:=+|-+)[ \t]*$/.test(line)) add(above, above.line)
+    else {
+      const heading = parseHeadingLine(line)
+      if (heading) add(own, heading.markdown)
+      else if (isPlainParagraphLine(line)) pending = own
+    }
+  }
+  return headings
+}

@@ -6,9 +6,9 @@ import {editorRepo} from "./repository"
 import type {ViewContext} from "./view-context"
 
 /** The modes that there are now, in the order of their keys. */
-export const editingModes: readonly EditingMode[] = ["wysiwyg", "source"]
+export const editingModes: readonly EditingMode[] = ["wysiwyg", "split", "source"]
 
-/** Switches the document between the visual editor and its source. */
+/** Switches the document between its page, its source and both beside each other. */
 export function createEditingModes(view: ViewContext) {
   const {state} = view
   const preferences = useEditorPreferencesStore()
@@ -28,11 +28,10 @@ export function createEditingModes(view: ViewContext) {
       await nextTick()
       if (!document || position === undefined || caret === undefined) return
       view.showDocument(document)
-      const shown = editorRepo.getCurEditor()?.view
-      shown?.dispatch({
-        selection: {anchor: caret},
-        effects: scrollToReadingPosition(position, shown.state.doc.length),
-      })
+      const length = editorRepo.getCurEditor()?.view.state.doc.length ?? 0
+      const effects = scrollToReadingPosition(position, length)
+      editorRepo.getCurEditor()?.view.dispatch({selection: {anchor: caret}, effects})
+      editorRepo.getPreview()?.view.dispatch({effects})
     })
   }
 

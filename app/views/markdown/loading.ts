@@ -99,7 +99,7 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
     const isLarge = preferences.largeMarkdownSourceMode && isLargeDocument(document)
     if (isLarge && !state.isLarge) showMessage("warning", t("screens.document.too_large"), 6000)
     // Without a split view, its documents open in the visual editor.
-    const mode = isLarge || preferences.editingMode === "source" ? "source" : "wysiwyg"
+    const mode = isLarge ? "source" : preferences.editingMode
     Object.assign(state, {document, isLarge, mode})
     // An editor is made where it can be measured.
     await nextTick()

@@ -23,6 +23,8 @@ export class MarkdownDocument {
 
   /** The editors on the screen. Others are brought up to date when they are shown again. */
   private readonly shown = new Set<QzEditor>()
+  /** Those that only show it. */
+  private readonly previews = new WeakSet<QzEditor>()
   /** The version of the text that each editor has got or made. */
   private readonly versions = new WeakMap<QzEditor, number>()
   /** Editors with a change that was refused: their offsets mean nothing to the document. */
@@ -87,8 +89,10 @@ export class MarkdownDocument {
   // ------------------------------------------------------------------------------ editors
 
   /** Puts the document into an editor, which follows it until it is hidden. */
-  show(editor: QzEditor) {
+  show(editor: QzEditor, isPreview = false) {
     this.shown.add(editor)
+    if (isPreview) this.previews.add(editor)
+    else this.previews.delete(editor)
     editor.setOnChangeSet(changes => this.takeChanges(editor, changes))
     this.updateEditors()
   }
@@ -101,7 +105,7 @@ export class MarkdownDocument {
   private updateEditors() {
     const {client} = this
     for (const editor of this.shown) {
-      editor.setReadOnly(this.facts.isReadOnly)
+      editor.setReadOnly(this.facts.isReadOnly || this.previews.has(editor))
       if (this.versions.get(editor) === client.textVersion) continue
       if (editor.isComposing) {
         const goOn = () => this.updateEditors()

@@ -1,3 +1,4 @@
+import {EditorView} from "@codemirror/view"
 import {findHeadingOccurrence} from "../../../editor/markdown/heading-labels"
 import {samePath} from "../../../packages/core"
 import {
@@ -12,6 +13,9 @@ import {editorRepo} from "./repository"
 import type {ViewContext} from "./view-context"
 
 const enterKey = {key: "Enter", code: "Enter", keyCode: 13, bubbles: true, cancelable: true}
+
+/** Pixels above a heading that somebody jumps to. */
+const JUMP_MARGIN = 32
 
 /** Shows the places of the document that other parts of the window ask for. */
 export function createNavigation({state}: ViewContext) {
@@ -45,6 +49,9 @@ export function createNavigation({state}: ViewContext) {
         : id
     if (position === undefined) return
     editor.jumpToPosition(position)
+    editorRepo.getPreview()?.view.dispatch({
+      effects: EditorView.scrollIntoView(position, {y: "start", yMargin: JUMP_MARGIN}),
+    })
     editorRepo.rememberCurrentSelection()
   }
 

@@ -10,6 +10,9 @@ const outlineNode = ({id, text, prefix, children}: EditorOutlineNode): OutlineNo
   children: children.map(outlineNode),
 })
 
+/** The page may stand beside the source. */
+const pageEditor = () => editorRepo.getPreview() ?? editorRepo.getCurEditor()
+
 /** Tells the window of the headings of the page that the user sees. Those of a source are told by its analysis. */
 export function createPageOutline({state}: ViewContext) {
   function publish({children}: EditorOutlineNode) {
@@ -22,11 +25,11 @@ export function createPageOutline({state}: ViewContext) {
     /** Another document shows. */
     update() {
       // An editor that hasn't read its text yet tells when it has.
-      const editor = editorRepo.getCurEditor()
+      const editor = pageEditor()
       if (editor?.currentVisualDocument()) publish(editor.getOutline())
     },
     dispose: subscribeQzEditorOutline((outline, editor) => {
-      if (editor === editorRepo.getCurEditor()) publish(outline)
+      if (editor === pageEditor()) publish(outline)
     }),
   }
 }

@@ -14,6 +14,7 @@ import {createNavigation} from "./navigation"
 import {createPageOutline} from "./page-outline"
 import {editorRepo} from "./repository"
 import {createSaving} from "./saving"
+import {createScrollSync} from "./split/scroll-sync"
 import {createViewState, type ViewContext} from "./view-context"
 
 /**
@@ -36,8 +37,9 @@ export function useMarkdownView(
     generation: 0,
     isUnmounted: false,
     showDocument(document) {
-      if (state.mode === "source") editorRepo.open(document, "source", elements.source())
-      else editorRepo.open(document, "visual", elements.visual())
+      if (state.mode === "wysiwyg") editorRepo.open(document, "visual", elements.visual())
+      else editorRepo.open(document, "source", elements.source())
+      if (state.mode === "split") editorRepo.openPreview(document, elements.visual())
       analysis.update()
       pageOutline.update()
     },
@@ -49,6 +51,7 @@ export function useMarkdownView(
   const modes = createEditingModes(view)
   const navigation = createNavigation(view)
   const find = useFind(view)
+  const scrollSync = createScrollSync(halves, () => preferences.splitScrollMode)
   const pageOutline = createPageOutline(view)
   const preferences = useEditorPreferencesStore()
   const tellsOutline = () => state.mode === "source"
@@ -57,6 +60,13 @@ export function useMarkdownView(
     // The page's editor tells its own.
     (filePath, nodes) => tellsOutline() && publishPluginOutline({filePath, nodes}),
   )
+
+  /** The two views of a document that shows as both. */
+  function halves() {
+    const source = editorRepo.getCurEditor()?.view
+    const page = editorRepo.getPreview()?.view
+    return source && page ? {source, page} : undefined
+  }
 
   /** A conflict opens the comparison; anything else is told, for the document that it belongs to. */
   async function reportDocumentFailure(error: unknown, retry?: () => unknown) {
@@ -78,6 +88,7 @@ export function useMarkdownView(
   function followText(document: MarkdownDocument, changes?: ChangeBatch[]) {
     if (document === state.document) {
       conflicts.noteInput()
+      scrollSync.edited()
       setCurrentDocumentText(document.path, document.text)
       analysis.update(changes)
     }
@@ -138,12 +149,14 @@ export function useMarkdownView(
     navigation.dispose()
     analysis.dispose()
     pageOutline.dispose()
+    scrollSync.dispose()
     editorRepo.leave()
   })
 
   return {
     state,
     find,
+    scrollSync,
     miniature: analysis.miniature,
     conflicts,
     loading,

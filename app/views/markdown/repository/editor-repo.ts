@@ -44,26 +44,22 @@ export class QzEditorRepo {
   private readonly savedStates = new Map<string, EditorSnapshot>()
   private readonly folds = new BlockFolds()
   private current?: LiveEditor
+  /** The page beside the source that the user writes in. */
+  private preview?: LiveEditor
   /** Where to go once its document shows. */
   private awaited?: {path: string; go(editor: QzEditor): void}
 
   /** The editor that the user sees. */
   getCurEditor = () => this.current?.editor
+  getPreview = () => this.preview?.editor
   getCurEditorPath = () => this.current?.document.path
 
   /** Shows a document in an editor inside the element, in place of the one before. */
   open(document: MarkdownDocument, mode: EditorMode, element: HTMLElement): QzEditor {
-    const key = `${mode}:${document.id}`
-    const live = this.liveEditors.get(key) ?? this.create(key, document, mode, element)
-    this.liveEditors.delete(key)
-    this.liveEditors.set(key, live)
-    if (this.current !== live) this.leave()
+    const live = this.liveEditorFor(document, mode, element)
+    if (this.current !== live || this.preview) this.leave()
     this.current = live
-    live.document = document
-    live.host.dataset.qzDocumentPath = document.path
-    live.host.dataset.qzDocumentDir = parentFolder(document.path)
-    if (live.host.parentElement !== element) element.append(live.host)
-    for (const {host} of this.liveEditors.values()) host.style.display = host === live.host ? "" : "none"
+    this.showLiveEditors()
     document.show(live.editor)
     this.updateSettings(live, mode)
     this.makeRoom()
@@ -71,8 +67,37 @@ export class QzEditorRepo {
     return live.editor
   }
 
-  /** The editor stays alive, but is nobody's current one. */
+  /** Shows the page of the current document beside its source, to be read only. */
+  openPreview(document: MarkdownDocument, element: HTMLElement) {
+    const live = this.liveEditorFor(document, "visual", element)
+    this.preview = live
+    this.showLiveEditors()
+    document.show(live.editor, true)
+    this.updateSettings(live, "visual")
+    this.makeRoom()
+  }
+
+  private liveEditorFor(document: MarkdownDocument, mode: EditorMode, element: HTMLElement): LiveEditor {
+    const key = `${mode}:${document.id}`
+    const live = this.liveEditors.get(key) ?? this.create(key, document, mode, element)
+    this.liveEditors.delete(key)
+    this.liveEditors.set(key, live)
+    live.document = document
+    live.host.dataset.qzDocumentPath = document.path
+    live.host.dataset.qzDocumentDir = parentFolder(document.path)
+    if (live.host.parentElement !== element) element.append(live.host)
+    return live
+  }
+
+  private showLiveEditors() {
+    for (const live of this.liveEditors.values())
+      live.host.style.display = live === this.current || live === this.preview ? "" : "none"
+  }
+
+  /** The editors stay alive, but are nobody's current ones. */
   leave() {
+    this.preview?.document.hide(this.preview.editor)
+    this.preview = undefined
     this.current?.document.hide(this.current.editor)
     // Menus float above all documents.
     this.current?.editor.view.dom.dispatchEvent(new CustomEvent("qz-block-actions-hide"))
@@ -224,13 +249,13 @@ export class QzEditorRepo {
     this.setTheme(useThemeStore().editorTheme)
   }
 
-  /** Gives the current editor the preferences and keys; others take them when they are shown again. */
+  /** Gives the editors on the screen the preferences and keys; others take them when they are shown again. */
   async applyEditorPreferences(): Promise<void> {
     const document = this.current?.document
     await documentLifecycle.run("mode", () => {
       const {current} = this
       if (current?.document !== document) throw new Error("Document binding changed")
-      if (current) this.updateSettings(current, current.editor.mode)
+      for (const live of [current, this.preview]) if (live) this.updateSettings(live, live.editor.mode)
     })
   }
 
@@ -241,10 +266,11 @@ export class QzEditorRepo {
   }
 
   setTheme(theme: string) {
-    const {current} = this
-    if (!current || current.theme === theme) return
-    current.editor.setTheme(theme)
-    current.theme = theme
+    for (const live of [this.current, this.preview]) {
+      if (!live || live.theme === theme) continue
+      live.editor.setTheme(theme)
+      live.theme = theme
+    }
   }
 
   // ------------------------------------------------------------------------------ forgetting
@@ -253,7 +279,7 @@ export class QzEditorRepo {
   async discardEditorState(path: string, forgetIdentity = false): Promise<void> {
     for (const live of [...this.liveEditors.values()]) {
       if (!samePath(live.document.path, path)) continue
-      if (live === this.current) this.leave()
+      if (live === this.current || live === this.preview) this.leave()
       this.drop(live)
     }
     if (!forgetIdentity) return
