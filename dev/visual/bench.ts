@@ -5,16 +5,22 @@ import {history} from "@codemirror/commands"
 import {markdown} from "@codemirror/lang-markdown"
 import {defaultHighlightStyle, syntaxHighlighting} from "@codemirror/language"
 import {drawSelection, EditorView} from "@codemirror/view"
-import {createQzEditor} from "../../editor/api"
+import {type BlockFolding, createQzEditor} from "../../editor/api"
 
 const paragraphs = Number(new URLSearchParams(location.search).get("n") ?? 20_000)
 const note = Array.from(
   {length: paragraphs},
-  (_, index) => `Paragraph ${index} with **strong**, *soft* and \`plain\` words.`,
+  (_, index) =>
+    `${index % 500 ? "" : `## Section ${index}\n\n`}Paragraph ${index} with **strong**, *soft* and \`plain\` words.`,
 ).join("\n\n")
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector)!
-const ours = createQzEditor({element: find("#ours"), content: note}).view
+const folded = new Set<string>()
+const blockFolding: BlockFolding = {
+  isCollapsed: key => folded.has(key),
+  setCollapsed: (key, isFolded) => void (isFolded ? folded.add(key) : folded.delete(key)),
+}
+const ours = createQzEditor({element: find("#ours"), content: note, blockFolding}).view
 const bare = new EditorView({
   parent: find("#bare"),
   doc: note,
@@ -92,7 +98,20 @@ async function countChanges(side: Side, run: () => void) {
   return count
 }
 
-const api = {views, type, placeCaret, scrollThrough, countChanges, note}
+/** Folds the section whose heading shows, or shows it again. Answers how long that kept the page busy. */
+async function toggleSection() {
+  const toggle = find("#ours .qz-block-fold-handle")
+  const start = performance.now()
+  toggle.click()
+  await Promise.resolve()
+  views.ours.coordsAtPos(views.ours.state.selection.main.head)
+  const time = performance.now() - start
+  await nextFrame()
+  await nextFrame()
+  return time
+}
+
+const api = {toggleSection, views, type, placeCaret, scrollThrough, countChanges, note}
 Object.assign(window, {speed: api})
 declare global {
   var speed: typeof api

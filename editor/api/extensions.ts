@@ -15,7 +15,14 @@ import {
   tailFiles,
   visualEditingExtension,
 } from "../commands"
-import {contextMenu, emptyLinePlaceholder, selectionToolbar, slashCommandPlugin, tableTools} from "../menus"
+import {
+  contextMenu,
+  emptyLinePlaceholder,
+  mathTooltip,
+  selectionToolbar,
+  slashCommandPlugin,
+  tableTools,
+} from "../menus"
 import {
   composingField,
   draftFenceField,
@@ -94,7 +101,7 @@ export function editorExtensions(
     emptyLinePlaceholder(isTail),
     isTail ? [] : slashCommandPlugin(editor),
     contextMenu(editor),
-    isTail ? [] : selectionToolbar(editor),
+    isTail ? [] : [selectionToolbar(editor), mathTooltip(editor)],
     currentBlockHighlight(editor),
     frontMatterAutoClose(editor),
     tableEditing,

@@ -58,8 +58,8 @@ export class VKTooltip extends PageElement {
     this.hidden = true
   }
 
-  /** Places the tooltip below an element, or above it where there is no room. */
-  async attach(anchor: Element) {
+  /** Places the tooltip below an element or a piece of text, or above it where there is no room. */
+  async attach(anchor: Pick<Element, "getBoundingClientRect">) {
     await this.updateComplete
     const view = this.ownerDocument.defaultView
     if (!view) return

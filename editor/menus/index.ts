@@ -1,5 +1,6 @@
 export {contextMenu} from "./context-menu"
 export {type LinkKind, openLinkDialog} from "./link-dialog"
+export {mathTooltip} from "./math-tooltip"
 export {insertPluginFile} from "./references/insert-plugin"
 export {insertReference} from "./references/insert-reference"
 export {selectionToolbar} from "./selection-toolbar"

@@ -99,6 +99,11 @@ export const en: typeof zh = {
       "Selection must contain complete cells": "A merged cell reaches out of what is marked",
     } as Record<string, string>,
   },
+  formulas: {
+    syntaxError: "Syntax error:",
+    atPosition: "at position {position}",
+    atEnd: "at end of input",
+  },
   viewer: {
     image: "Image viewer",
     formula: "Formula viewer",

@@ -97,6 +97,11 @@ export const zh = {
       "Selection must contain complete cells": "所选区域只包含了合并单元格的一部分",
     } as Record<string, string>,
   },
+  formulas: {
+    syntaxError: "语法错误:",
+    atPosition: "at position {position}",
+    atEnd: "at end of input",
+  },
   viewer: {
     image: "图片查看器",
     formula: "公式查看器",

@@ -56,6 +56,15 @@ try {
   report("scrolling through, longest frame in ms", Math.max(...frames), 50)
   report("lines in the page while scrolling", Math.max(...passes.map(pass => pass.mostLines)), 399)
 
+  const folds = await page.evaluate(async () => {
+    speed.placeCaret("ours", speed.note.indexOf("Section 10000"))
+    await new Promise(resolve => setTimeout(resolve, 500))
+    const times: number[] = []
+    for (let round = 0; round < 9; round++) times.push(await speed.toggleSection())
+    return times
+  })
+  report("folding a section of a 1 MB note in ms", at(folds, 0.5), 50)
+
   const changes = await page.evaluate(async () => {
     const {views, note, placeCaret, countChanges} = speed
     const word = note.indexOf("Paragraph 500 ") + 3

@@ -1,11 +1,25 @@
 import mermaid, {type MermaidConfig} from "mermaid"
-import {contrastTextColor, type DiagramPalette, isDarkDiagramHost, readDiagramPalette} from "./palette"
+import {
+  contrastTextColor,
+  type DiagramPalette,
+  isDarkDiagramHost,
+  mixColor,
+  readDiagramPalette,
+} from "./palette"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
+/** How much of the page shows through each slice: neighbours stand apart. */
+const pieShades = [0.35, 0.75, 0.5, 0.85, 0.4, 0.7, 0.55, 0.8, 0.45, 0.65, 0.6, 0.9]
+
 const darkTheme = (palette: DiagramPalette) => {
   const {background, surface, codeBackground, text, mutedText, accent, highlight, line, border} = palette
+  const slices = pieShades.map((share, index) => [`pie${index + 1}`, mixColor(accent, background, share)])
   return {
+    ...Object.fromEntries(slices),
+    pieStrokeColor: background,
+    pieOuterStrokeColor: border,
+    pieSectionTextColor: text,
     background,
     primaryColor: codeBackground,
     primaryTextColor: text,
