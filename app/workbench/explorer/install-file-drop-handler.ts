@@ -2,6 +2,8 @@ type PathHandler = (path: string) => unknown
 
 export interface FileDropOptions {
   enabled(): boolean
+  /** Whether what the files are dropped on takes them itself. */
+  isTaken?(target: EventTarget | null): boolean
   getPathForFile(file: File): string
   openFile: PathHandler
   /** What takes the files dropped on this element; `openFile` when it answers nothing. */
@@ -15,6 +17,7 @@ export function installFileDropHandler(target: EventTarget, options: FileDropOpt
 
   const isFileDrag = (event: DragEvent) => {
     const types = event.dataTransfer?.types ?? []
+    if (options.isTaken?.(event.target)) return false
     return options.enabled() && types.includes("Files") && !types.includes("application/x-folivant-file")
   }
 

@@ -20,10 +20,17 @@ async function importFile(path: string, row: HTMLElement | null) {
   throw new Error(copy.result.message || t(fallback))
 }
 
-/** Files dropped on the file tree are imported, elsewhere they open as temporary tabs. */
+/** A note that is being written takes files as links and pictures. */
+function isInNote(target: EventTarget | null) {
+  const editor = target instanceof Element ? target.closest("[data-qz-editor=markdown]") : null
+  return editor?.querySelector<HTMLElement>(".cm-content")?.isContentEditable === true
+}
+
+/** Files dropped on the file tree are imported, those on a note linked; elsewhere they open as temporary tabs. */
 export function acceptFileDrops(enabled: () => boolean) {
   return installFileDropHandler(window, {
     enabled,
+    isTaken: isInNote,
     getPathForFile: filePathApi.getPathForFile,
     openFile: path => openFileByPath(path, {temporary: true}),
     getDropHandler(target) {
