@@ -39,15 +39,15 @@ export interface StyledPlace {
   isValid(): boolean
 }
 
-/** Puts markup around what is selected in a table's cell. */
-export const wrapCell = (cell: HTMLTableCellElement, open: string, close: string) =>
-  void cell.dispatchEvent(new CustomEvent("qz-table-context", {bubbles: true, detail: {cell, open, close}}))
-
 /** Gives the selected text a colour or size, in a table's cell too. */
 export function applyStyle({editor, cell, isValid}: StyledPlace, property: StyledProperty, value: string) {
   if (!isValid() || editor.isReadOnly() || editor.composing) return
   const {view} = editor
-  if (cell) return wrapCell(cell, `<span style="${property}:${value}">`, "</span>")
+  if (cell) {
+    const detail = {cell, open: `<span style="${property}:${value}">`, close: "</span>"}
+    cell.dispatchEvent(new CustomEvent("qz-table-context", {bubbles: true, detail}))
+    return
+  }
   view.dispatch(setTextStyle(view.state, property, value))
   view.focus()
 }

@@ -7,7 +7,6 @@ import {fenceLanguageNames, languageIcon} from "../../syntax/languages"
 import {type EditorTexts, editorTexts} from "../../texts"
 import {isMacPlatform} from "../../visual"
 import {copyRenderedImage} from "../../visual/pictures/rendered-image"
-import {wrapCell} from "../styles"
 import {paste, runClipboardCommand} from "./clipboard"
 import {icons} from "./icons"
 import type {MenuItem, MenuLine} from "./menu-stack"
@@ -25,7 +24,10 @@ interface Command {
 }
 
 /** Commands that a menu runs on the text, with the keys that do the same. */
-function commandEntries({editor, isInCode, cell}: MenuPlace, commands: readonly Command[]): MenuItem[] {
+function commandEntries(
+  {editor, isInCode, cell, table}: MenuPlace,
+  commands: readonly Command[],
+): MenuItem[] {
   const isLocked = editor.isReadOnly() || editor.composing
   const keys = editor.getShortcutBindings()
   return commands.map(({id, label, icon, isActive}) => {
@@ -39,10 +41,10 @@ function commandEntries({editor, isInCode, cell}: MenuPlace, commands: readonly 
         isLocked ||
         isInCode ||
         (cell !== undefined && id.startsWith("block.")) ||
+        // HTML has no mark for formulas.
+        (table?.model.html === true && id === "inline.math") ||
         !isCommandEnabled(editor.syntaxOptions, id),
       run() {
-        // HTML has no command for formulas: the table writes the mark itself.
-        if (cell && id === "inline.math") return wrapCell(cell, "$", "$")
         editor.runCommand(id)
         if (!cell) editor.view.focus()
       },
