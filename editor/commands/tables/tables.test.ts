@@ -157,6 +157,39 @@ describe("by keys alone", () => {
     expect(await doc()).toBe(empty.replace("|  |", "| x |"))
   })
 
+  it.each([
+    ["a Markdown", table, "你", (text: string) => text.replace("| c |", "| 你c |")],
+    ["an HTML", html, "好", (text: string) => text.replace(">c<", ">好c<")],
+  ])(
+    "keeps what is composed in %s cell, whatever happens meanwhile",
+    async (_name, source, typed, result) => {
+      const client = await page.context().newCDPSession(page)
+      const compose = () =>
+        client.send("Input.imeSetComposition", {text: typed, selectionStart: 1, selectionEnd: 1})
+      await show(around(source))
+      await clickCell("c")
+      await press("Home")
+      await compose()
+      // Another cell changes from elsewhere.
+      await page.evaluate(() => {
+        const {view} = visual
+        const at = view.state.doc.toString().search(/(?<=\| )b|(?<=>)b/)
+        view.dispatch({changes: {from: at, to: at + 1, insert: "x"}})
+      })
+      await client.send("Input.insertText", {text: typed})
+      await settle()
+      const changed = result(source.replace(/(?<=\| )b|(?<=>)b(?=<)/, "x"))
+      await expect.poll(doc).toBe(around(changed))
+      // The user goes to another cell in the middle of a word.
+      await press("End")
+      await compose()
+      await clickCell("x")
+      await expect.poll(doc).toBe(around(changed.replace(`${typed}c`, `${typed}c${typed}`)))
+      await type("y")
+      expect(await doc()).toMatch(/xy|yx/)
+    },
+  )
+
   it("removes a table that is empty, and only then", async () => {
     await open("a|")
     await press("Control+t", "x", "Backspace")

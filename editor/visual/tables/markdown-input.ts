@@ -74,6 +74,7 @@ export class MarkdownInput implements CellInput {
   /** Whether "<br>" is a line break under the syntax options. */
   readonly readsBreaks: boolean
   private isQuiet = false
+  private isComposing = false
 
   constructor(
     private readonly owner: CellInputOwner,
@@ -103,15 +104,20 @@ export class MarkdownInput implements CellInput {
           EditorView.updateListener.of(update => this.onUpdate(update)),
           EditorView.domEventHandlers({
             compositionstart: () => {
-              owner.editor.composing = true
+              this.isComposing = owner.editor.composing = true
             },
-            // What was composed is asked for then.
-            compositionend: () => owner.editor.finishComposition(),
+            compositionend: () => this.endComposition(),
           }),
         ],
       }),
     })
     this.dom = this.view.dom
+  }
+
+  /** The editor then asks for what was composed. */
+  private endComposition() {
+    if (this.isComposing) this.owner.editor.finishComposition()
+    this.isComposing = false
   }
 
   get composing() {
@@ -184,6 +190,7 @@ export class MarkdownInput implements CellInput {
   }
 
   destroy() {
+    this.endComposition()
     this.view.destroy()
   }
 }

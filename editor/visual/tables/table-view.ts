@@ -10,6 +10,7 @@ import {
   type TableModel,
 } from "../../markdown/tables"
 import type {TextRange} from "../../syntax"
+import {textDifference} from "../../syntax/raw-text"
 import type {Entry, LiveBlock} from "../live-blocks/live-block"
 import {liveBlocks} from "../live-blocks/live-block"
 import {focusWidget} from "../navigation/focus-widget"
@@ -113,10 +114,31 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
 
   update(widget: ShownTable): boolean {
     if (!widget.looksLike(this.widget)) return false
-    if (widget.source !== this.source && !this.isChanging) return false
+    const isKnown = widget.source === this.source || this.isChanging
+    if (!isKnown && !this.hasUnwrittenText(widget.source)) return false
     this.widget = widget
     this.showSpace()
+    // The view can't take another change while it draws this one.
+    if (!isKnown) queueMicrotask(() => this.mergeOpenCell(widget.source))
     return true
+  }
+
+  /** Whether the open cell holds text that isn't in the document yet, and the new text is still that of this table. */
+  private hasUnwrittenText(source: string): boolean {
+    if (!this.open) return false
+    this.store()
+    const difference = textDifference(this.source, source)
+    const changed = difference && Math.max(difference.to - difference.from, difference.insert.length)
+    return this.model.serialize() !== this.source && (changed ?? 0) < this.source.length / 2
+  }
+
+  /** Shows a text that came from elsewhere while an input method composed in the open cell, and adds what it composed. */
+  private mergeOpenCell(source: string) {
+    const typed = this.open?.input.source
+    if (this.signal.aborted || typed === undefined) return
+    this.adopt(source)
+    this.open?.input.setSource(typed)
+    this.onInput("input.type")
   }
 
   enter({fromBelow, x}: Entry): boolean {
@@ -191,16 +213,15 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   }
 
   private flush() {
-    if (!this.open || this.open.input.composing) return
-    this.store()
-    this.write("input.type")
+    if (this.open && !this.open.input.composing) this.onInput("input.type")
   }
 
   /** Shows what the open cell holds in place of its input. */
   closeCell() {
     const {open} = this
     if (!open) return
-    this.flush()
+    // Text that is still composed is kept as it stands.
+    this.onInput("input.type")
     this.open = undefined
     open.input.destroy()
     this.model.render(open.cell)
@@ -242,7 +263,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   write(userEvent = "input") {
     const source = this.model.serialize()
     const {view, range} = this
-    if (source === this.source || this.editor.isReadOnly()) return
+    if (source === this.source || this.signal.aborted || this.editor.isReadOnly()) return
     if (view.state.sliceDoc(range.from, range.to) !== this.source) return
     const changes = lineChanges(this.source, source).map(({from, to = from, insert}) => ({
       from: range.from + from,
@@ -275,9 +296,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
 
   /** Puts another table, or none, in place of this one. */
   replace(source: string) {
-    const {view, range, selection} = this
+    const {view, selection} = this
     const position = selection.active && this.model.grid.positionOf(selection.active)
     this.closeCell()
+    const {range} = this
     this.changeText(() =>
       view.dispatch({changes: {...range, insert: source}, userEvent: "input", filter: false}),
     )
@@ -330,9 +352,15 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   }
 
   destroy() {
+    const {view, editor, dom, open} = this
+    const hadFocus = dom.contains(dom.ownerDocument.activeElement)
     this.stop.abort()
-    this.open?.input.destroy()
+    this.open = undefined
+    open?.input.destroy()
     releaseCellContent(this.model.table)
+    queueMicrotask(() => {
+      if (hadFocus && !editor.destroyed && view.root.activeElement === dom.ownerDocument.body) view.focus()
+    })
   }
 }
 
