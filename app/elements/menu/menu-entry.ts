@@ -11,6 +11,8 @@ export interface MenuEntry {
   isChecked?: boolean
   isDisabled?: boolean
   isStruck?: boolean
+  /** The label is a path: its end stays when there is no room for all of it. */
+  isPath?: boolean
   children?: MenuItem[]
 }
 

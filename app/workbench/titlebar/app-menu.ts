@@ -37,7 +37,10 @@ export const recentKey = (kind: "open-file" | "open-dir", path: string) => `${ki
 function recentEntries({recentFiles, recentDirs}: MenuState): MenuItem[] {
   const group = (heading: string, kind: "open-file" | "open-dir", paths: readonly string[]): MenuItem[] =>
     paths.length
-      ? [{heading}, ...paths.map(path => ({key: recentKey(kind, path), label: path, title: path}))]
+      ? [
+          {heading},
+          ...paths.map(path => ({key: recentKey(kind, path), label: path, title: path, isPath: true})),
+        ]
       : []
   const entries = [
     ...group(t("ui.recent_files"), "open-file", recentFiles),
