@@ -4,6 +4,7 @@ import {detectLocale, i18n, setCurrentLocale, setSystemLanguage} from "../i18n"
 import {provideMarkdownPreview} from "../plugins/markdown-preview"
 import {appRouter} from "../router"
 import {languageApi, logRendererError} from "../services"
+import {provideStandaloneMarkdownEditor} from "../views"
 import App from "../workbench/start/App.vue"
 import {markStartupMilestone} from "./milestones"
 import {removeBootOverlay, showFatalErrorOverlay} from "./overlays"
@@ -41,6 +42,7 @@ export async function bootstrapRenderer() {
   // Code outside components reaches the stores from here on.
   setActivePinia(stores)
   provideMarkdownPreview()
+  provideStandaloneMarkdownEditor()
   app.use(i18n)
   app.mount("#app")
   markStartupMilestone("Vue mounted")

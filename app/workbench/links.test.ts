@@ -24,6 +24,7 @@ it("shows what a note refers to, and follows what other programs do to the folde
   })
   const {page, path} = workbench
   await workbench.open("a.md")
+  await page.getByRole("tab", {name: "Bidirectional links"}).click()
   const links = () =>
     page.$$eval(".markdown-wysiwyg .cm-content > .cm-line > * > [title], .cm-line > .qz-link", found =>
       found.map(link => link.getAttribute("title")).join(),
@@ -114,4 +115,28 @@ it("stores pasted pictures, each in a file of its own", async () => {
   const widths = () =>
     page.$$eval(".qz-image img", images => images.map(image => (image as HTMLImageElement).naturalWidth))
   await eventually(widths).toEqual([30, 30, 30, 30])
+})
+
+it("lends plugins an editor that knows the files beside its text", async () => {
+  await start({"notes/b.md": "", "notes/p.svg": picture(40, "red")})
+  const {page, path} = workbench
+  const slot = Symbol.for("@qzlo/plugin-core/standalone-markdown-editor").description!
+  const text = await page.evaluate(
+    async ([slot, path]) => {
+      const {provider} = (globalThis as never)[Symbol.for(slot)] as {
+        provider: typeof import("../../packages/plugin-core").mountStandaloneMarkdownEditor
+      }
+      const element = document.body.appendChild(document.createElement("div"))
+      element.id = "lent"
+      element.style.cssText = "position: fixed; inset: 0; z-index: 9; background: white"
+      const editor = await provider({element, path, markdown: "text [[b]]\n\n![](p.svg)\n\n"})
+      editor.focus()
+      return editor.getContent()
+    },
+    [slot, path("notes/a.md")] as const,
+  )
+  expect(text).toBe("text [[b]]\n\n![](p.svg)\n\n")
+  await page.locator('#lent [data-reference-status="resolved"]').waitFor()
+  const width = () => page.$eval("#lent .qz-image img", image => (image as HTMLImageElement).naturalWidth)
+  await eventually(width).toBe(40)
 })

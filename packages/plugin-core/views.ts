@@ -39,7 +39,7 @@ export interface StandaloneEditorOptions {
 }
 
 export interface StandaloneEditor {
-  getContent(): string
+  getContent(): Promise<string>
   setContent(markdown: string): void
   prepare(): unknown
   resume(): void

@@ -1,6 +1,7 @@
 import {describe, expect, it} from "vitest"
 import {anchorStatusIn, resolveWikiAnchor} from "./anchors"
 import {parseWikiDocument} from "./document"
+import {WikiWorkspaceIndex} from "./workspace-index"
 
 describe("a note as others see it", () => {
   it("has links of both kinds, each at its place", () => {
@@ -53,6 +54,17 @@ describe("a note as others see it", () => {
     const found = resolveWikiAnchor(parseWikiDocument(text), "#^p")
     expect(found.status === "resolved" ? text.slice(found.from, found.to) : undefined).toBe(block)
   })
+})
+
+it("finds where notes write the name of another one without a link", () => {
+  const index = new WikiWorkspaceIndex()
+  index.setFiles(["plan.md", "a.md"].map(name => ({path: name, name})))
+  index.update("plan.md", "plan")
+  index.update("a.md", "İ: see Plan here\n[[plan]] and planning")
+  expect(index.unlinkedMentions("plan.md")).toEqual([
+    {sourceFile: "a.md", from: 7, context: "İ: see Plan here"},
+    {sourceFile: "a.md", from: 30, context: "[[plan]] and planning"},
+  ])
 })
 
 it.each([

@@ -1,4 +1,5 @@
 import {baseName, isMarkdownFile, splitAddress} from "../../../packages/core"
+import {escapeRegex} from "../../../packages/search/escape-regex"
 import {type AnchorStatus, resolveWikiAnchor} from "./anchors"
 import {type DocumentLink, parseWikiDocument, type WikiDocument} from "./document"
 import {
@@ -116,13 +117,13 @@ export class WikiWorkspaceIndex {
 
   /** Where other documents write the name of a note without linking to it. */
   unlinkedMentions(path: string): UnlinkedMention[] {
-    const name = baseName(path, "linux").replace(/\.md$/i, "").toLowerCase()
+    const name = baseName(path, "linux").replace(/\.md$/i, "")
     if (!name) return []
+    const pattern = new RegExp(escapeRegex(name), "giu")
     return [...this.documents].flatMap(([sourceFile, {content, links}]) => {
       const mentions: UnlinkedMention[] = []
       if (sourceFile === path) return mentions
-      const text = content.toLowerCase()
-      for (let from = text.indexOf(name); from >= 0; from = text.indexOf(name, from + name.length))
+      for (const {index: from} of content.matchAll(pattern))
         if (!links.some(link => link.from <= from && from < link.to))
           mentions.push({sourceFile, from, context: lineAround(content, from)})
       return mentions

@@ -1,5 +1,5 @@
 // Draws another file, or a part of it, into an element.
-import {splitAddress} from "../../../packages/core"
+import {imageTypeForPath, splitAddress} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
 import type {Reference, ReferenceFile} from "../../options"
@@ -32,8 +32,6 @@ export interface EmbedContext {
 
 /** Notes that embed each other would have no end. */
 const deepestNesting = 8
-
-const isImageFile = /\.(?:apng|avif|bmp|dib|gif|ico|jfif|jpe?g|pjp|pjpeg|png|svg|webp)$/i
 
 /** The part of a note that a reference means: a heading with its section, a block, or all of it. */
 function partOf({content = ""}: ReferenceFile, {target, syntax}: Reference): string {
@@ -111,7 +109,7 @@ export async function renderEmbed(
 ): Promise<void> {
   const {editor, load, signal, onRendered} = context
   const texts = editorTexts(editor.preferences.locale).embeds
-  const isImage = isImageFile.test(splitAddress(embed.target).path)
+  const isImage = imageTypeForPath(splitAddress(embed.target).path) !== undefined
   if (!isImage && !editor.referenceOptions.onReadReference) return showText(element, texts.unavailable)
   try {
     const file = await load(embed, isImage)

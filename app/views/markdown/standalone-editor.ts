@@ -1,0 +1,48 @@
+import {watch} from "vue"
+import {createQzEditor} from "../../../editor/api"
+import {registerStandaloneMarkdownEditor, type StandaloneEditorOptions} from "../../../packages/plugin-core"
+import {useThemeStore} from "../../stores"
+import type {ReferencingDocument} from "../references"
+import {editorRepo} from "./repository"
+import {editorPreferenceSnapshot, markdownFileOptions} from "./repository/editor-options"
+
+/** What such an editor needs to show and store the files beside the one that it edits. */
+const placeOf = (path: string, isShown: () => boolean): ReferencingDocument => ({
+  path,
+  isCurrent: isShown,
+  goTo: (target, fragment) => editorRepo.goTo(target, editor => editor.navigateToHeading(fragment)),
+})
+
+async function createStandaloneEditor({element, path, markdown, onChange, signal}: StandaloneEditorOptions) {
+  ;(signal as AbortSignal | undefined)?.throwIfAborted()
+  const theme = () => useThemeStore().editorTheme
+  const preferences = () => editorPreferenceSnapshot("visual")
+  const editor = createQzEditor({
+    ...(path &&
+      markdownFileOptions(
+        placeOf(path, () => !editor.destroyed),
+        preferences(),
+      )),
+    element: element as HTMLElement,
+    content: markdown,
+    theme: theme(),
+    onChange,
+    standalone: true,
+  })
+  const stops = [watch(theme, now => editor.setTheme(now))]
+  if (path) stops.push(watch(preferences, now => editor.updatePreferences(now)))
+  return {
+    getContent: () => editor.getContent(),
+    setContent: (text: string) => editor.setContent(text),
+    prepare: () => editor.prepare(),
+    resume: () => editor.resume(),
+    focus: () => editor.focus(),
+    destroy() {
+      for (const stop of stops) stop()
+      editor.destroy()
+    },
+  }
+}
+
+/** Lets plugins edit Markdown in views of their own. */
+export const provideStandaloneMarkdownEditor = () => registerStandaloneMarkdownEditor(createStandaloneEditor)
