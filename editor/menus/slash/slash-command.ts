@@ -2,6 +2,7 @@ import {closeCompletion} from "@codemirror/autocomplete"
 import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {isCommandEnabled} from "../../markdown"
+import {isComposing} from "../../syntax"
 import {floatingHostOf} from "../floating"
 import {createSlashMenu} from "./create-menu"
 import {clearQuery, insertEntry} from "./insertions"
@@ -53,8 +54,11 @@ class SlashCommands implements PluginValue {
       const isUndone = transactions.some(transaction => transaction.isUserEvent("undo"))
       this.dismissed = isUndone ? slashQueryAt(editor, update.view) : undefined
     } else if (selectionSet && !update.startState.selection.eq(update.state.selection)) this.close()
-    if (docChanged || selectionSet || focusChanged || transactions.some(({reconfigured}) => reconfigured))
-      this.refreshSoon()
+    // What an input method has written counts once it is done.
+    const isWritten = isComposing(update.startState) && !isComposing(update.state)
+    if (isWritten) this.dismissed = undefined
+    const isReconfigured = transactions.some(({reconfigured}) => reconfigured)
+    if (docChanged || selectionSet || focusChanged || isWritten || isReconfigured) this.refreshSoon()
   }
 
   private refreshSoon() {

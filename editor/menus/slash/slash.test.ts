@@ -71,6 +71,19 @@ it("opens only where a block can begin, and stays closed when the user has close
   expect(await opens("|", "//")).toBe(false)
 })
 
+it("opens for what an input method has written, once it is done", async () => {
+  await show("|")
+  const client = await page.context().newCDPSession(page)
+  await page.keyboard.type("/")
+  await menu().waitFor()
+  await client.send("Input.imeSetComposition", {text: "biao", selectionStart: 4, selectionEnd: 4})
+  await menu().waitFor({state: "hidden"})
+  await client.send("Input.insertText", {text: "表格"})
+  await menu().waitFor()
+  await expect.poll(rows).toEqual(["Table", "HTML table"])
+  await press("Escape")
+})
+
 it("finds entries by their words, and remembers the last choices", async () => {
   await show("|")
   await page.keyboard.type("/tab")
