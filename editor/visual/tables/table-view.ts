@@ -172,8 +172,17 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
       this.open = {cell, input}
       this.isNewStep = true
     }
+    this.scrollTo(cell)
     this.open!.input.focus()
     this.open!.input.placeCaret(place)
+  }
+
+  /** Shows all of a cell of a wide table, or at least its start. */
+  private scrollTo(cell: TableCell) {
+    const frame = this.body.getBoundingClientRect()
+    const {left, right} = cell.getBoundingClientRect()
+    if (right > frame.right) this.body.scrollLeft += Math.min(right - frame.right + 2, left - frame.left)
+    else if (left < frame.left) this.body.scrollLeft += left - frame.left - 2
   }
 
   /** The cell at a position, or the last one before it where rows or columns have gone. */
