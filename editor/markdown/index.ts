@@ -18,7 +18,7 @@ export {sanitizeDrawing, sanitizeHtml} from "./sanitize"
 export * from "./syntax-options"
 export {renderTocHtml, type TocEntry} from "./toc"
 export type {LinkReference} from "./tokens"
-export {type AnchorResolution, anchorStatusIn, resolveWikiAnchor} from "./wiki/anchors"
+export {resolveWikiAnchor} from "./wiki/anchors"
 export {parseWikiDocument, type WikiDocument} from "./wiki/document"
 export {
   isEscapedAt,

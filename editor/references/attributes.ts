@@ -3,7 +3,7 @@ import {wikiHref} from "../markdown"
 import type {Reference} from "../options"
 
 /** The address under which a reference is opened. */
-export const referenceHref = ({syntax, target}: Reference) => (syntax === "wiki" ? wikiHref(target) : target)
+const referenceHref = ({syntax, target}: Reference) => (syntax === "wiki" ? wikiHref(target) : target)
 
 /** The attributes by which link clicks, previews and status marks know what an element refers to. */
 export function referenceAttributes(reference: Reference): Record<string, string> {

@@ -7,7 +7,7 @@ import {SharedRead} from "./shared-read"
 
 const mostFiles = 12
 const mostBytes = 8 * 1024 * 1024
-const mostResolutions = 256
+const mostResolutions = 1024
 
 /** Puts a value last, and drops the first ones while there are too many. */
 function remember<Value>(map: Map<string, Value>, key: string, value: Value, most: number) {
@@ -59,8 +59,9 @@ export class ReferenceCache {
   change(change: ReferenceChange) {
     this.revision++
     const hasChanged = changedFiles(change)
+    // What leads nowhere does so until files come or go.
     for (const [key, {href}] of this.resolutions)
-      if (change.structureChanged || !href || hasChanged(href)) this.resolutions.delete(key)
+      if (change.structureChanged || !change.paths || hasChanged(href)) this.resolutions.delete(key)
     for (const [key, {href}] of this.files) if (hasChanged(href)) this.files.delete(key)
     // Who waits gets the answer all the same; who asks from now on gets a new one.
     this.reads.clear()

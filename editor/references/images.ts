@@ -9,7 +9,7 @@ import {forgetImageSize, keepImageAspect} from "./image-size"
  * Shows a picture in an image element, and follows its file. While there is no such file, the image has the status
  * "unresolved", by which it is marked.
  */
-export function bindLocalImage(
+function bindLocalImage(
   editor: EditorContext,
   image: HTMLImageElement,
   reference: Reference,

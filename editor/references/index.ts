@@ -2,12 +2,11 @@
 export {
   readReferenceAttributes,
   referenceAttributes,
-  referenceHref,
   routeReferenceOpen,
   setReferenceAttributes,
 } from "./attributes"
-export {documentDirectory, referenceCache, referenceInvalidationPlugin} from "./cache"
+export {referenceCache, referenceInvalidationPlugin} from "./cache"
 export {followReferences, type LoadReference} from "./follow"
-export {bindLocalImage, restoreLocalImages, showRenderedText} from "./images"
+export {restoreLocalImages, showRenderedText} from "./images"
 export {keepLinksMarked, linkStatusAttributes, linkStatusEffect, markLinks} from "./link-statuses"
 export {normalizeReferencePath} from "./paths"

@@ -12,7 +12,7 @@ import {linkScope} from "./link-scope"
 const mostSuggestions = 50
 const longestQuery = 200
 
-export interface FileSuggestion {
+interface FileSuggestion {
   name: string
   /** Relative to the workspace. */
   path: string

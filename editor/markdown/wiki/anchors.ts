@@ -1,12 +1,12 @@
 import {decodeAddress} from "../../../packages/core"
 import {anchorsOf} from "../heading-anchors"
 import {headingSlug} from "../heading-slug"
-import {parseWikiDocument, type WikiDocument, type WikiHeading} from "./document"
+import type {WikiDocument, WikiHeading} from "./document"
 
 export type AnchorStatus = "resolved" | "unresolved" | "conflict"
 
 /** What a fragment of a link leads to. */
-export interface AnchorResolution {
+interface AnchorResolution {
   status: AnchorStatus
   from: number
   to: number
@@ -67,10 +67,4 @@ export function resolveWikiAnchor(document: WikiDocument, anchor: string, decode
   if (!index) indexes.set(document, (index = new AnchorIndex(document)))
   const fragment = anchor.replace(/^#/, "")
   return index.resolve(decode ? decodeAddress(fragment) : fragment)
-}
-
-/** Whether a text has what an address leads to; nothing for an address without a fragment. */
-export function anchorStatusIn(text: string, href: string, decode = false): AnchorStatus | undefined {
-  const hash = href.indexOf("#")
-  return hash < 0 ? undefined : resolveWikiAnchor(parseWikiDocument(text), href.slice(hash), decode).status
 }

@@ -1,5 +1,5 @@
 import {describe, expect, it} from "vitest"
-import {anchorStatusIn, resolveWikiAnchor} from "./anchors"
+import {resolveWikiAnchor} from "./anchors"
 import {parseWikiDocument} from "./document"
 import {WikiWorkspaceIndex} from "./workspace-index"
 
@@ -78,9 +78,9 @@ it.each([
   ["#install-2", "unresolved"],
   ["#^twice", "conflict"],
   ["#^none", "unresolved"],
-  ["", undefined],
 ])("finds %s", (fragment, status) => {
   const text = "# Getting Started\n# Guide\n## Install\n# Tips & Tricks\n## Install\n\na ^twice\n\nb ^twice"
-  expect(anchorStatusIn(text, `note.md${fragment}`)).toBe(status)
-  if (fragment.includes("%")) expect(anchorStatusIn(text, fragment, true)).toBe("resolved")
+  const document = parseWikiDocument(text)
+  expect(resolveWikiAnchor(document, fragment).status).toBe(status)
+  if (fragment.includes("%")) expect(resolveWikiAnchor(document, fragment, true).status).toBe("resolved")
 })

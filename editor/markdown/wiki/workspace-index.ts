@@ -15,7 +15,7 @@ export interface ResolvedLink extends DocumentLink, FileResolution {
   anchorStatus?: AnchorStatus
 }
 
-export interface UnlinkedMention {
+interface UnlinkedMention {
   sourceFile: string
   from: number
   /** The line that holds it. */

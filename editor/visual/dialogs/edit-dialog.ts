@@ -8,7 +8,7 @@ interface DialogField<Name extends string> {
   required?: boolean
 }
 
-export interface EditDialogOptions<Name extends string> {
+interface EditDialogOptions<Name extends string> {
   title: string
   fields: readonly DialogField<Name>[]
   locale?: string

@@ -2,7 +2,7 @@ import {editorTexts} from "../../texts"
 import {type CopyTool, createToolBar, type Tool} from "../blocks/tool-bar"
 import {CODE_TOOL_ICONS as icons} from "../blocks/tool-icons"
 
-export interface ReferenceCardOptions {
+interface ReferenceCardOptions {
   icon?: string
   /** The Markdown that the card stands for. */
   source: string

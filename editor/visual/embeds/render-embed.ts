@@ -21,7 +21,7 @@ export interface Embed extends Reference {
 }
 
 /** What all files share that are drawn into each other. */
-export interface EmbedContext {
+interface EmbedContext {
   editor: EditorContext
   load: LoadReference
   /** Ends what the drawing has started. */
