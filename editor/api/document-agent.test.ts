@@ -1,4 +1,4 @@
-import {expect, it} from "vitest"
+import {expect, it, vi} from "vitest"
 import {useVisualPage} from "../../testing/visual-page"
 
 const editor = useVisualPage()
@@ -53,4 +53,22 @@ it("shows what the assistant works on until it changes", async () => {
   expect(await marked()).toEqual(["one"])
   await editor.press("End", "x")
   expect(await marked()).toEqual([])
+})
+
+it("shows an edit inside a table with the head of its columns, and no other rows", async () => {
+  await editor.open("| a | b |\n| - | - |\n| 1 | 2 |\n| 3 | 4 |\n| 5 | 6 |\n\nend|")
+  await editor.page.evaluate(() => {
+    const {documentId, revision: baseRevision} = visual.getDocumentInfo()
+    const [start, end] = [3, 4].map(column => ({line: 4, column}))
+    const {rangeId} = visual.readTextRange({baseRevision, start: start!, end: end!})
+    visual.reviewChanges({
+      documentId,
+      baseRevision,
+      edits: [{type: "replaceRange", rangeId, markdown: "new"}],
+    })
+  })
+  const shown = editor.page.locator(".qz-ai-review-preview")
+  const words = async () =>
+    (await shown.allInnerTexts()).map(text => text.split(/\s+/).filter(Boolean).join(" "))
+  await vi.waitFor(async () => expect(await words()).toEqual(["a b 3 4", "a b new 4"]), {timeout: 20_000})
 })

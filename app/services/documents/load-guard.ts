@@ -53,10 +53,10 @@ const storageKey = (path: string) => `folivant.document-load:${encodeURIComponen
  */
 export class DocumentLoadGuard {
   readonly key: string
-  readonly seconds: number
+  seconds: number
   readonly controller = new AbortController()
   private readonly token = `${Date.now()}-${Math.random()}`
-  private deadline = Number.POSITIVE_INFINITY
+  private startedAt = Number.POSITIVE_INFINITY
   private timer?: ReturnType<typeof setTimeout>
   private finished = false
 
@@ -78,7 +78,7 @@ export class DocumentLoadGuard {
 
   /** Fails when the time is up or the load was cancelled; long loads call it between their steps. */
   check() {
-    if (!this.signal.aborted && performance.now() > this.deadline) this.expire()
+    if (!this.signal.aborted && performance.now() > this.startedAt + this.seconds * 1000) this.expire()
     this.signal.throwIfAborted()
   }
 
@@ -88,8 +88,8 @@ export class DocumentLoadGuard {
     if (!force && (await this.hasHung())) throw new DocumentLoadError("blocked", this.seconds)
     const release = await hold(this.key)
     this.mark()
-    this.deadline = performance.now() + this.seconds * 1000
-    this.timer = setTimeout(() => this.expire(), this.seconds * 1000)
+    this.startedAt = performance.now()
+    this.setTimer()
     const onHide = (event: Event) => {
       if (!(event as PageTransitionEvent).persisted) this.cancel()
     }
@@ -112,6 +112,7 @@ export class DocumentLoadGuard {
     } finally {
       this.finished = true
       clearTimeout(this.timer)
+      this.timer = undefined
       release()
       stopWaiting()
       globalThis.removeEventListener?.("pagehide", onHide)
@@ -125,6 +126,18 @@ export class DocumentLoadGuard {
     const isOver = Date.now() - Number.parseInt(mark, 10) > this.seconds * 1000
     const {held = []} = (await windowLocks()?.query()) ?? {}
     return isOver || !held.some(({name}) => name === this.key)
+  }
+
+  /** For a document that is known to be a long one. */
+  allowMore(seconds: number) {
+    this.seconds += seconds
+    if (this.timer !== undefined) this.setTimer()
+  }
+
+  private setTimer() {
+    clearTimeout(this.timer)
+    const end = this.startedAt + this.seconds * 1000
+    this.timer = setTimeout(() => this.expire(), end - performance.now())
   }
 
   private expire() {

@@ -1,12 +1,13 @@
 import {nextTick, onBeforeUnmount, onMounted, shallowReactive, watch} from "vue"
 import {createQzCodeEditor, type QzCodeEditor} from "../../../editor/code/editor"
 import {type ChangeBatch, samePath} from "../../../packages/core"
-import {failureText} from "../../i18n"
+import {failureText, t} from "../../i18n"
 import {
   appEvents,
   DocumentLoadError,
   DocumentLoadGuard,
   documentLifecycle,
+  fsApi,
   PluginDocument,
   type PreparationReason,
   setCurrentDocumentText,
@@ -20,6 +21,9 @@ import {codeEditorStateCache} from "./code-editor-state-cache"
 
 /** Loading that is over sooner shows no message, in milliseconds. */
 const QUIET_LOADING = 200
+
+/** Bytes that may take a second more: a long log is no file that hangs. */
+const BYTES_PER_SECOND = 10_000_000
 
 export interface CodeDocumentListener {
   /** Every change at once, or without changes: the text has become another one. */
@@ -58,7 +62,12 @@ export function useCodeDocument(
   const isOpen = () => Boolean(document.client.state)
 
   function fail(error: unknown) {
-    state.error = failureText(error)
+    const problem = {
+      present: "",
+      conflict: t("ui.conflict_external_change"),
+      missing: t("ui.document_missing_title"),
+    }
+    state.error = problem[document.client.state?.resourceState ?? "present"] || failureText(error)
     listener.onError(error)
   }
 
@@ -73,6 +82,11 @@ export function useCodeDocument(
     guard = ownGuard
     const opened = createDocument(ownGuard)
     document = opened
+    // Its answer comes before the text, and is no reason to fail.
+    fsApi.stat(path).then(
+      ({size}) => ownGuard.allowMore(Math.floor(size / BYTES_PER_SECOND)),
+      () => {},
+    )
     const timer = setTimeout(() => {
       state.showsLoading = true
     }, QUIET_LOADING)

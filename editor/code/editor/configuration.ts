@@ -107,6 +107,14 @@ const theme = (isDark: boolean) =>
       ".cm-selectionBackground, &.cm-focused > .cm-scroller > .cm-selectionLayer .cm-selectionBackground": {
         backgroundColor: "color-mix(in srgb,var(--app-primary-color,#0969da) 32%,transparent)",
       },
+      ".cm-foldPlaceholder": {
+        margin: "0 2px",
+        padding: "0 4px",
+        border: "none",
+        borderRadius: "4px",
+        backgroundColor: "color-mix(in srgb,currentColor 14%,transparent)",
+        color: "inherit",
+      },
       ".cm-cursor": {borderLeftColor: "currentColor"},
     },
     {dark: isDark},
