@@ -17,8 +17,9 @@ export interface Notice {
   content?: string
   /** Milliseconds; the notice stays longer while the pointer is over it. */
   duration: number
+  action?: {label: string; run(): unknown}
 }
 
 /** A card in the corner, for what the user must not miss. */
-export const showNotice = (kind: ToastKind, {title, content, duration}: Notice) =>
-  notices.add({title, description: content, status: kind, duration})
+export const showNotice = (kind: ToastKind, {title, content, duration, action}: Notice) =>
+  notices.add({title, description: content, status: kind, duration, data: {action}})

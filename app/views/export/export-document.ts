@@ -1,0 +1,72 @@
+import {ref} from "vue"
+import {samePath} from "../../../packages/core"
+import {showMessage, showNotice} from "../../elements/feedback"
+import {failureText, t} from "../../i18n"
+import {exportApi, shellApi} from "../../services"
+import {useFileTreeStore} from "../../stores"
+import {editorRepo} from "../markdown/repository"
+import {collectMarkdownAssets} from "./markdown-assets"
+import {buildStandaloneHtml} from "./standalone-html"
+
+export type ExportKind = "pdf" | "html" | "md"
+
+/** The export that runs. There is one at a time. */
+export const runningExport = ref<ExportKind>()
+
+function tellSaved(kind: string, path: string) {
+  const open = async () => {
+    const failure = await shellApi.openPath(path).catch(failureText)
+    if (failure)
+      showNotice("error", {title: t("ui.export_not_opened", {kind}), content: failure, duration: 5000})
+  }
+  showNotice("success", {
+    title: t("ui.export_saved", {kind}),
+    content: t("ui.export_saved_hint"),
+    duration: 6000,
+    action: {label: t("ui.export_open"), run: open},
+  })
+}
+
+/** The Markdown document in front, as it is now. */
+function exportedDocument() {
+  const path = useFileTreeStore().activeFile?.path
+  const editor = editorRepo.getCurEditor()
+  return path && editor && samePath(path, editorRepo.getCurEditorPath() ?? "") ? {path, editor} : undefined
+}
+
+type Exported = NonNullable<ReturnType<typeof exportedDocument>>
+
+const exporters: Record<ExportKind, (document: Exported) => Promise<void>> = {
+  async pdf({path, editor}) {
+    const target = await exportApi.selectPdfPath(path)
+    if (target === null) return
+    const result = await exportApi.exportPdfToPath(
+      await buildStandaloneHtml(await editor.getHtml(), path),
+      target,
+    )
+    if (result.success) tellSaved("PDF", result.path)
+  },
+  async html({path, editor}) {
+    const result = await exportApi.exportHtml(await buildStandaloneHtml(await editor.getHtml(), path), path)
+    if (!result.canceled) tellSaved("HTML", result.filePath)
+  },
+  async md({path, editor}) {
+    const {markdown, assets} = await collectMarkdownAssets(await editor.getContent(), path)
+    await exportApi.exportMarkdownZip(markdown, path, assets)
+  },
+}
+
+/** Writes the active document as a page, a print or a package, where the user wants it. */
+export async function exportDocument(kind: ExportKind) {
+  const document = exportedDocument()
+  if (!document || runningExport.value) return
+  runningExport.value = kind
+  try {
+    await exporters[kind](document)
+  } catch (error) {
+    console.error(`The export as ${kind} has failed`, error)
+    showMessage("error", failureText(error))
+  } finally {
+    runningExport.value = undefined
+  }
+}
