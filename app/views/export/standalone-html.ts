@@ -54,6 +54,16 @@ async function embedImages(page: Document, documentPath: string) {
   }
 }
 
+/** Shows the kind of an alert as the editor does, in place of its mark. */
+function nameAlerts(page: Document) {
+  for (const {firstChild} of page.querySelectorAll("blockquote.qz-alert > p:first-child"))
+    if (firstChild?.nodeType === Node.TEXT_NODE)
+      firstChild.textContent = firstChild.textContent!.replace(
+        /^\s*\[!(\w)(\w*)\]/,
+        (_, first: string, rest: string) => first.toUpperCase() + rest.toLowerCase(),
+      )
+}
+
 /** Links to files lead to their full addresses: the page may lie elsewhere. */
 function completeLinks(page: Document, documentPath: string) {
   for (const link of page.querySelectorAll("a[href]")) {
@@ -97,11 +107,12 @@ export async function buildStandaloneHtml(html: string, documentPath: string): P
   head.append(meta({name: "viewport", content: "width=device-width, initial-scale=1"}))
   const style = page.createElement("style")
   const formulas = page.querySelector(".katex") ? await formulaStyle() : ""
-  style.textContent = [THEME_DOCUMENT_CSS, documentStyle, formulas, pageStyle, DOCUMENT_STYLE_API_CSS].join(
+  style.textContent = [THEME_DOCUMENT_CSS, DOCUMENT_STYLE_API_CSS, documentStyle, formulas, pageStyle].join(
     "\n",
   )
   head.append(style)
 
+  nameAlerts(page)
   await embedImages(page, documentPath)
   completeLinks(page, documentPath)
   return `<!DOCTYPE html>\n${root.outerHTML}`
