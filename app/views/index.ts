@@ -1,6 +1,7 @@
 export * from "./closing"
 export {useUnsavedPaths} from "./document-marks"
 export {default as EditorPane} from "./EditorPane.vue"
+export {exportDocument} from "./export/export-document"
 export {DocumentError} from "./markdown/document-sessions"
 export {editingModes} from "./markdown/editing-modes"
 export {editorRepo} from "./markdown/repository"

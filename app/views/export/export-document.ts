@@ -5,8 +5,6 @@ import {failureText, t} from "../../i18n"
 import {exportApi, shellApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
 import {editorRepo} from "../markdown/repository"
-import {collectMarkdownAssets} from "./markdown-assets"
-import {buildStandaloneHtml} from "./standalone-html"
 
 export type ExportKind = "pdf" | "html" | "md"
 
@@ -36,21 +34,25 @@ function exportedDocument() {
 
 type Exported = NonNullable<ReturnType<typeof exportedDocument>>
 
+/** Loaded when something is exported. */
+async function standaloneHtml({path, editor}: Exported) {
+  const {buildStandaloneHtml} = await import("./standalone-html")
+  return buildStandaloneHtml(await editor.getHtml(), path)
+}
+
 const exporters: Record<ExportKind, (document: Exported) => Promise<void>> = {
-  async pdf({path, editor}) {
-    const target = await exportApi.selectPdfPath(path)
+  async pdf(document) {
+    const target = await exportApi.selectPdfPath(document.path)
     if (target === null) return
-    const result = await exportApi.exportPdfToPath(
-      await buildStandaloneHtml(await editor.getHtml(), path),
-      target,
-    )
+    const result = await exportApi.exportPdfToPath(await standaloneHtml(document), target)
     if (result.success) tellSaved("PDF", result.path)
   },
-  async html({path, editor}) {
-    const result = await exportApi.exportHtml(await buildStandaloneHtml(await editor.getHtml(), path), path)
+  async html(document) {
+    const result = await exportApi.exportHtml(await standaloneHtml(document), document.path)
     if (!result.canceled) tellSaved("HTML", result.filePath)
   },
   async md({path, editor}) {
+    const {collectMarkdownAssets} = await import("./markdown-assets")
     const {markdown, assets} = await collectMarkdownAssets(await editor.getContent(), path)
     await exportApi.exportMarkdownZip(markdown, path, assets)
   },

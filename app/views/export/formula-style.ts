@@ -12,7 +12,8 @@ export async function formulaStyle(): Promise<string> {
       async ([path, load]) => [/([\w-]+)\.woff2$/.exec(path)![1]!, await load()] as const,
     ),
   )
-  return style.replace(/src:[^;}]*/g, source => {
+  // The sources stand last in each rule.
+  return style.replace(/src:[^}]*/g, source => {
     const font = loaded.find(([name]) => source.includes(name))
     return font ? `src:url(${font[1]}) format("woff2")` : source
   })

@@ -9,6 +9,9 @@ export const FileMenuKey = {
   OPEN_DIR: "open dir",
   OPEN_RECENT: "open recent",
   SAVE_AS: "save as",
+  PDF: "Pdf",
+  MD_ZIP: "MarkdownZip",
+  HTML: "Html",
 } as const
 
 export const ViewMenuKey = {RESET_LAYOUT: "resetLayout"} as const
@@ -27,6 +30,8 @@ interface MenuState {
   /** Id of the theme in force. */
   currentTheme: string
   hasFile: boolean
+  /** The file in front is a note. */
+  hasNote: boolean
 }
 
 const entry = (key: string, label: string): MenuEntry => ({key, label})
@@ -73,6 +78,16 @@ export function buildAppMenu(state: MenuState): MenuItem[] {
         {...entry(FileMenuKey.OPEN_RECENT, t("ui.recent")), children: recentEntries(state)},
         "divider",
         {...entry(FileMenuKey.SAVE_AS, t("ui.save_as")), isDisabled: !state.hasFile},
+        "divider",
+        {
+          ...entry("export", t("menu.file.export.label")),
+          isDisabled: !state.hasNote,
+          children: [
+            entry(FileMenuKey.PDF, t("ui.export_pdf")),
+            entry(FileMenuKey.MD_ZIP, t("ui.export_md_zip")),
+            entry(FileMenuKey.HTML, t("menu.file.export.html")),
+          ],
+        },
       ],
     },
     {

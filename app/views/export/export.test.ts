@@ -1,0 +1,69 @@
+import {readFile, writeFile} from "node:fs/promises"
+import {unzipSync} from "fflate"
+import {afterAll, beforeAll, expect, it} from "vitest"
+import {startWorkbench, type Workbench} from "../../../testing/workbench"
+
+const picture =
+  "iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mP8z8BQz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC"
+const text = [
+  "# Grüße 你好",
+  "![pic](<a (1).png>) [same](<a (1).png>) [next](b.md#part) [web](https://example.com)",
+  "$x^2$",
+  "> [!NOTE]\r\n> An alert",
+  "```\r\n[code](b.md)\r\n```",
+].join("\r\n\r\n")
+
+let workbench: Workbench
+beforeAll(async () => {
+  workbench = await startWorkbench({
+    files: {"a.md": text, "b.md": "# part", "sub/B.md": "", "bad.md": "![](gone.png)"},
+  })
+  await writeFile(workbench.path("a (1).png"), Buffer.from(picture, "base64"))
+})
+afterAll(() => workbench.dispose())
+
+/** Exports the open note beside itself. */
+async function exportAs(label: string) {
+  const {page, application} = workbench
+  await page.getByRole("button", {name: "Export", exact: true}).click()
+  await page.getByRole("menuitem", {name: label}).click()
+  const dialog = await application.page("dialog.html")
+  await dialog.getByRole("button", {name: "Save", exact: true}).click()
+}
+
+it("makes a page that needs nothing else", async () => {
+  await workbench.open("a.md")
+  await exportAs("Export HTML")
+  await workbench.page.getByText("HTML exported").waitFor()
+  const html = await workbench.read("a.html")
+  const article = html.slice(html.indexOf("<article"))
+  expect(article).toContain(`src="data:image/png;base64,${picture}"`)
+  expect(article).toContain(`href="file://${encodeURI(workbench.notes)}/b.md#part"`)
+  expect(article).toMatch(/>Note\b/)
+  const style = html.slice(0, html.indexOf("<article"))
+  // Too long to be printed.
+  expect(/font-family:\s*KaTeX_Main[^}]*url\(data:font\/woff2/.test(style)).toBe(true)
+  // Neither addresses in the application's folder nor rules of its window come along.
+  expect(/url\((?!["']?data:)/.test(style)).toBe(false)
+  expect(/user-select:\s*none/.test(style)).toBe(false)
+})
+
+it("packs a note with the files that it links to, and changes nothing else in it", async () => {
+  await exportAs("Export Markdown")
+  const archive = await workbench.application.until(async () => {
+    const bytes = await readFile(workbench.path("a.zip")).catch(() => undefined)
+    return bytes?.length ? unzipSync(bytes) : undefined
+  })
+  expect(Object.keys(archive)).toEqual(["a.md", "assets/a (1).png", "assets/b.md"])
+  const changed = text
+    .replaceAll("<a (1).png>", "<assets/a (1).png>")
+    .replace("(b.md#part)", "(assets/b.md#part)")
+  expect(new TextDecoder().decode(archive["a.md"])).toBe(changed)
+})
+
+it("names the picture that can't be exported", async () => {
+  await workbench.open("bad.md")
+  await workbench.page.getByRole("button", {name: "Export", exact: true}).click()
+  await workbench.page.getByRole("menuitem", {name: "Export HTML"}).click()
+  await workbench.page.getByText("The picture “gone.png” could not be exported").waitFor()
+})
