@@ -50,6 +50,8 @@ export interface ExtensionContext {
   editor: EditorContext
   /** Whether this is the small editor in the empty line below the last block. */
   isTail: boolean
+  /** Whether it stands in another one. */
+  isNested: boolean
   /** The slot of everything that depends on mode, theme and preferences. */
   configuration: Extension
   /** What the editor object itself wants to hear of the view. */
@@ -58,7 +60,7 @@ export interface ExtensionContext {
 
 /** All extensions of an editor state. Among equals, the earlier one gets a key or an event first. */
 export function editorExtensions(
-  {editor, isTail, configuration, listeners}: ExtensionContext,
+  {editor, isTail, isNested, configuration, listeners}: ExtensionContext,
   text: RawText,
   snapshot?: EditorSnapshot,
 ): Extension {
@@ -83,7 +85,8 @@ export function editorExtensions(
       ...historyKeymap,
       ...defaultKeymap,
     ]),
-    isTail ? [] : [virtualTail(editor, tailFiles(editor)), blockHandles(editor)],
+    isTail ? [] : virtualTail(editor, tailFiles(editor)),
+    isNested ? [] : blockHandles(editor),
     visualLineMoveOriginTracking,
     ruleEditing,
     nestedCodeLanguages,

@@ -219,6 +219,7 @@ export abstract class EditorSurface implements EditorContext {
         {
           editor: this,
           isTail: this.role.tailEditor ?? false,
+          isNested: this.role.auxiliary ?? false,
           configuration: this.configuration.extension,
           listeners: [
             EditorView.updateListener.of(update => this.onUpdate(update)),

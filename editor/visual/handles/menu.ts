@@ -35,7 +35,7 @@ export class BlockMenu {
     run: (action: BlockAction) => Promise<void>,
   ) {
     const {dom, error} = this
-    dom.className = "qz-block-actions"
+    dom.className = "qz-floating qz-block-actions"
     dom.popover = "auto"
     dom.setAttribute("role", "menu")
     for (const {action} of actions) {
