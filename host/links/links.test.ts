@@ -167,3 +167,32 @@ it("suggests the names that begin with what is typed first, and none that a wiki
     "a/in order 0.md",
   ])
 })
+
+it("knows the same after many changes as when it looks for the first time", async () => {
+  let seed = 40
+  const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below
+  const names = Array.from(
+    {length: 12},
+    (_, index) => `${["", "a/", "a/b/", "c/"][index % 4]}${index % 5}.md`,
+  )
+  const text = () =>
+    Array.from({length: 4}, () => {
+      const target = names[random(names.length)]!
+      return random(2) ? `[[${target.slice(0, -3).replace(/^.*\//, "")}]]` : `[x](${target})`
+    }).join(" ")
+  await open(Object.fromEntries(names.map(name => [name, text()])))
+  for (let step = 0; step < 60; step++) {
+    const [name, other] = [names[random(names.length)]!, names[random(names.length)]!]
+    if (random(3)) await write({[name]: `${text()} ${step}`})
+    else if (random(2)) await rm(join(root, name), {force: true})
+    else await rename(join(root, name), join(root, other)).catch(() => {})
+    links.look([name, other])
+    if (random(4) === 0) await linked(name)
+  }
+  const fresh = new WorkspaceLinks(root, () => {})
+  const sorted = async (of: WorkspaceLinks, name: string) => {
+    const {incoming, outgoing} = await of.linksOf(name, [])
+    return {incoming: incoming.map(link => JSON.stringify(link)).sort(), outgoing}
+  }
+  for (const name of names) expect(await sorted(links, name)).toEqual(await sorted(fresh, name))
+})

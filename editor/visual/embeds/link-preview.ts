@@ -62,9 +62,10 @@ class LinkPreview implements PluginValue {
     return isLocalReference(reference.target)
   }
 
-  private onOver({target}: PointerEvent) {
+  private onOver({target, buttons}: PointerEvent) {
     const link = (target as Element).closest(links)
-    if (!link) return
+    // Whoever drags selects text.
+    if (!link || buttons) return
     if (link === this.link) return clearTimeout(this.timer)
     if (!this.canPreview(link)) return
     this.close()
