@@ -192,6 +192,8 @@ describe("below the last block", () => {
     expect(await text()).toBe(after)
     await press("Control+z")
     expect((await text()).replace("|", "")).toBe(before)
+    await press("Control+End", "ArrowDown", "Control+y")
+    expect((await text()).replace("|", "")).toBe(after.replace("|", ""))
   })
 
   it.each([

@@ -1,5 +1,5 @@
 import type {Extension} from "@codemirror/state"
-import {aboveBlockFilter} from "./above-block"
+import {beforeBlockFilter} from "./before-block"
 import {caretClampFilter} from "./caret-clamp"
 import {compositionStartField} from "./composition-start"
 import {emptyFenceTypingFilter} from "./empty-fence"
@@ -24,7 +24,7 @@ export const inputFilters: Extension = [
   renumberFilter,
   quoteSpacingFilter,
   ownLineFilter,
-  aboveBlockFilter,
+  beforeBlockFilter,
   // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
   fenceCloseOnLeaveFilter,
   // After the filter below: the line that it adds may be one that would close the block.

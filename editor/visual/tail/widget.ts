@@ -126,8 +126,8 @@ class TailInput {
     const {view} = this
     const {key, ctrlKey, metaKey, altKey, shiftKey} = event
     const isModified = ctrlKey || metaKey
-    if (isModified && key.toLowerCase() === "z") {
-      const run = shiftKey ? redo : undo
+    if (isModified && /^[yz]$/i.test(key)) {
+      const run = shiftKey || /y/i.test(key) ? redo : undo
       run(view)
       if (!this.tail.view.dom.isConnected) view.focus()
       return true
