@@ -85,6 +85,32 @@ export function findHtmlElementEnd(text: string, offset: number): number {
   return -1
 }
 
+/** Where all balanced elements of a text end, by where they begin. Reads the text once, however deep they are. */
+export function htmlElementEnds(text: string): Map<number, number> {
+  const ends = new Map<number, number>()
+  const budget = scanBudget(text.length)
+  let open: {name: string; from: number}[] = []
+  for (let at = 0; at < text.length && budget.characters > 0; ) {
+    const character = text[at]
+    if (character === "\\") at += 2
+    else if (character === "`") at = skipCodeSpan(text, at)
+    else {
+      const from = at
+      const tag = readHtmlTag(text, from, budget)
+      at = tag?.end ?? from + 1
+      if (tag?.selfClosing) ends.set(from, tag.end)
+      else if (tag && !tag.closing) open.push({name: tag.name, from})
+      else if (tag) {
+        const start = open.pop()
+        // A tag that closes another element than the innermost leaves all around it without an end.
+        if (start?.name === tag.name) ends.set(start.from, tag.end)
+        else open = []
+      }
+    }
+  }
+  return ends
+}
+
 const imageFrame = /^<(?:img|div|p|figure|center)[\t />]/i
 const image = /<img[\t />]/i
 

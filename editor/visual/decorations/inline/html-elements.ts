@@ -2,7 +2,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {isInlineHtmlTagAllowed} from "../../../markdown"
-import {findHtmlElementEnd, type HtmlTag, readHtmlTag} from "../../../markdown/html-tags"
+import {type HtmlTag, htmlElementEnds, readHtmlTag} from "../../../markdown/html-tags"
 import {isHeading, isRawBlock, type TextRange} from "../../../syntax"
 import {InlineHtmlWidget} from "../../widgets/inline-html"
 import {TextWidget} from "../../widgets/text"
@@ -21,17 +21,8 @@ const longestParagraph = 16384
 export const isTagAllowed = ({editor}: InlinePass, name: string) =>
   isInlineHtmlTagAllowed(editor.syntaxOptions, name)
 
-const mostUnclosed = 20
-
-/** Tells where elements of a text end, until too many of them don't: each of those costs a look at all of the text. */
-export function elementEnds(text: string) {
-  let unclosed = 0
-  return (from: number) => {
-    const end = unclosed < mostUnclosed ? findHtmlElementEnd(text, from) : -1
-    if (end < 0) unclosed++
-    return end
-  }
-}
+/** More elements in each other than anybody writes; the tags of those further in stay text. */
+const deepest = 32
 
 /** The paragraph or heading of several lines that a line lies in. */
 function multilineText(state: EditorState, start: SyntaxNode): SyntaxNode | undefined {
@@ -54,27 +45,19 @@ export function multilineInlineHtmlRanges(pass: InlinePass): TextRange[] {
   const found: TextRange[] = []
   for (const block of blocks.values()) {
     const text = pass.text(block)
-    const elementEnd = elementEnds(text)
+    const ends = htmlElementEnds(text)
     let resume = 0
     for (const {index} of text.matchAll(unescapedTagStart)) {
-      if (index < resume) continue
+      const end = ends.get(index)
+      if (index < resume || end === undefined) continue
       const tag = readHtmlTag(text, index)
       if (!tag || !isTagAllowed(pass, tag.name)) continue
-      const end = elementEnd(index)
-      if (end < 0 || !text.slice(index, end).includes("\n") || pass.isInsideCode(block.from + index)) continue
+      if (!text.slice(index, end).includes("\n") || pass.isInsideCode(block.from + index)) continue
       found.push({from: block.from + index, to: block.from + end})
       resume = end
     }
   }
   return found
-}
-
-/** The element that a pair of tags makes, as the sanitiser leaves it; nothing when it doesn't survive. */
-function renderElement({cache}: InlinePass, openTag: string, closeTag: string, name: string) {
-  const template = document.createElement("template")
-  template.innerHTML = cache.inlineHtml(`${openTag}x${closeTag}`)
-  const element = template.content.firstElementChild
-  return element?.localName === name ? element : undefined
 }
 
 function markContent({list}: InlinePass, range: TextRange, element: Element) {
@@ -92,7 +75,7 @@ function markContent({list}: InlinePass, range: TextRange, element: Element) {
 
 /** Marks what stands between two tags. Tags whose element isn't let through stay text. */
 function decoratePair(pass: InlinePass, start: TextRange, end: TextRange, name: string, shown: boolean) {
-  const element = isTagAllowed(pass, name) && renderElement(pass, pass.text(start), pass.text(end), name)
+  const element = isTagAllowed(pass, name) && pass.cache.element(pass.text(start), pass.text(end), name)
   if (!element) return
   markContent(pass, {from: start.to, to: end.from}, element)
   for (const tag of [start, end]) pass.list.hideOrMark(shown, tag.from, tag.to)
@@ -140,7 +123,10 @@ export function decorateElement(pass: InlinePass, from: number, text: string) {
     tags.push(range)
     if (tag.selfClosing) decorateEmptyElement(pass, tag, range, shown)
     else if (!tag.closing) open.push({...range, name: tag.name})
-    else if (open.at(-1)?.name === tag.name) decoratePair(pass, open.pop()!, range, tag.name, shown)
+    else if (open.at(-1)?.name === tag.name) {
+      const start = open.pop()!
+      if (open.length < deepest) decoratePair(pass, start, range, tag.name, shown)
+    }
   }
   if (!shown) decodeReferences(pass, from, text, tags)
 }
@@ -157,14 +143,18 @@ export function decorateMultilineElements(pass: InlinePass) {
 export function activateElements(pass: InlinePass) {
   for (const {text, from: start} of pass.lines) {
     if (!text.includes("<")) continue
-    const elementEnd = elementEnds(text)
+    const ends = htmlElementEnds(text)
+    let resume = 0
     for (const {index} of text.matchAll(unescapedTagStart)) {
       const from = start + index
-      const end = elementEnd(index)
-      if (end < 0 || !pass.tests.caretAt(from, start + end) || pass.isClaimed(from)) continue
+      const end = ends.get(index)
+      if (index < resume || end === undefined) continue
+      if (!pass.tests.caretAt(from, start + end) || pass.isClaimed(from)) continue
       const tag = readHtmlTag(text, index)
-      if (tag && isTagAllowed(pass, tag.name) && !pass.isInsideCode(from))
-        pass.active.push({from, to: start + end})
+      if (!tag || !isTagAllowed(pass, tag.name) || pass.isInsideCode(from)) continue
+      pass.active.push({from, to: start + end})
+      // What lies inside shows with it.
+      resume = end
     }
   }
 }

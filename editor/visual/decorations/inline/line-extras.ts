@@ -1,9 +1,10 @@
 // What a line shows that no single syntax node tells.
 import type {SyntaxNode} from "@lezer/common"
+import {htmlElementEnds} from "../../../markdown/html-tags"
 import type {TextRange} from "../../../syntax"
 import {FootnoteBackrefWidget} from "../../widgets/footnote-backref"
 import {TextWidget} from "../../widgets/text"
-import {decorateElement, elementEnds, inlineTagStart} from "./html-elements"
+import {decorateElement, inlineTagStart} from "./html-elements"
 import type {InlinePass, NamedRange, VisibleLine} from "./pass"
 
 const completedTask = /^\s*(?:[-+*]|\d+[.)])\s+\[[xX]\]/
@@ -59,14 +60,14 @@ function decorateFootnotesAndElements(pass: InlinePass, line: VisibleLine) {
   const {text} = line
   if (!text.includes("<") && !text.includes("[^")) return
   const literals = pass.literalsOn(line).filter(node => node.name !== "HTMLTag")
-  const elementEnd = elementEnds(text)
+  const ends = htmlElementEnds(text)
   let resume = 0
   for (const {0: match, 1: label, index} of text.matchAll(footnoteOrElement)) {
     const from = line.from + index
     if (index < resume || pass.isClaimed(from)) continue
     const isElement = label === undefined
-    const end = isElement ? elementEnd(index) : index + match.length
-    if (end < 0) continue
+    const end = isElement ? ends.get(index) : index + match.length
+    if (end === undefined) continue
     const range = {from, to: line.from + end}
     if (isElement && pass.multilineElements.some(element => element.from <= from && element.to >= range.to))
       continue
