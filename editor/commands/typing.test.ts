@@ -141,8 +141,11 @@ describe("in the real browser", () => {
       ["a **|old|**, b", "a **你好|**, b"],
       ["[|old| word](b)", "[你好| word](b)"],
       ["- a\n- |old\n- b|c", "- a\n- 你好|c"],
+      ["- a\n|", "- a\n\n你好|"],
+      ["|---", "你好|\n\n---"],
     ] as const)
       expect(await compose(before), before).toBe(after)
+    await compose("- a\n- |old\n- b|c")
     expect(await press("'x", "Control+b", "'y")).toEqual([
       "- a\n- 你好x|c",
       "- a\n- 你好x**|**c",

@@ -4,6 +4,7 @@ import {writeMarkdownClipboard} from "./clipboard/copy"
 import {autoCloseFencesPlugin} from "./fences/auto-close"
 import {autoCloseFence} from "./fences/closing"
 import {inputFilters} from "./filters"
+import {makeRoomForComposition} from "./filters/composition-place"
 import {finishFenceComposition} from "./filters/empty-fence"
 import {followUpChanges} from "./follow-up"
 import {visualKeymap} from "./keys/visual-keymap"
@@ -26,6 +27,7 @@ export const visualEditingExtension = [
   autoCloseFencesPlugin,
   EditorView.domEventHandlers({
     blur: (_event, view) => closeDraftFence(view),
+    compositionstart: (_event, view) => makeRoomForComposition(view),
     compositionend: finishFenceComposition,
     copy: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view),
     cut: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view, true),

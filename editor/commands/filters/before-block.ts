@@ -1,4 +1,4 @@
-import {draftFence, isPendingRuleLine, nodeAt, outward, quotePrefix} from "../../syntax"
+import {draftFence, isComposing, isPendingRuleLine, nodeAt, outward, quotePrefix} from "../../syntax"
 import {visualFilter} from "./visual-filter"
 
 const blocks = /^(?:HorizontalRule|FencedCode|HTMLBlock|Table|ATXHeading\d)$/
@@ -23,8 +23,8 @@ export const beforeBlockFilter = visualFilter(
     const {from, to, text} = typed
     const line = startState.doc.lineAt(head)
     if (block.name.startsWith("ATXHeading")) {
-      // Other signs make a quote, a list or a deeper heading of it.
-      if (!/^[\p{L}\p{N}]/u.test(text)) return transaction
+      // Other signs make a quote, a list or a deeper heading of it; what an input method composes can't be moved.
+      if (!/^[\p{L}\p{N}]/u.test(text) || isComposing(startState)) return transaction
       const [mark] = /^#+[ \t]*/.exec(line.text.slice(head - line.from))!
       const moved = [
         {from, insert: mark},
