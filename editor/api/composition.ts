@@ -94,7 +94,6 @@ export function guardComposition(
     beforeinput(event: InputEvent) {
       if (isOwn(event)) composed.beforeInput(event)
     },
-    input: () => composed.input(),
     blur() {
       // The browser ends a composition before the focus leaves.
       setTimeout(() => {
@@ -105,7 +104,12 @@ export function guardComposition(
   }
   for (const [type, listener] of Object.entries(listeners))
     contentDOM.addEventListener(type, listener as EventListener, true)
+  // Behind any other listener, wherever it stands, the framework already reads what the browser has written.
+  const window = contentDOM.ownerDocument.defaultView!
+  const onInput = ({target}: Event) => contentDOM.contains(target as Node) && composed.input()
+  window.addEventListener("input", onInput, true)
   return () => {
+    window.removeEventListener("input", onInput, true)
     for (const [type, listener] of Object.entries(listeners))
       contentDOM.removeEventListener(type, listener as EventListener, true)
   }
