@@ -40,7 +40,10 @@ describe("what other programs copy", () => {
   it.each(names)("%s becomes Markdown that fits its place", async name => {
     const html = read(`${name}.html`)
     const markdown = read(`${name}.md`).trimEnd()
-    const pasted = async (marked: string) => (await paste(marked, html)).replace(/\|(?=\n```$|$)/, "")
+    const pasted = async (marked: string) => {
+      await paste(marked, html)
+      return page.evaluate(() => window.editor.view.state.doc.toString())
+    }
     expect(await pasted("|")).toBe(markdown)
     expect(await pasted("- |")).toBe(`- ${withPrefix(markdown, "  ").slice(2)}`)
     expect(await pasted("> one\n> \n> |")).toBe(`> one\n> \n${withPrefix(markdown, "> ")}`)
