@@ -2,6 +2,7 @@ import {writeFile} from "node:fs/promises"
 import {afterEach, expect, it} from "vitest"
 import type {CodeEditorSnapshot} from "../../../editor/code/editor"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
+import type {TextLocation} from "../../services"
 import {CODE_STATE_CACHE_CHARACTERS, CodeEditorStateCache} from "./code-editor-state-cache"
 import {keepFiles} from "./kept-files"
 
@@ -98,6 +99,13 @@ it("shows a page without running it or following its links", async () => {
   await frame.getByText("away").click()
   await frame.getByText("away").click()
   expect(await frame.locator("body").innerText()).toMatch(/^Hi\s+away$/)
-  await page.getByRole("button", {name: "Source mode"}).click()
-  await page.locator(`${host("a.html")} .cm-content`).waitFor()
+  // What a search has found stands in the source.
+  await page.evaluate(async path => {
+    const slots = globalThis as unknown as Record<symbol, Set<(location: TextLocation) => Promise<boolean>>>
+    const location = {path, start: 4, end: 6, normalizedStart: 4, normalizedEnd: 6}
+    for (const navigate of slots[Symbol.for("folivant.text-navigation.v1")]!) await navigate(location)
+  }, workbench.path("a.html"))
+  await page.waitForFunction(() => getSelection()?.toString() === "Hi")
+  await page.getByRole("button", {name: "HTML preview"}).click()
+  await frame.getByText("away").waitFor()
 })

@@ -31,6 +31,8 @@ export interface CodeDocumentListener {
   /** The document shows, or shows again. */
   onReady(): void
   onError(error: unknown): void
+  /** A place in the text is asked for: something else may stand before it. */
+  onReveal(): void
 }
 
 /** Binds one text file to one code editor: loads it, hands over every edit, and saves it. */
@@ -129,7 +131,10 @@ export function useCodeDocument(
         state.error = ""
       },
       updated: () => markPending(path, created.client.dirty),
-      reveal({normalizedStart, normalizedEnd}) {
+      async reveal({normalizedStart, normalizedEnd}) {
+        if (!isActive()) return false
+        listener.onReveal()
+        await nextTick()
         const [from, to] = [normalizedStart, normalizedEnd].sort((a, b) => a - b)
         return isActive() && (editor?.revealSelection(from!, to) ?? false)
       },
