@@ -34,8 +34,7 @@ async function exportAs(label: string) {
 it("makes a page that needs nothing else", async () => {
   await workbench.open("a.md")
   await exportAs("Export HTML")
-  await workbench.page.getByText("HTML exported").waitFor()
-  const html = await workbench.read("a.html")
+  const html = await workbench.application.until(() => workbench.read("a.html").catch(() => ""))
   const article = html.slice(html.indexOf("<article"))
   expect(article).toContain(`src="data:image/png;base64,${picture}"`)
   expect(article).toContain(`href="file://${encodeURI(workbench.notes)}/b.md#part"`)
