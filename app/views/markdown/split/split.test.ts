@@ -17,10 +17,10 @@ it("takes underlined headings and none inside fences", () => {
 
 let workbench: Workbench
 beforeAll(async () => {
-  // In the source a part is as high as its formula, on the page as its long lines.
-  const part = (number: number) =>
-    `## Part ${number}\n\n${"long line ".repeat(number % 2 ? 120 : 5)}\n\n$$\n${"x\n".repeat(number % 3 ? 2 : 20)}$$\n\n`
-  const text = Array.from({length: 20}, (_, index) => part(index + 1)).join("")
+  // In the source a chapter is as high as its formula, on the page as its long lines.
+  const chapter = (number: number) =>
+    `## Chapter ${number}\n\n${"long line ".repeat(number % 2 ? 120 : 5)}\n\n$$\n${"x\n".repeat(number % 3 ? 2 : 20)}$$\n\n`
+  const text = Array.from({length: 20}, (_, index) => chapter(index + 1)).join("")
   workbench = await startWorkbench({files: {"a.md": text}})
   await workbench.open("a.md")
   await workbench.page.keyboard.press("Control+Shift+2")
@@ -39,26 +39,27 @@ const distance = (name: string, heading: string) =>
     return line ? line.getBoundingClientRect().top - scroller.getBoundingClientRect().top : 1e6
   }, heading)
 
-it("shows the same part in both halves, and what is typed in one of them", async () => {
+it("shows the same chapter in both halves, and what is typed in one of them", async () => {
   const {page, application} = workbench
-  await page.locator(".explorer .outline-row", {hasText: "Part 12"}).click()
-  const isAtTop = async (name: string) => Math.abs(await distance(name, "Part 12")) < 60
+  await page.locator(".explorer .outline-row", {hasText: "Chapter 12"}).click()
+  const isAtTop = async (name: string) => Math.abs(await distance(name, "Chapter 12")) < 60
   await application.until(async () => (await isAtTop("source")) && (await isAtTop("wysiwyg")))
   await page.keyboard.press("End")
   await page.keyboard.type(" changed")
-  await half("wysiwyg").getByText("Part 12 changed").waitFor()
-  expect(Math.abs(await distance("wysiwyg", "Part 12 changed"))).toBeLessThan(60)
+  await half("wysiwyg").getByText("Chapter 12 changed").waitFor()
+  expect(Math.abs(await distance("wysiwyg", "Chapter 12 changed"))).toBeLessThan(60)
 
   // By the wheel, the page follows the source.
   const box = (await half("source").boundingBox())!
   await page.mouse.move(box.x + 50, box.y + 100)
-  for (let turns = 0; turns < 40 && (await distance("source", "Part 15")) > 5; turns++) {
-    const rest = await distance("source", "Part 15")
+  for (let turns = 0; turns < 40 && (await distance("source", "Chapter 15")) > 5; turns++) {
+    const rest = await distance("source", "Chapter 15")
     await page.mouse.wheel(0, Math.min(rest, 200))
     await page.waitForFunction(() => new Promise(resolve => requestAnimationFrame(() => resolve(true))))
   }
   await application.until(
-    async () => Math.abs((await distance("source", "Part 15")) - (await distance("wysiwyg", "Part 15"))) < 60,
+    async () =>
+      Math.abs((await distance("source", "Chapter 15")) - (await distance("wysiwyg", "Chapter 15"))) < 60,
   )
 })
 
