@@ -92,7 +92,8 @@ export function drawGraph(
     }
     context.globalAlpha = opacity
     context.strokeStyle = context.fillStyle = colour
-    context.lineWidth = 1
+    // Where thousands of links cross, thin ones still let the files be seen.
+    context.lineWidth = Math.min(1, Math.max(0.3, view.zoom))
     context.stroke(lines)
     context.fill(heads)
   }
