@@ -80,6 +80,10 @@ describe("folded text is shown", () => {
         const from = visual.view.state.doc.toString().indexOf("# Two")
         visual.replaceRange(from, from + 2, "")
       }),
+    "when Enter goes on below its heading": async () => {
+      await page.locator(".qz-heading").first().click()
+      await press("End", "Enter")
+    },
     "when deleting reaches into it": async () => {
       await page.locator(".qz-heading").first().click()
       await press("End", "Delete")
