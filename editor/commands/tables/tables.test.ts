@@ -157,6 +157,21 @@ describe("by keys alone", () => {
     expect(await doc()).toBe(empty.replace("|  |", "| x |"))
   })
 
+  it("keeps the cell in its place while it grows in a table higher than the window", async () => {
+    const rows = Array.from({length: 100}, (_, number) => `| ${number} | row ${number} |`)
+    await show(around(lines("| a | b |", "| --- | --- |", ...rows)))
+    await page.locator('[data-qz-table] >> text="row 60"').scrollIntoViewIfNeeded()
+    await clickCell("row 60")
+    const place = () => page.evaluate(() => Math.round(document.activeElement!.getBoundingClientRect().top))
+    const before = await place()
+    const seen = new Set<number>()
+    for (let line = 0; line < 3; line++) {
+      await press("Shift+Enter", "x")
+      seen.add(await place())
+    }
+    expect([...seen]).toEqual([before])
+  })
+
   it.each([
     ["a Markdown", table, "你", (text: string) => text.replace("| c |", "| 你c |")],
     ["an HTML", html, "好", (text: string) => text.replace(">c<", ">好c<")],

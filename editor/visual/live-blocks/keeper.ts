@@ -132,7 +132,10 @@ class BlockKeeper implements PluginValue {
       const by = height - (this.heights.get(target) ?? height)
       this.heights.set(target, height)
       rememberWidgetHeight(watched.editor, watched.measurementKey, height)
-      if (Math.abs(by) > 1) grown.push({element: target, top: target.getBoundingClientRect().top, height, by})
+      // What grows under the user's hands, such as a cell of a table, stays where it is itself.
+      const isWritten = target.contains(target.ownerDocument.activeElement)
+      if (Math.abs(by) > 1 && !isWritten)
+        grown.push({element: target, top: target.getBoundingClientRect().top, height, by})
     }
     if (grown.length) this.holdText(grown)
   }

@@ -11,6 +11,7 @@ import {
 } from "../../markdown/tables"
 import type {TextRange} from "../../syntax"
 import {textDifference} from "../../syntax/raw-text"
+import {cachedWidgetHeight, rememberWidgetHeight} from "../live-blocks/heights"
 import type {Entry, LiveBlock} from "../live-blocks/live-block"
 import {liveBlocks} from "../live-blocks/live-block"
 import {focusWidget} from "../navigation/focus-widget"
@@ -33,6 +34,12 @@ export interface ShownTable {
 
 /** Adds tools, keys and the like to each table when it is drawn. */
 export const tableExtension = Facet.define<(table: TableView) => void>()
+
+/** Names what a table's height goes by. Its cells may change without making it another table. */
+export function tableMeasurementKey(source: string) {
+  const lines = source.split("\n")
+  return `table:${lines.length}:${lines[0]!.slice(0, 200)}`
+}
 
 let changing: EditorContext | undefined
 
@@ -268,6 +275,15 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     }
   }
 
+  /**
+   * Has the table expected to stay as high as it is with another text. The view would otherwise guess, and scroll by the
+   * difference until it has measured the table again.
+   */
+  private keepHeight(source: string) {
+    const height = cachedWidgetHeight(this.editor, tableMeasurementKey(this.source))
+    if (height) rememberWidgetHeight(this.editor, tableMeasurementKey(source), height)
+  }
+
   /** Brings the document's text in line with the table. What is typed in one cell is undone together. */
   write(userEvent = "input") {
     const source = this.model.serialize()
@@ -279,6 +295,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
       to: range.from + to,
       insert,
     }))
+    this.keepHeight(source)
     this.source = source
     const isTyped = /^(?:input\.type|delete)/.test(userEvent)
     const annotations = isTyped && !this.isNewStep ? [] : isolateHistory.of(isTyped ? "before" : "full")
@@ -329,6 +346,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
         isInside &&= fromA >= range.from && toA <= range.to
       })
       to = transaction.changes.mapPos(range.to, 1)
+      if (isInside) this.keepHeight(transaction.newDoc.sliceString(range.from, to))
       if (isInside) this.changeText(() => view.dispatch(transaction))
       else view.dispatch(transaction)
     }

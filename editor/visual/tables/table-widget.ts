@@ -1,7 +1,7 @@
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {BlockWidget} from "../live-blocks/block-widget"
-import {isChangingTable, TableView} from "./table-view"
+import {isChangingTable, TableView, tableMeasurementKey} from "./table-view"
 
 const lineHeight = 34
 const frame = 36
@@ -23,7 +23,7 @@ export class TableWidget extends BlockWidget {
   }
 
   get measurementKey() {
-    return `table:${this.source}`
+    return tableMeasurementKey(this.source)
   }
 
   protected get guessedHeight() {
