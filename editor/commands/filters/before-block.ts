@@ -1,7 +1,10 @@
-import {draftFence, isComposing, isPendingRuleLine, nodeAt, outward, quotePrefix} from "../../syntax"
+import {draftFence, isComposing, isPendingRuleLine, nodeAt, outward} from "../../syntax"
+import {continuationPrefix} from "../lists/items"
 import {visualFilter} from "./visual-filter"
 
 const blocks = /^(?:HorizontalRule|FencedCode|HTMLBlock|Table|ATXHeading\d)$/
+
+const lineBreak = /^<br\s*\/?>/i
 
 /**
  * Text typed right in front of a rule, code, HTML or a table goes above it: on their first line it would destroy them.
@@ -33,7 +36,9 @@ export const beforeBlockFilter = visualFilter(
       const selection = {anchor: newSelection.main.head + mark.length}
       return [transaction, {changes: moved, selection, sequential: true}]
     }
-    const prefix = quotePrefix(line.text)
+    // A line that only makes room takes text like any other.
+    if (lineBreak.test(line.text.slice(head - line.from))) return transaction
+    const prefix = continuationPrefix(startState, head)
     const insert = `\n${prefix.trimEnd()}\n${prefix}`
     return [transaction, {changes: {from: to, insert}, selection: newSelection, sequential: true}]
   },

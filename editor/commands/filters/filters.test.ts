@@ -56,6 +56,8 @@ describe("typing", () => {
     ["above a rule", "|---", "a", "a|\n\n---"],
     ["a word in front of a heading's mark", "a\n\n|## b", "c", "a\n\n## c|b"],
     ["a sign there", "|## b", "#", "#|## b"],
+    ["above code in an item", "- |```\n  a\n  ```", "b", "- b|\n\n  ```\n  a\n  ```"],
+    ["before a mere line break", "- |<br>", "a", "- a|<br>"],
     ["above code in a quote", "> |```\n> a\n> ```", "b", "> b|\n>\n> ```\n> a\n> ```"],
   ])("%s", (_name, before, text, expected) => expect(type(before, text)).toBe(expected))
 

@@ -106,12 +106,15 @@ export class VirtualTailController implements PluginValue {
     const input = tailInputOf(view)
     if (input) return focusTailInput(view, input)
     const {doc} = view.state
-    view.contentDOM.blur()
     view.dispatch({
       selection: {anchor: doc.length},
       effects: EditorView.scrollIntoView(doc.length, {y: "end"}),
       userEvent: "select",
     })
+    // Asked for a place, the view draws what is there at once: the next key mustn't come before that.
+    view.coordsAtPos(doc.length)
+    const drawn = tailInputOf(view)
+    if (drawn) return focusTailInput(view, drawn)
     this.focusWhenDrawn(framesToWait)
     return true
   }
