@@ -21,7 +21,7 @@ const inMarkdownCell =
     open?.input instanceof MarkdownInput && command(open.input)
 
 /** Keys for rows and columns. Where a row can't move, Shift and an arrow select text as everywhere. */
-export const TABLE_SHORTCUTS = {
+const TABLE_SHORTCUTS = {
   addRowBefore: "Mod-Alt-ArrowUp",
   addRowAfter: "Mod-Alt-ArrowDown",
   addColumnBefore: "Mod-Alt-ArrowLeft",

@@ -3,7 +3,7 @@ import type {MarkdownParser} from "../parser"
 import {isWikiLinkStart, type WikiLink, wikiLinkAt, wikiLinks} from "../wiki/link"
 
 /** A paragraph of a pipe table's cell, as it stands in the cell's source. */
-export interface CellParagraph {
+interface CellParagraph {
   from: number
   innerFrom: number
   innerTo: number

@@ -148,8 +148,7 @@ export function readHtmlTable(source: string): HtmlTableSource | undefined {
 }
 
 /** Where the cells of an HTML table stand in its source. */
-export const htmlTableCellRanges = (source: string): (CellRange | undefined)[][] =>
-  readHtmlTable(source)?.rows ?? []
+const htmlTableCellRanges = (source: string): (CellRange | undefined)[][] => readHtmlTable(source)?.rows ?? []
 
 /** The end of a line that stands behind an empty one. */
 const emptyLineEnd = /(?<=\n[ \t]*)\n/g

@@ -15,7 +15,7 @@ function trimmedRange(text: string, from: number, to: number): CellRange {
 }
 
 /** The cells of a pipe table's line. The bars of code and wiki links part no cells. */
-export function pipeCellRanges(line: string): CellRange[] {
+function pipeCellRanges(line: string): CellRange[] {
   let {from, to} = trimmedRange(line, 0, line.length)
   if (line[from] === "|") from++
   if (to > from && line[to - 1] === "|" && line[to - 2] !== "\\") to--
