@@ -13,9 +13,8 @@ export {
 export {cellAsHtml, cellAsMarkdown, tableAsHtml, tableAsMarkdown} from "./conversions"
 export type {GridPosition, TableCell} from "./grid"
 export {readHtmlTable} from "./html-source"
-export {cellsInSource, HtmlTable} from "./html-table"
+export {cellsInSource} from "./html-table"
 export {type CellRange, splitPipeTableCells} from "./pipe-rows"
-export {PipeTable} from "./pipe-table"
 export type {Alignment, Step, TableModel} from "./table-model"
 
 export type EditedTable = PipeTable | HtmlTable
