@@ -103,7 +103,9 @@ it("keeps what a note shows inside its page", async () => {
     const scope = window as unknown as {show(text: string): void}
     scope.show(`<div class=a style="position:fixed;inset:0;color:red">a</div>
 <p class=a style="--x:fixed;position:var(--x)!important">b</p><div class=a style="position:relative">c</div>
-<button class=a popovertarget=x>d</button><div class=a popover id=x>e</div>`)
+<button class=a popovertarget=x>d</button><div class=a popover id=x>e</div><p class="a wb-dialog">f</p>`)
+    const style = document.head.appendChild(document.createElement("style"))
+    style.textContent = ".wb-dialog {position: fixed}"
     return Array.from(document.querySelectorAll<HTMLElement>("#document .a"), element => [
       getComputedStyle(element).position,
       element.popover ?? null,
@@ -113,6 +115,7 @@ it("keeps what a note shows inside its page", async () => {
     ["static", null],
     ["static", null],
     ["relative", null],
+    ["static", null],
     ["static", null],
     ["static", null],
   ])

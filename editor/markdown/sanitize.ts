@@ -33,10 +33,15 @@ const iconConfig: Config = {
 
 const positionsInPage = new Set(["", "static", "relative", "absolute", "sticky"])
 
+/** Classes of the application's own parts that its styles fix to the window: dialogs, menus, tooltips. */
+const windowClass =
+  /^(?:wb-|tab-(?:preview|drop-indicator)$|qz-(?:floating|block-actions|slash-|context-menu|selection-toolbar|table-sizer|wiki-preview|footnote-tooltip))/
+
 /** Keeps an element from leaving its page: fixed to the window, it could pass for a part of the application. */
 function keepInPage(element: Element) {
   if (!(element instanceof HTMLElement || element instanceof SVGElement)) return
   if (!positionsInPage.has(element.style.position)) element.style.removeProperty("position")
+  for (const name of [...element.classList]) if (windowClass.test(name)) element.classList.remove(name)
 }
 
 function createSanitizer(config: Config): DOMPurify {
