@@ -3,8 +3,11 @@ import {mkdir, readdir, rename, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {expect, it, onTestFinished} from "vitest"
+import {read} from "../../packages/core/channels/documents"
 import {spawnApplication} from "../../testing/application"
 import {startWorkbench, type Workbench, type WorkbenchSettings} from "../../testing/workbench"
+
+declare const desktopBridge: {invoke(channel: string, path: string): Promise<string>}
 
 async function start(options: WorkbenchSettings) {
   const workbench = await startWorkbench(options)
@@ -124,6 +127,26 @@ it("saves what was typed last when its note, its tab or the application is left"
   expect(await workbench.read("c.md")).toBe("c typed")
 })
 
+it("saves by itself what was typed before the browser died", async () => {
+  const workbench = await start({
+    files: {"a.md": "a"},
+    settings: {"editor.preferences": {autoSave: true, autoSaveInterval: 5}},
+  })
+  const {page, application} = workbench
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type(" typed")
+  const textAtHost = () =>
+    page.evaluate(([channel, path]) => desktopBridge.invoke(channel, path), [
+      read.name,
+      workbench.path("a.md"),
+    ] as const)
+  await application.until(async () => (await textAtHost()) === "a typed")
+  const browser = await page.context().browser()!.newBrowserCDPSession()
+  await browser.send("Browser.crash").catch(() => {})
+  await holds(workbench, "a.md", "a typed")
+})
+
 it("compares two versions when the user has finished the sentence", async () => {
   const workbench = await start({
     files: {"a.md": "mine"},
@@ -157,7 +180,7 @@ it("says which notes folder is missing at the start, and finds it again", async 
 })
 
 it("makes and names files only where and when it was asked to", async () => {
-  const workbench = await start({files: {"a.md": "a", "b.md": "b"}})
+  const workbench = await start({files: {"a.md": "a", "b.md": "b", "Old/c.md": "c"}})
   const {page} = workbench
   await page.getByRole("button", {name: "New File"}).dblclick()
   const field = page.getByRole("textbox", {name: "File Name"})
@@ -167,6 +190,13 @@ it("makes and names files only where and when it was asked to", async () => {
   await page.keyboard.press("Escape")
   await field.waitFor({state: "detached"})
   expect(await readdir(workbench.home)).not.toContain("outside.md")
+
+  // The folder of the last choice is gone.
+  await page.click('.file-tree-row[data-file-path$="/Old"]')
+  await rm(workbench.path("Old"), {recursive: true})
+  await page.locator('.file-tree-row[data-file-path$="/Old"]').waitFor({state: "detached"})
+  await page.getByRole("button", {name: "New File"}).click()
+  await field.press("Escape")
 
   // The other window has a note of that name open.
   const other = await workbench.openWindow(workbench.notes)
