@@ -226,6 +226,15 @@ describe("saving", () => {
 })
 
 describe("other programs", () => {
+  it("follows a changed file also when the user has taken back what was unsaved", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    type(documentId, "x")
+    edit(documentId, [[{from: 0, to: 1, insert: ""}]])
+    await writeFile(at("a.md"), "from outside")
+    await service.refresh(at("a.md"))
+    expect(service.list()).toMatchObject([{content: "from outside", resourceState: "present"}])
+  })
+
   it("follows a changed file when nothing is unsaved, else shows the conflict", async () => {
     const {documentId} = await service.open(at("a.md"), one)
     await writeFile(at("a.md"), "beta")

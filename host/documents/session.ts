@@ -102,7 +102,8 @@ export function followDisk(
     state.resourceState = "present"
     return "unchanged"
   }
-  if (hasUnsavedEdits(session)) {
+  // Edits that were taken back leave nothing to lose.
+  if (hasUnsavedEdits(session) && !session.text.equals(session.disk)) {
     session.external = text
     state.resourceState = "conflict"
     return "conflict"
