@@ -51,7 +51,10 @@ export function insertStructure(
       userEvent: "input",
     })
   const transaction = withText(insert, caret)
-  const gaps = state.facet(visualModeFacet) ? missingGaps(transaction.state, caret) : undefined
+  // Where a filter changed more than was asked, the caret is at a place of its choice.
+  const isAsAsked = transaction.newSelection.main.head === caret
+  const isVisual = state.facet(visualModeFacet)
+  const gaps = isVisual && isAsAsked ? missingGaps(transaction.state, caret) : undefined
   if (!gaps) {
     target.dispatch(transaction)
     return true

@@ -54,6 +54,7 @@ describe("blocks", () => {
     ["block.math", "> x|\n> y", "> $$\n> |x\n> y\n> $$"],
     ["block.toc", "a|b", "a\n\n|[toc]\n\nb"],
     ["block.toc", "a\n|\nb", "a\n\n|[toc]\n\nb"],
+    ["block.bulletList", "|1. |", "|- |"],
     ["block.hr", "a\n|", "a\n\n|---\n"],
     ["drawing-mermaid", "|", "|```mermaid\n\n```\n"],
     ["block.unknown", "a|", null],

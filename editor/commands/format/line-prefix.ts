@@ -1,4 +1,4 @@
-import type {ChangeSpec, StateCommand} from "@codemirror/state"
+import {type ChangeSpec, EditorSelection, type StateCommand} from "@codemirror/state"
 import {containerPrefixLength, isLocked, textBlockAt} from "../../syntax"
 import {filledLines, isRawLine, linesOf} from "./lines"
 
@@ -69,10 +69,13 @@ export const toggleLinePrefixCommand =
       .filter(({isSet}) => isSet === isOn)
       .map(({from, to}) => ({from, to, insert: isOn ? "" : marker}))
     const changeSet = state.changes(changes)
+    // Mapped by itself, a selection of nothing but markers would end before it begins.
+    const from = changeSet.mapPos(main.from, 1)
+    const selected = EditorSelection.single(from, Math.max(from, changeSet.mapPos(main.to, -1)))
     target.dispatch(
       state.update({
         changes: changeSet,
-        selection: state.selection.map(changeSet, main.empty ? 1 : -1),
+        selection: main.empty ? state.selection.map(changeSet, 1) : selected,
         scrollIntoView: true,
         userEvent: "input.format",
       }),
