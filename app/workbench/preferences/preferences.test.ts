@@ -101,7 +101,7 @@ it("offers everything in the menu by keys, and writes what is seen under another
   await page.getByRole("menuitem", {name: "File"}).and(page.locator(":focus")).waitFor()
   await page.keyboard.press("ArrowRight")
   await page.getByRole("menuitem", {name: "New window"}).and(page.locator(":focus")).waitFor()
-  for (const key of ["End", "Enter"]) await page.keyboard.press(key)
+  for (const key of ["End", "ArrowUp", "Enter"]) await page.keyboard.press(key)
   const dialog = await application.page("dialog.html")
   await dialog.getByRole("textbox", {name: "File name"}).fill("copy.md")
   await dialog.keyboard.press("Enter")

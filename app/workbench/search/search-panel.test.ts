@@ -14,7 +14,7 @@ beforeAll(async () => {
     },
   })
   await workbench.open("b.md")
-  await workbench.page.getByRole("button", {name: "Search", exact: true}).click()
+  await workbench.page.getByRole("navigation").getByRole("button", {name: "Search"}).click()
 })
 afterAll(() => workbench.dispose())
 
