@@ -64,5 +64,5 @@ it("names the picture that can't be exported", async () => {
   await workbench.open("bad.md")
   await workbench.page.getByRole("button", {name: "Export", exact: true}).click()
   await workbench.page.getByRole("menuitem", {name: "Export HTML"}).click()
-  await workbench.page.getByText("The picture “gone.png” could not be exported").waitFor()
+  await workbench.page.getByText("The picture “gone.png” could not be exported").first().waitFor()
 })
