@@ -31,10 +31,23 @@ async function exportAs(label: string) {
   await dialog.getByRole("button", {name: "Save", exact: true}).click()
 }
 
+/** Waits for a file and for all of its content. */
+const written = <Content>(name: string, read: (bytes: Uint8Array) => Content | false) =>
+  workbench.application.until(async () => {
+    try {
+      return read(await readFile(workbench.path(name)))
+    } catch {
+      return false // not yet, or only a part of it
+    }
+  })
+
 it("makes a page that needs nothing else", async () => {
   await workbench.open("a.md")
   await exportAs("Export HTML")
-  const html = await workbench.application.until(() => workbench.read("a.html").catch(() => ""))
+  const html = await written("a.html", bytes => {
+    const text = new TextDecoder().decode(bytes)
+    return text.includes("</html>") && text
+  })
   const article = html.slice(html.indexOf("<article"))
   expect(article).toContain(`src="data:image/png;base64,${picture}"`)
   expect(article).toContain(`href="file://${encodeURI(workbench.notes)}/b.md#part"`)
@@ -49,10 +62,7 @@ it("makes a page that needs nothing else", async () => {
 
 it("packs a note with the files that it links to, and changes nothing else in it", async () => {
   await exportAs("Export Markdown")
-  const archive = await workbench.application.until(async () => {
-    const bytes = await readFile(workbench.path("a.zip")).catch(() => undefined)
-    return bytes?.length ? unzipSync(bytes) : undefined
-  })
+  const archive = await written("a.zip", unzipSync)
   expect(Object.keys(archive)).toEqual(["a.md", "assets/a (1).png", "assets/b.md"])
   const changed = text
     .replaceAll("<a (1).png>", "<assets/a (1).png>")
