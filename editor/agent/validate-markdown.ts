@@ -1,3 +1,4 @@
+import {withLineFeeds} from "../../packages/core"
 import type {MarkdownParser} from "../markdown"
 
 const MAX_CHARACTERS = 30_000
@@ -35,7 +36,7 @@ export function validateMarkdown(markdown: string, parser: MarkdownParser): Mark
   }
   return {
     valid: !problems.length,
-    blockTypes: parser.blocks(markdown.replace(/\r\n?/g, "\n")).map(({type}) => type),
+    blockTypes: parser.blocks(withLineFeeds(markdown)).map(({type}) => type),
     warnings: [...problems, ...hints],
   }
 }

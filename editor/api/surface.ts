@@ -1,6 +1,7 @@
 import {closeCompletion} from "@codemirror/autocomplete"
 import {EditorState, type Extension, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
+import {withLineFeeds} from "../../packages/core"
 import {createFormatCommand, fixUndoSelection, runCellCommand} from "../commands"
 import type {EditorContext, NestedEditor} from "../context"
 import {
@@ -427,7 +428,7 @@ export abstract class EditorSurface implements EditorContext {
     const {state} = this.view
     if (this.isReadOnly() || from < 0 || from > to || to > state.doc.length) return false
     if (expected !== undefined && state.sliceDoc(from, to) !== expected) return false
-    this.view.dispatch({changes: {from, to, insert: text.replace(/\r\n?/g, "\n")}, userEvent: "input"})
+    this.view.dispatch({changes: {from, to, insert: withLineFeeds(text)}, userEvent: "input"})
     return true
   }
 

@@ -11,6 +11,7 @@ import {
   isOnForeignMachine,
   resolveFileReference,
   splitAddress,
+  withLineFeeds,
 } from "../../../packages/core"
 import type {LinkTarget} from "../../../packages/core/channels/links"
 import {documentsApi, fsApi, linksApi} from "../../services"
@@ -59,7 +60,7 @@ export async function readReferencePreview(
     return {...file, kind: isPdf ? "pdf" : "image", url: `${fileAddress(path)}?${status.mtime.getTime()}`}
   const isMarkdown = isMarkdownFile(path)
   if (!isMarkdown && !textExtensions.has(extensionOf(path))) return {...file, kind: "file"}
-  const content = (await documentsApi.read(path)).replace(/\r\n?/g, "\n")
+  const content = withLineFeeds(await documentsApi.read(path))
   signal.throwIfAborted()
   return {...file, kind: isMarkdown ? "markdown" : "text", content}
 }

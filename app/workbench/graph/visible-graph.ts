@@ -5,6 +5,10 @@ export interface GraphPart {
   edges: GraphEdge[]
 }
 
+/** Tells whether two graphs have the same files and links; when a file was only saved, they have. */
+export const structureOf = ({nodes, edges}: GraphPart) =>
+  [...nodes.map(({path}) => path), ...edges.map(({source, target}) => `${source}\0${target}`)].join("\n")
+
 /**
  * The whole graph, or a file with what is linked to it.
  * @param focus undefined for the whole graph; empty for nothing

@@ -4,6 +4,7 @@ import type {GraphIndex} from "../../../packages/core/channels/graph"
 import {failureText} from "../../i18n"
 import {graphIndexApi, linksApi} from "../../services"
 import {countsWikiLinks, linkScope} from "../../views"
+import {structureOf} from "./visible-graph"
 
 async function loadCachedGraphIndex(root: string): Promise<GraphIndex | null> {
   const stored = await graphIndexApi.load(root).catch(() => null)
@@ -14,10 +15,6 @@ async function saveGraphIndex(root: string, index: GraphIndex) {
   if (index.workspace !== root) throw new Error("Graph index workspace mismatch")
   await graphIndexApi.save(index)
 }
-
-/** Everything but when the files were changed. */
-const structureOf = ({nodes, edges}: GraphIndex) =>
-  [...nodes.map(({path}) => path), ...edges.map(({source, target}) => `${source}\0${target}`)].join("\n")
 
 /** How the files of the workspace hang together. The last known graph shows until the present one is there. */
 export const useWorkspaceGraphStore = defineStore("workspace-graph", () => {

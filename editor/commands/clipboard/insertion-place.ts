@@ -1,4 +1,5 @@
 import {isolateHistory} from "@codemirror/commands"
+import {withLineFeeds} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import type {TextRange} from "../../syntax"
 import {editorTexts} from "../../texts"
@@ -56,7 +57,7 @@ export function captureTextInsertion(editor: EditorContext, place?: TextRange | 
       const {from, to} = target.range
       const {main} = view.state.selection
       const isWaiting = main.from === from && main.to === to
-      const {changes, selection} = write(markdown.replace(/\r\n?/g, "\n"), formatting)
+      const {changes, selection} = write(withLineFeeds(markdown), formatting)
       view.dispatch({
         changes,
         selection: isWaiting ? selection : undefined,

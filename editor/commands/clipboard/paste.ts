@@ -1,4 +1,5 @@
 import {EditorView} from "@codemirror/view"
+import {withLineFeeds} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {codeContextAt, visualModeFacet} from "../../syntax"
 import {clipboardHtmlToMarkdown} from "./convert"
@@ -8,8 +9,6 @@ import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImage
 import {pasteMarkdownText, pasteSource} from "./insert"
 import {captureTextInsertion, type OpenPlace} from "./insertion-place"
 import {pasteTargets} from "./paste-target"
-
-const withLineFeeds = (text: string) => text.replace(/\r\n?/g, "\n")
 
 /** Pastes several lines into code that stands in a quote or list. */
 function pasteCode(view: EditorView, text: string): boolean {

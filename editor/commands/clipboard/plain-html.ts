@@ -1,3 +1,4 @@
+import {withLineFeeds} from "../../../packages/core"
 import {isSemanticSourceElement} from "../../markdown/html-to-markdown"
 
 const isDiv = (node: Node | null) => node?.nodeName === "DIV"
@@ -20,8 +21,6 @@ function textOf(parent: Node): string {
     })
     .join("")
 }
-
-const withLineFeeds = (text: string) => text.replace(/\r\n?/g, "\n")
 
 const normalise = (text: string) =>
   withLineFeeds(text)

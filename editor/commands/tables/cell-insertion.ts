@@ -1,4 +1,5 @@
 import {StateEffect} from "@codemirror/state"
+import {withLineFeeds} from "../../../packages/core"
 import {editorTexts} from "../../texts"
 import {type HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import type {InsertionPlace} from "../clipboard/insertion-place"
@@ -6,7 +7,7 @@ import {pasteTargets} from "../clipboard/paste-target"
 import {insertHtml} from "./insert-fragment"
 
 /** A cell has no blocks that an empty line could part. */
-const asLines = (markdown: string) => markdown.replace(/\r\n?/g, "\n").replace(/\n{2,}/g, "\n")
+const asLines = (markdown: string) => withLineFeeds(markdown).replace(/\n{2,}/g, "\n")
 
 /** The place of the selection in a pipe cell. It follows what is typed meanwhile. */
 function markdownPlace({view}: MarkdownInput) {

@@ -1,5 +1,6 @@
 // Reading a table from the clipboard: one from a spreadsheet, from a web page or from a document.
 
+import {withLineFeeds} from "../../../packages/core"
 import {escapeHtmlText, sanitizeHtml} from "../../markdown"
 import {cellAsHtml, cellAsMarkdown, readHtmlTable, readTable, type TableCell} from "../../markdown/tables"
 import type {TableView} from "../../visual"
@@ -55,7 +56,7 @@ function readHtml(html: string): ClipboardTable | undefined {
 
 /** The table that a clipboard holds, if it holds nothing else. */
 export function readClipboardTable(html: string, plain: string): ClipboardTable | undefined {
-  const text = plain.replace(/\r\n?/g, "\n").replace(/\n$/, "")
+  const text = withLineFeeds(plain).replace(/\n$/, "")
   const lines = text.split("\n")
   if (isPipeTable(lines)) return valuesOf(text, markdown => ({markdown}))
   if (readHtmlTable(text)) return valuesOf(text, value => ({html: value}))

@@ -1,3 +1,4 @@
+import {withLineFeeds} from "../../../packages/core"
 import {isSyntaxEnabled} from "../../markdown"
 import {markdownEscape} from "../../markdown/html-to-markdown"
 import {cellAsHtml, lineBreak, tableAsHtml} from "../../markdown/tables"
@@ -19,8 +20,6 @@ export interface CellPaste {
   plain: string
   files: readonly File[]
 }
-
-const withLineFeeds = (text: string) => text.replace(/\r\n?/g, "\n")
 
 /** The source of what is selected in a table: text of the open cell, or cells. */
 export function selectedSource(table: TableView): string | undefined {

@@ -1,11 +1,12 @@
 import {readFile} from "node:fs"
 import {promisify} from "node:util"
+import {withLineFeeds} from "../../../packages/core"
 
 /** For thousands of small files this takes half the time of its namesake among the promises. */
 const read = promisify(readFile)
 
 /** The text as positions in it are counted. A mark of the encoding is no part of the first line, but keeps its place. */
-export const normalizeNote = (text: string) => text.replace(/\r\n?/g, "\n").replace(/^\ufeff/, " ")
+export const normalizeNote = (text: string) => withLineFeeds(text).replace(/^\ufeff/, " ")
 
 /**
  * The text of a note; nothing when it can't be read. The next change of the file tries again.
