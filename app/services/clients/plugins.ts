@@ -13,6 +13,7 @@ export const pluginMarketApi = {
   importArchive: requester(market.importArchive),
   download: requester(market.download),
   remove: requester(market.remove),
+  shipped: requester(market.shipped),
   onProgress: subscriber(market.progress),
 }
 
