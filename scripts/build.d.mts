@@ -8,4 +8,4 @@ export function pageBuild(
   outDir: string,
   options?: {minify?: boolean},
 ): Promise<InlineConfig>
-export function buildStale(parts?: ("host" | "pages" | "shell")[]): Promise<void>
+export function buildStale(parts?: ("host" | "pages" | "shell" | "bundled-plugins")[]): Promise<void>

@@ -1,10 +1,11 @@
 // Builds what is older than its sources.
-// node scripts/build.mjs [host] [pages] [shell]      builds the named parts, all by default
+// node scripts/build.mjs [host] [pages] [shell] [bundled-plugins]      builds the named parts, all by default
 import {existsSync, mkdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync} from "node:fs"
 import {join, resolve} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import {fileURLToPath} from "node:url"
 import {builders, outputFolder, root, walk, wantedPages} from "./bundles.mjs"
+import {packShippedPlugins} from "./pack-plugin.mjs"
 
 export {nodeBuild, outputFolder, pageBuild, root} from "./bundles.mjs"
 
@@ -13,6 +14,8 @@ const sourceFolders = {
   pages: ["app", "editor", "companion", "workers", "packages", "config", "scripts"],
   /** What the shell shows and puts into pages; it works without the host. */
   shell: ["shell/pages", "shell/bridge", "scripts"],
+  /** Named like the folder in which the host looks for them. */
+  "bundled-plugins": ["plugins", "packages", "app/elements", "scripts"],
 }
 
 const isTest = path => /\.(test|bench)\.ts$/.test(path)
@@ -77,7 +80,8 @@ async function buildParts(stale) {
   await Promise.all(
     stale.map(async part => {
       const startedAt = new Date()
-      await builders[part](build, join(outputFolder, part))
+      const outDir = join(outputFolder, part)
+      await (part === "bundled-plugins" ? packShippedPlugins(outDir) : builders[part](build, outDir))
       writeFileSync(stampOf(part), "")
       // What changed during the build is stale still.
       utimesSync(stampOf(part), startedAt, startedAt)

@@ -39,6 +39,8 @@ export function* walk(folder) {
   }
 }
 
+export const applicationVersion = () => JSON.parse(readFileSync(join(root, "package.json"), "utf8")).version
+
 function buildInfo() {
   const git = (...args) => {
     try {
@@ -51,7 +53,7 @@ function buildInfo() {
       return ""
     }
   }
-  const {version} = JSON.parse(readFileSync(join(root, "package.json"), "utf8"))
+  const version = applicationVersion()
   const gitCommit = git("rev-parse", "HEAD") || "0".repeat(40)
   const builtAt = new Date().toISOString()
   const mode = "release"
@@ -69,7 +71,7 @@ function buildInfo() {
 }
 
 /** A busy machine is no reason for a warning, nor are cycles within a library. */
-const checks = {pluginTimings: false, ineffectiveChunkOptimization: false}
+export const checks = {pluginTimings: false, ineffectiveChunkOptimization: false}
 
 /** Build settings for Node programs: the host, its workers, benchmarks. `entries` maps output names to sources. */
 export function nodeBuild(entries, outDir) {

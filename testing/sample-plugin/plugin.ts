@@ -1,0 +1,3 @@
+import {defineComponent, h} from "vue"
+
+export const runtime = defineComponent(() => () => h("p", "A sample of a plugin"))
