@@ -4,6 +4,7 @@ import {hasCode} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import * as channels from "../../packages/core/channels/region"
 import type {Ipc} from "../ipc"
+import {networkFetch} from "../network"
 import {StateFile} from "../state-file"
 
 type RegionHook = (region: ServiceRegion) => Promise<unknown> | unknown
@@ -19,7 +20,7 @@ interface RegionStoreOptions {
 }
 
 async function askServers(): Promise<unknown> {
-  const response = await fetch(serviceUrl("github", "network-source"), {
+  const response = await networkFetch(serviceUrl("github", "network-source"), {
     redirect: "error",
     signal: AbortSignal.timeout(5000),
   })

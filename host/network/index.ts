@@ -1,0 +1,1 @@
+export {type NetworkRequest, networkFetch, type ProxyChoice, routeKind} from "./network-client"
