@@ -149,6 +149,7 @@ export function createStandInShell({locale = "en-GB"} = {}) {
       throw new Error("No box was expected")
     },
     savePath: null as string | null,
+    chosenFiles: null as string[] | null,
     hasQuit: false,
     userData,
     createWindow() {
@@ -175,6 +176,7 @@ export function createStandInShell({locale = "en-GB"} = {}) {
       return index
     },
     pickSavePath: async () => standIn.savePath,
+    pickFiles: async () => standIn.chosenFiles,
   }
 
   const app: Partial<Application> = {

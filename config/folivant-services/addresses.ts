@@ -1,9 +1,8 @@
 import {codedError} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
+import {isPluginId, isPluginVersion} from "../../packages/plugin-core"
 import {NO_ONLINE_SERVICES, serviceConfig} from "./service-config"
 
-const pluginIdPattern = /^[a-z][a-z0-9-]{0,63}$/
-const versionPattern = /^\d+\.\d+\.\d+(?:-[\w.-]+)?$/
 const assetPattern = /^(?!\.{1,2}$)[\w.-]+$/
 const installerPattern = /^Folivant-.+\.(?:exe|dmg|AppImage|zip|tar\.gz)$/i
 
@@ -54,8 +53,8 @@ export function websiteUrl(path = ""): string {
 
 /** Path of a plugin file: the index, a plugin's latest record, or an asset of one version. */
 export function pluginAssetPath(id?: string, version?: string, asset?: string): string {
-  if (id !== undefined && !pluginIdPattern.test(id)) throw new Error("Invalid plugin ID")
-  if (version !== undefined && !versionPattern.test(version)) throw new Error("Invalid plugin version")
+  if (id !== undefined && !isPluginId(id)) throw new Error("Invalid plugin ID")
+  if (version !== undefined && !isPluginVersion(version)) throw new Error("Invalid plugin version")
   if (asset !== undefined && !assetPattern.test(asset)) throw new Error("Invalid plugin asset")
   if (id === undefined) return "index.json"
   if (version === undefined) return `${id}/latest.json`
@@ -87,8 +86,7 @@ export function pluginReleaseUrl(
 }
 
 export function installerUrl(region: ServiceRegion, version: string, fileName: string): string {
-  const isValid =
-    versionPattern.test(version) && assetPattern.test(fileName) && installerPattern.test(fileName)
+  const isValid = isPluginVersion(version) && assetPattern.test(fileName) && installerPattern.test(fileName)
   if (!isValid) throw new Error("Invalid installer")
   return resourceUrl(region, `downloads/v${version}/${fileName}`)
 }
@@ -122,7 +120,7 @@ function installerPrefixes(version: string): string[] {
  * of that version comes back unchanged.
  */
 export function rewriteInstallerUrl(region: ServiceRegion, address: string, version: string): string {
-  if (typeof address !== "string" || !versionPattern.test(version) || !URL.canParse(address)) return address
+  if (typeof address !== "string" || !isPluginVersion(version) || !URL.canParse(address)) return address
   const url = new URL(address)
   const isKnown =
     url.protocol === "https:" &&

@@ -1,1 +1,2 @@
+export {ApplicationFolders} from "./application-folders"
 export {registerApplicationIpc} from "./requests"

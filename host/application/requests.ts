@@ -1,20 +1,19 @@
 import {join} from "node:path"
 import * as application from "../../packages/core/channels/application"
-import type {Application, Spelling} from "../../shell"
+import type {Spelling} from "../../shell"
 import type {Ipc} from "../ipc"
 import {StateFile} from "../state-file"
-import {ApplicationFolders} from "./application-folders"
+import type {ApplicationFolders} from "./application-folders"
 import {SpellcheckWords} from "./spellcheck-words"
 
 interface ApplicationIpcOptions {
   ipc: Ipc
-  app: Application
   spelling: Spelling
+  folders: ApplicationFolders
 }
 
 /** Answers where things are, prepares the first notes folder and keeps the user's own words. */
-export function registerApplicationIpc({ipc, app, spelling}: ApplicationIpcOptions) {
-  const folders = new ApplicationFolders({app, welcomeNotes: join(app.folders.resources, "host")})
+export function registerApplicationIpc({ipc, spelling, folders}: ApplicationIpcOptions) {
   const file = new StateFile(join(folders.appConfig, "spellcheck-whitelist.json"))
   const words = new SpellcheckWords(file, list => spelling.setWords(list))
   void words.load()

@@ -1,1 +1,2 @@
 export {type NetworkRequest, networkFetch, type ProxyChoice, routeKind} from "./network-client"
+export {readBody} from "./read-body"

@@ -48,6 +48,10 @@ export class RegionStore {
     return this.region
   }
 
+  get isChanging() {
+    return this.isSwitching
+  }
+
   /** Reads the region, or detects it once. Without leave to ask the network it is the global one for now. */
   getRegion(): Promise<ServiceRegion> {
     if (this.isSettled) return Promise.resolve(this.region)

@@ -1,4 +1,5 @@
-import {registerApplicationIpc} from "../application"
+import {join} from "node:path"
+import {ApplicationFolders, registerApplicationIpc} from "../application"
 import {registerDialogIpc} from "../dialogs"
 import {registerDocumentIpc} from "../documents"
 import {registerExportIpc} from "../export"
@@ -7,6 +8,8 @@ import {registerFsIpc} from "../fs"
 import {registerLinkIpc} from "../links"
 import {logErrorEvent} from "../logging"
 import {registerPlantumlIpc} from "../plantuml"
+import {registerPluginMarketIpc} from "../plugin-market"
+import {BackendGrants, createPackageCheck, syncBundledPlugins} from "../plugin-packages"
 import {registerPrivacyIpc} from "../privacy"
 import {registerRegionIpc} from "../region"
 import {registerSearchIpc} from "../search"
@@ -25,7 +28,22 @@ import type {Host} from "./host"
 export function registerMainIpc(host: Host) {
   const {ipc, shell, windows, consent} = host
   const {app, desktop, dialogs, printing, spelling} = shell
-  const {userData} = app.folders
+  const {userData, resources} = app.folders
+
+  const checkPackage = createPackageCheck(join(resources, "host", "package.worker.js"))
+  const bundledPlugins = join(resources, "bundled-plugins")
+  const grants = new BackendGrants(userData)
+  const folders = new ApplicationFolders({
+    app,
+    welcomeNotes: join(resources, "host"),
+    syncBundledPlugins: target =>
+      syncBundledPlugins(bundledPlugins, target, {
+        verify: folder => checkPackage({folder}),
+        grants,
+        refreshSameVersion: !app.isPackaged,
+      }),
+  })
+
   registerDocumentIpc({...host, onReady: window => windows.expandOnboardingWindow(window)})
   registerSearchIpc({...host, app})
   registerWindowIpc({ipc, windows})
@@ -33,8 +51,10 @@ export function registerMainIpc(host: Host) {
   registerFsIpc({...host, dialogs, observer: links})
   registerExportIpc({ipc, dialogs, printing})
   registerDialogIpc({ipc, dialogs})
-  registerApplicationIpc({ipc, app, spelling})
+  registerApplicationIpc({ipc, spelling, folders})
   registerRegionIpc(host)
+  const pluginFolder = () => folders.remotePluginDirectory()
+  registerPluginMarketIpc({...host, app, dialogs, checkPackage, pluginFolder, bundledPlugins})
   registerPlantumlIpc(host)
   registerShellIpc({...host, desktop})
   registerFileAssociationIpc({ipc, app, desktop})

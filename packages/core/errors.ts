@@ -40,6 +40,13 @@ export type ErrorCode =
   | "NO_HANDLER"
   /** No address is configured for the service. */
   | "NOT_CONFIGURED"
+  /** A server can't be reached, refuses, or breaks off. */
+  | "NETWORK_FAILED"
+  /** A plugin's package is damaged, incomplete, or no package at all. */
+  | "PACKAGE_INVALID"
+  | "PACKAGE_TOO_LARGE"
+  /** The plugin needs another version of the application. */
+  | "PACKAGE_INCOMPATIBLE"
 
 export const codedError = (code: ErrorCode, message: string) => Object.assign(new Error(message), {code})
 

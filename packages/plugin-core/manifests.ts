@@ -1,5 +1,13 @@
 import type {CompatibilityManifest} from "./compatibility"
 
+const matches = (value: unknown, pattern: RegExp): value is string =>
+  typeof value === "string" && pattern.test(value)
+
+/** Also the name of a plugin's folder. */
+export const isPluginId = (value: unknown) => matches(value, /^[a-z][a-z0-9-]{0,63}$/)
+export const isPluginVersion = (value: unknown) => matches(value, /^\d+\.\d+\.\d+(?:-[\w.-]+)?$/)
+export const isPreviewImage = (value: unknown) => matches(value, /^[\w.-]+\.(?:png|jpe?g|webp)$/i)
+
 export interface PluginThemeBlock {
   id?: string
   mode?: "light" | "dark"
@@ -78,8 +86,7 @@ export function findPluginWorkspaceView(
   {workspaceViews}: Pick<PluginManifest, "workspaceViews">,
   viewId: string | undefined,
 ): WorkspaceView | undefined {
-  if (viewId === undefined || !/^[a-z][a-z0-9-]{0,63}$/.test(viewId) || !Array.isArray(workspaceViews))
-    return undefined
+  if (!isPluginId(viewId) || !Array.isArray(workspaceViews)) return undefined
   return workspaceViews.find(
     ({id, label}) => id === viewId && typeof label === "string" && label.trim() !== "",
   )

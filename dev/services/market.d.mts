@@ -1,0 +1,1 @@
+export function publishPlugin(root: string, packageFolder: string): Promise<void>

@@ -1,0 +1,1 @@
+export {registerPluginMarketIpc} from "./requests"

@@ -1,0 +1,77 @@
+import {randomUUID} from "node:crypto"
+import {cp, mkdir, readdir, readFile, rename, rm} from "node:fs/promises"
+import {join} from "node:path"
+import {unlessMissing} from "../../packages/core"
+import {isHostVersionAtLeast, isPluginId} from "../../packages/plugin-core"
+import type {BackendGrants} from "./backend-grants"
+import {hasBackend, type VerifiedPackage} from "./verify-package"
+
+/** The ids of the plugins that ship with the application: folders of these names lie in `source`. */
+export async function listBundledPlugins(source: string): Promise<string[]> {
+  const entries = (await readdir(source, {withFileTypes: true}).catch(unlessMissing)) ?? []
+  return entries.filter(entry => entry.isDirectory() && isPluginId(entry.name)).map(({name}) => name)
+}
+
+/**
+ * Puts a folder into the place of another one, which is kept aside until that has worked.
+ * @param aside where the old folder is meanwhile
+ */
+export async function replaceFolder(folder: string, by: string, aside: string) {
+  const isThere = await rename(folder, aside).then(
+    () => true,
+    error => unlessMissing(error) ?? false,
+  )
+  try {
+    await rename(by, folder)
+  } catch (error) {
+    if (isThere) await rename(aside, folder).catch(() => {})
+    throw error
+  }
+  if (isThere) await rm(aside, {recursive: true, force: true})
+}
+
+export interface SyncOptions {
+  verify(folder: string): Promise<VerifiedPackage>
+  /** The shipped plugins may run their backends without asking the user. */
+  grants: BackendGrants
+  /** For runs from the sources: another build of the same version replaces the user's copy too. */
+  refreshSameVersion: boolean
+}
+
+/** Copies the shipped plugins that are newer than the user's copies into the folder of installed ones. */
+export async function syncBundledPlugins(source: string, target: string, options: SyncOptions) {
+  const {verify, grants, refreshSameVersion} = options
+  const ids = await listBundledPlugins(source)
+  await mkdir(target, {recursive: true})
+  for (const id of ids) {
+    const shipped = join(source, id)
+    const {manifest, buildHash} = await verify(shipped)
+    if (manifest.id !== id) throw new Error("Bundled plugin identity mismatch")
+    if (hasBackend(manifest)) await grants.add(id, buildHash)
+
+    const installed = join(target, id)
+    const present = await readFile(join(installed, "manifest.json"), "utf8").catch(unlessMissing)
+    if (present !== undefined) {
+      const version = (JSON.parse(present) as {version?: unknown} | null)?.version
+      const isSameBuild = () =>
+        verify(installed).then(
+          copy => copy.buildHash === buildHash,
+          () => false,
+        )
+      const isStale = refreshSameVersion && version === manifest.version && !(await isSameBuild())
+      if (isHostVersionAtLeast(version, manifest.version) && !isStale) continue
+    }
+    await copyPackage(shipped, installed, verify)
+  }
+}
+
+async function copyPackage(from: string, to: string, verify: SyncOptions["verify"]) {
+  const staged = `${to}.${randomUUID()}.staged`
+  try {
+    await cp(from, staged, {recursive: true})
+    await verify(staged)
+    await replaceFolder(to, staged, `${to}.${randomUUID()}.previous`)
+  } finally {
+    await rm(staged, {recursive: true, force: true})
+  }
+}

@@ -1,0 +1,23 @@
+import {existsSync, mkdirSync, readFileSync} from "node:fs"
+import {parentPort, workerData} from "node:worker_threads"
+import {errorCode, errorMessage, isMissing} from "../../packages/core"
+import {unpackArchive} from "./archive"
+import type {PackageAnswer, PackageTask} from "./package-thread"
+import {verifyPluginPackage} from "./verify-package"
+
+function run({folder, archive}: PackageTask): PackageAnswer {
+  try {
+    const bytes = typeof archive === "string" ? readFileSync(archive) : archive
+    if (bytes) {
+      mkdirSync(folder)
+      unpackArchive(bytes, folder)
+    }
+    return {verified: verifyPluginPackage(folder)}
+  } catch (error) {
+    // A folder without the files of a package, or with unreadable ones, holds none.
+    const isNoPackage = error instanceof SyntaxError || (isMissing(error) && existsSync(folder))
+    return {message: errorMessage(error), code: isNoPackage ? "PACKAGE_INVALID" : errorCode(error)}
+  }
+}
+
+parentPort!.postMessage(run(workerData))
