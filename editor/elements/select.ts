@@ -37,7 +37,7 @@ export class VKSelect extends PageElement {
     }
     .hovered,
     .active {
-      background: var(--vk-active-bg);
+      background: var(--vk-active-bg, #e2edf8);
     }
     .icon {
       flex: none;

@@ -54,10 +54,10 @@ export class VKSuggestInput extends PageElement {
       max-height: 208px;
       padding: 4px;
       overflow-y: auto;
-      border: 1px solid var(--vk-suggest-input-border);
+      border: 1px solid var(--vk-suggest-input-border, #d1d5db);
       border-radius: 6px;
-      background: var(--vk-suggest-input-bg);
-      color: var(--vk-suggest-input-font-color);
+      background: var(--vk-suggest-input-bg, #ffffff);
+      color: var(--vk-suggest-input-font-color, #111827);
       box-shadow: 0 6px 20px rgba(0, 0, 0, 0.16);
     }
   `

@@ -17,12 +17,12 @@ export class VKTooltip extends PageElement {
       width: max-content;
       max-width: calc(100vw - 8px);
       padding: 6px 10px;
-      border: 1px solid var(--vk-tooltip-border-color);
+      border: 1px solid var(--vk-tooltip-border-color, rgba(31, 35, 40, 0.15));
       border-radius: 6px;
       overflow: visible;
-      background: var(--vk-tooltip-bg);
-      color: var(--vk-tooltip-color);
-      box-shadow: 0 4px 14px var(--vk-tooltip-shadow-color);
+      background: var(--vk-tooltip-bg, #ffffff);
+      color: var(--vk-tooltip-color, #1f2328);
+      box-shadow: 0 4px 14px var(--vk-tooltip-shadow-color, rgba(0, 0, 0, 0.1));
       transition:
         opacity 0.15s,
         visibility 0.15s;
@@ -39,9 +39,9 @@ export class VKTooltip extends PageElement {
       box-sizing: border-box;
       width: 10px;
       height: 10px;
-      border: 1px solid var(--vk-tooltip-border-color);
+      border: 1px solid var(--vk-tooltip-border-color, rgba(31, 35, 40, 0.15));
       border-width: 1px 0 0 1px;
-      background: var(--vk-tooltip-bg);
+      background: var(--vk-tooltip-bg, #ffffff);
       transform: rotate(45deg);
     }
     .arrow.above {
