@@ -1,4 +1,5 @@
 import {join} from "node:path"
+import {registerAiIpc} from "../ai"
 import {ApplicationFolders, registerApplicationIpc} from "../application"
 import {registerDialogIpc} from "../dialogs"
 import {registerDocumentIpc} from "../documents"
@@ -46,6 +47,7 @@ export function registerMainIpc(host: Host) {
 
   registerDocumentIpc({...host, onReady: window => windows.expandOnboardingWindow(window)})
   registerSearchIpc({...host, app})
+  registerAiIpc({ipc, userData, dialogs, secrets: shell.secrets})
   registerWindowIpc({ipc, windows})
   const links = registerLinkIpc({...host, app})
   registerFsIpc({...host, dialogs, observer: links})

@@ -1,0 +1,2 @@
+export type {AiActivity} from "./activity"
+export {registerAiIpc} from "./requests"
