@@ -2,6 +2,8 @@
 import {createPinia} from "pinia"
 import {createApp, defineComponent, h, onBeforeUnmount, reactive, ref} from "vue"
 import {
+  appApi,
+  fsApi,
   getPageParameter,
   initializeDocumentLifecycle,
   PluginDocument,
@@ -79,8 +81,14 @@ const page = {
 
 const app = createApp(page).use(createPinia())
 const market = usePluginMarketStore()
-market.manifests = [manifest, {...manifest, id: "outdated", documentProtocolVersion: 0}]
-market.installedPluginIds = market.enabledPluginIds = ["sample", "outdated"]
+const folder = await appApi.getRemotePluginDir()
+for (const installed of [manifest, {...manifest, id: "outdated", documentProtocolVersion: 0}]) {
+  await fsApi.mkdir(`${folder}/${installed.id}`)
+  await fsApi.writeFile(`${folder}/${installed.id}/manifest.json`, JSON.stringify(installed))
+  market.installedPluginIds.push(installed.id)
+  market.enabledPluginIds.push(installed.id)
+}
+await market.refreshAvailablePlugins(false)
 initializeDocumentLifecycle(() => false)
 app.mount("#app")
 await setDocumentRendererReady()

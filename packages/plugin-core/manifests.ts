@@ -41,6 +41,8 @@ export interface PluginManifest extends CompatibilityManifest {
   theme?: PluginThemeBlock
   /** File name endings that the plugin opens, lower case. */
   supportedExtensions: string[]
+  /** Name of an SVG file. */
+  fileIcon?: string
   runtimeEntry?: string
   /** Without "read-only" the plugin edits its documents, and says by which version of the agreement. */
   documentAccess?: string
@@ -50,7 +52,11 @@ export interface PluginManifest extends CompatibilityManifest {
   sidebarLabel?: string
   /** Name of a built-in activity icon. */
   sidebarIcon?: string
+  /** The side view accompanies every document, not only the plugin's own. */
   globalSidebar?: boolean
+  /** The side view is offered in the right pane too, whatever its placement. */
+  secondarySidebar?: boolean
+  secondarySidebarLabel?: string
   /** Shown in place of an icon. */
   activityText?: string
   activityOrder?: number
@@ -62,6 +68,8 @@ export interface PluginManifest extends CompatibilityManifest {
   comparisonEntry?: string
   backendEntry?: string
   createFileTypes?: CreateFileType[]
+  /** Files of this type can be embedded in notes. */
+  markdownEmbed?: {fileTypeId: string}
   workspaceViews?: WorkspaceView[]
   enabledByDefault?: boolean
   /** "app": updated only with the application. */

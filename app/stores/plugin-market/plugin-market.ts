@@ -1,71 +1,112 @@
 import {defineStore} from "pinia"
-import {computed, ref} from "vue"
-import {codeFileIcon, resolveCodeFileLanguage} from "../../../editor/code"
-import {imageTypeForPath, isMarkdownFile} from "../../../packages/core"
+import {computed, onScopeDispose, ref, shallowRef} from "vue"
+import {hasCode} from "../../../packages/core"
+import type {PluginDownloadProgress} from "../../../packages/core/channels/plugin-market"
 import type {ServiceRegion} from "../../../packages/core/channels/region"
 import {
-  type CreateFileType,
+  isPluginId,
   type PluginCompatibility,
   type PluginManifest,
   pluginCompatibility,
+  pluginCompatibilityMessage,
 } from "../../../packages/plugin-core"
-import {imageIconForPath, pluginMarketApi, updaterApi} from "../../services"
+import {failureText} from "../../i18n"
+import {documentLifecycle, documentsApi, pluginMarketApi, updaterApi} from "../../services"
 import type {JsonStateFile} from "../../services/state-files"
 import {isBuiltinTheme} from "../../themes/builtin-themes"
 import {settings} from "../settings/settings-table"
 import {refOf, storedIn} from "../stored-values"
-import {BUILTIN_MARKDOWN_PLUGIN, BUILTIN_THEME_MANIFESTS} from "./builtin-plugins"
-
-/** What opens a file: one of the application's own views, or a plugin's. */
-interface DocumentRuntime {
-  pluginId: string
-  /** Null for the application's own views. */
-  runtimeEntry: string | null
-  version: string
-}
+import {BUILTIN_THEME_MANIFESTS} from "./builtin-plugins"
+import {availableUpdate, mergeCatalogManifests} from "./catalog"
+import {createFileRouting, supportsFile} from "./file-routing"
+import {NO_PLUGINS, scanInstalledPlugins} from "./installed-plugins"
+import {type PluginSelection, reconcileSelection, runningPlugins, stoppedPlugins} from "./selection"
 
 export interface AvailablePlugin extends PluginCompatibility {
   id: string
   name: string
   description: string
   manifest: PluginManifest
+  /** What runs, where that is another one than the market's. */
   runtimeManifest: PluginManifest
+  /** What an installation would bring. */
+  updateManifest: PluginManifest
+  updateCompatibility: PluginCompatibility
   installed: boolean
   enabled: boolean
+  /** Comes with the application: it can be disabled, but not uninstalled. */
+  shipped: boolean
   /** The newer version, or null. */
   updateAvailable: string | null
 }
+
+interface UserLists {
+  installedIds: readonly string[]
+  enabledIds: readonly string[]
+}
+
+const busyPhases: readonly PluginDownloadProgress["phase"][] = ["downloading", "verifying", "paused"]
 
 /** Which plugins there are, which of them the user has enabled, and what opens a file. */
 export const usePluginMarketStore = defineStore("plugin-market", () => {
   const installedPluginIds = refOf(settings["plugins.installed"])
   const enabledPluginIds = refOf(settings["plugins.enabled"])
-  const manifests = ref<PluginManifest[]>([...BUILTIN_THEME_MANIFESTS])
+  const packages = shallowRef(NO_PLUGINS)
   const hostVersion = ref("")
-  const downloadSource = ref<ServiceRegion>("github")
-  const pluginFileIcons = ref<Record<string, string>>({})
-  /** Initial texts of new files, by plugin id, ":" and file type id. */
-  const createFileTemplates = ref<Record<string, string>>({})
-  const refreshing = ref(false)
-  const downloading = ref(false)
+  const shippedPluginIds = ref<string[]>([])
+  /** Whether the folder of installed plugins was read: until then nobody knows which files they open. */
+  const isLoaded = ref(false)
 
-  const availablePlugins = computed(() =>
-    manifests.value.map((manifest): AvailablePlugin => {
-      const isBuiltin = manifest.kind === "theme" && isBuiltinTheme(manifest.id)
-      return {
-        id: manifest.id,
-        name: manifest.name,
-        description: manifest.description ?? "",
-        manifest,
-        runtimeManifest: manifest,
-        ...pluginCompatibility(manifest, hostVersion.value),
-        ...(isBuiltin ? {compatible: true} : {}),
-        installed: isBuiltin || installedPluginIds.value.includes(manifest.id),
-        enabled: isBuiltin || enabledPluginIds.value.includes(manifest.id),
-        updateAvailable: null,
-      }
+  const catalog = shallowRef<PluginManifest[]>([])
+  const catalogError = ref("")
+  const lastRefreshed = ref<number | null>(null)
+  /** Whether the application knows an address of a market. */
+  const hasMarket = ref(false)
+  const downloadSource = ref<ServiceRegion>("github")
+
+  // ------------------------------------------------------------------------------ which plugins there are
+
+  const selection = computed(
+    (): PluginSelection => ({
+      packages: packages.value,
+      hostVersion: hostVersion.value,
+      installedIds: installedPluginIds.value,
+      enabledIds: enabledPluginIds.value,
     }),
   )
+
+  const availablePlugins = computed(() => {
+    const onDisk = new Map(packages.value.manifests.map(manifest => [manifest.id, manifest]))
+    const offered = new Map(catalog.value.map(manifest => [manifest.id, manifest]))
+    const builtin = new Map(BUILTIN_THEME_MANIFESTS.map(manifest => [manifest.id, manifest]))
+    const known = new Map([...builtin, ...onDisk])
+    const running = new Set(runningPlugins(selection.value).map(({id}) => id))
+    return mergeCatalogManifests([...known.values()], catalog.value).map((manifest): AvailablePlugin => {
+      const {id, name, description = ""} = manifest
+      const own = onDisk.get(id)
+      const isBuiltin = manifest.kind === "theme" && isBuiltinTheme(id)
+      const runtimeManifest =
+        (isBuiltin && builtin.get(id)) || (own && {...own, kind: manifest.kind}) || manifest
+      const updateManifest = offered.get(id) ?? own ?? manifest
+      return {
+        id,
+        name,
+        description,
+        manifest,
+        runtimeManifest,
+        updateManifest,
+        updateCompatibility: pluginCompatibility(updateManifest, hostVersion.value),
+        ...pluginCompatibility(runtimeManifest, hostVersion.value),
+        ...(isBuiltin ? {compatible: true} : {}),
+        installed: isBuiltin || installedPluginIds.value.includes(id),
+        enabled: isBuiltin || running.has(id),
+        shipped: shippedPluginIds.value.includes(id),
+        updateAvailable: availableUpdate(offered.get(id), own, hostVersion.value),
+      }
+    })
+  })
+  const findPlugin = (id: string) => availablePlugins.value.find(plugin => plugin.id === id)
+
   const themePlugins = computed(() =>
     availablePlugins.value.filter(({manifest}) => manifest.kind === "theme"),
   )
@@ -73,6 +114,9 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     availablePlugins.value.filter(
       plugin => plugin.installed && plugin.updateAvailable && plugin.manifest.kind !== "theme",
     ),
+  )
+  const compatibleUpdates = computed(() =>
+    updateAvailablePlugins.value.filter(({updateCompatibility}) => updateCompatibility.compatible),
   )
   const themeUpdatePlugins = computed(() =>
     themePlugins.value.filter(plugin => plugin.installed && plugin.updateAvailable),
@@ -86,94 +130,244 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
       .join("|"),
   )
 
-  // ------------------------------------------------------------------------------ what opens a file
-
   const enabledManifests = computed(() =>
-    enabledPluginIds.value.flatMap(id => {
-      const plugin = availablePlugins.value.find(available => available.id === id)
-      return plugin?.compatible && plugin.manifest.kind !== "theme" ? [plugin.runtimeManifest] : []
-    }),
+    runningPlugins(selection.value).filter(({kind}) => kind !== "theme"),
   )
-  const documentPlugins = computed(() => [BUILTIN_MARKDOWN_PLUGIN, ...enabledManifests.value])
-  const getEnabledPluginManifests = () => enabledManifests.value
-  /** The endings of all files that plugins open, in order. */
-  const supportedExtensions = computed(() =>
-    [...new Set(documentPlugins.value.flatMap(plugin => plugin.supportedExtensions))].sort(),
-  )
+  /** SVG texts by plugin id. Those of installed plugins are their own. */
+  const pluginFileIcons = computed(() => ({
+    ...Object.fromEntries(catalog.value.flatMap(({id, iconSvg}) => (iconSvg ? [[id, iconSvg]] : []))),
+    ...Object.fromEntries(packages.value.manifests.map(({id}) => [id, packages.value.fileIcons[id] ?? ""])),
+  }))
 
-  function pluginFor(path: string): PluginManifest | undefined {
-    const lowerCased = path.toLowerCase()
-    const claiming = documentPlugins.value.find(({supportedExtensions}) =>
-      supportedExtensions.some(ending => lowerCased.endsWith(ending)),
+  // ------------------------------------------------------------------------------ changing what runs
+
+  /** Changes follow one another. */
+  let pending: Promise<unknown> = Promise.resolve()
+  function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = pending.then(work)
+    pending = result.catch(() => {})
+    return result
+  }
+
+  /**
+   * Brings a new selection into force. The open documents of plugins that stop with it are settled first; when the
+   * user keeps unsaved edits, everything stays as it is.
+   */
+  async function select(change: (selection: PluginSelection) => PluginSelection) {
+    const apply = () => {
+      const next = change(selection.value)
+      packages.value = next.packages
+      hostVersion.value = next.hostVersion
+      installedPluginIds.value = [...next.installedIds]
+      enabledPluginIds.value = [...next.enabledIds]
+    }
+    const stopped = stoppedPlugins(selection.value, change(selection.value))
+    if (!stopped.length || !documentLifecycle.active) return apply()
+    const paths = (await documentsApi.list()).map(({path}) => path)
+    const shown = paths.filter(path => stopped.some(plugin => supportsFile(plugin, path)))
+    await documentLifecycle.run("close", apply, shown)
+  }
+
+  /** All plugins that this window has seen: one that comes enabled is enabled once. */
+  const seenIds = new Set<string>()
+
+  /**
+   * Reads what is installed.
+   * @param added plugins that the user has just installed
+   * @param lists what the user has chosen in another window
+   */
+  async function load(added: readonly string[] = [], lists?: UserLists) {
+    const [found, version, shipped] = await Promise.all([
+      scanInstalledPlugins(),
+      updaterApi.getVersion().catch(() => ""),
+      pluginMarketApi.shipped().catch(() => []),
+    ])
+    shippedPluginIds.value = shipped
+    const isNew = ({id, enabledByDefault}: PluginManifest) =>
+      enabledByDefault && !seenIds.has(id) && !installedPluginIds.value.includes(id)
+    const defaults = found.manifests.filter(isNew).map(({id}) => id)
+    await select(current =>
+      reconcileSelection({...current, ...lists, packages: found, hostVersion: version}, [
+        ...defaults,
+        ...added,
+      ]),
     )
-    return claiming ?? (isMarkdownFile(path) ? BUILTIN_MARKDOWN_PLUGIN : undefined)
+    if (version) for (const {id} of found.manifests) seenIds.add(id)
   }
 
-  const isSupportedFile = (path: string) =>
-    pluginFor(path) !== undefined ||
-    imageTypeForPath(path) !== undefined ||
-    resolveCodeFileLanguage(path) !== undefined
-
-  function resolveDocumentRuntime(path: string): DocumentRuntime | null {
-    const plugin = pluginFor(path)
-    const isOurs = (id: string) => !plugin || plugin.id === id || plugin.id === "text"
-    if (imageTypeForPath(path) && isOurs("image"))
-      return {pluginId: "image", runtimeEntry: null, version: "builtin"}
-    if (resolveCodeFileLanguage(path) && isOurs("text"))
-      return {pluginId: "code", runtimeEntry: null, version: "builtin"}
-    return plugin
-      ? {pluginId: plugin.id, runtimeEntry: plugin.runtimeEntry ?? null, version: plugin.version}
-      : null
+  /** Windows share what is installed and enabled: each tells the others what its user has changed. */
+  const otherWindows = new BroadcastChannel("folivant-plugins")
+  const tellOthers = () =>
+    otherWindows.postMessage({
+      installedIds: [...installedPluginIds.value],
+      enabledIds: [...enabledPluginIds.value],
+    } satisfies UserLists)
+  otherWindows.onmessage = ({data}: MessageEvent<UserLists>) => {
+    inTurn(() => load([], data)).catch(error => console.error("Plugins changed in another window", error))
   }
 
-  /** The side view that accompanies a file. */
-  function resolveSidebarRuntime(path: string) {
-    const plugin = pluginFor(path)
-    return plugin?.sidebarEntry
-      ? {pluginId: plugin.id, sidebarEntry: plugin.sidebarEntry, version: plugin.version}
-      : null
+  // ------------------------------------------------------------------------------ the market
+
+  const refreshes = ref(0)
+
+  async function readSource() {
+    try {
+      downloadSource.value = await pluginMarketApi.getSource()
+    } catch (error) {
+      console.warn("Plugin download source unavailable", error)
+    }
   }
 
-  function useFullEditorArea(path: string): boolean {
-    const runtime = resolveDocumentRuntime(path)
-    if (runtime?.pluginId === "code" || runtime?.pluginId === "image") return true
-    return pluginFor(path)?.useFullEditorArea ?? false
+  async function loadCatalog() {
+    catalogError.value = ""
+    await readSource()
+    const source = downloadSource.value
+    try {
+      const manifests = await pluginMarketApi.catalog()
+      if (source !== downloadSource.value) return
+      catalog.value = manifests as unknown as PluginManifest[]
+      lastRefreshed.value = Date.now()
+      hasMarket.value = true
+    } catch (error) {
+      catalog.value = []
+      lastRefreshed.value = null
+      hasMarket.value = !hasCode(error, "NOT_CONFIGURED")
+      if (!hasMarket.value) return
+      catalogError.value = failureText(error)
+      console.error("Plugin catalog unavailable; keeping installed plugins only", error)
+    }
   }
 
-  /** SVG markup, or null for the default icon. */
-  function resolveFileIcon(path: string): string | null {
-    const plugin = pluginFor(path)
-    const codeIcon = () =>
-      !plugin || plugin.id === "text"
-        ? (resolveCodeFileLanguage(path)?.icon ?? codeFileIcon(path))
-        : undefined
-    return imageIconForPath(path) ?? (codeIcon() || (plugin && pluginFileIcons.value[plugin.id]) || null)
+  async function refresh(withCatalog: boolean) {
+    refreshes.value++
+    try {
+      // A slow server holds up nothing that is installed.
+      const market = withCatalog ? loadCatalog() : undefined
+      await inTurn(() => load())
+      await market
+    } finally {
+      refreshes.value--
+    }
   }
 
-  const getCreateFileTypes = (): CreateFileType[] =>
-    documentPlugins.value.flatMap(plugin => plugin.createFileTypes ?? [])
+  const running = new Map<boolean, Promise<void>>()
 
-  function getCreateFileInitialContent(extension: string): string {
-    for (const plugin of documentPlugins.value)
-      for (const type of plugin.createFileTypes ?? [])
-        if (type.extension.toLowerCase() === extension.toLowerCase())
-          return createFileTemplates.value[`${plugin.id}:${type.id}`] ?? ""
-    return ""
+  /** Looks again at what is installed and what the market has. Equal calls share their work. */
+  function refreshAvailablePlugins(withCatalog = true): Promise<void> {
+    const shared = running.get(withCatalog) ?? refresh(withCatalog).finally(() => running.delete(withCatalog))
+    running.set(withCatalog, shared)
+    return shared
   }
 
-  // ------------------------------------------------------------------------------ region and settings
+  /** Clients of the market learn of every download, whichever window has asked for it. */
+  const downloadProgress = ref<Record<string, PluginDownloadProgress>>({})
+  const downloading = computed(() =>
+    Object.values(downloadProgress.value).some(({phase}) => busyPhases.includes(phase)),
+  )
+  const stops = [
+    pluginMarketApi.onProgress(progress => {
+      downloadProgress.value[progress.id] = progress
+    }),
+    pluginMarketApi.onSourceChanged(region => {
+      downloadSource.value = region
+      catalog.value = []
+      lastRefreshed.value = null
+    }),
+  ]
+  onScopeDispose(() => {
+    for (const stop of stops) stop()
+    otherWindows.close()
+  })
 
   async function setDownloadSource(region: ServiceRegion) {
     if (downloading.value) throw new Error("Wait for plugin downloads to finish before switching source")
+    await Promise.allSettled(running.values())
     downloadSource.value = await pluginMarketApi.setSource(region)
+    await refreshAvailablePlugins()
   }
 
-  async function readHost() {
-    const [source, version] = await Promise.allSettled([pluginMarketApi.getSource(), updaterApi.getVersion()])
-    if (source.status === "fulfilled") downloadSource.value = source.value
-    else console.warn("Plugin download source unavailable", source.reason)
-    hostVersion.value = version.status === "fulfilled" ? version.value : ""
+  // ------------------------------------------------------------------------------ what the user does
+
+  function assertCompatible(manifest: PluginManifest) {
+    const message = pluginCompatibilityMessage(manifest, hostVersion.value)
+    if (message) throw new Error(message)
   }
+
+  /** Takes in a package that the host has installed. */
+  async function adopt(id: string) {
+    const isNew = !installedPluginIds.value.includes(id)
+    await inTurn(() => load(isNew ? [id] : []))
+    const manifest = packages.value.manifests.find(manifest => manifest.id === id)
+    if (!manifest)
+      throw new Error(`Plugin installation was not written to ${packages.value.remotePluginDir}: ${id}`)
+    tellOthers()
+    assertCompatible(manifest)
+  }
+
+  /** Downloads a plugin, or its newer version, and enables it when it is new. */
+  async function installPlugin(id: string) {
+    const present = downloadProgress.value[id]
+    if (present && busyPhases.includes(present.phase)) return
+    if (!findPlugin(id)) await refreshAvailablePlugins()
+    const plugin = findPlugin(id)
+    if (!plugin) throw new Error(`Plugin not found: ${id}`)
+    assertCompatible(plugin.updateManifest)
+    downloadProgress.value[id] = {id, received: 0, total: 0, phase: "downloading"}
+    try {
+      await pluginMarketApi.download(id)
+    } catch (error) {
+      downloadProgress.value[id] = {...downloadProgress.value[id]!, phase: "error"}
+      throw error
+    }
+    downloadProgress.value[id] = {...downloadProgress.value[id]!, phase: "complete"}
+    await adopt(id)
+  }
+
+  /** Answers how many plugins were updated; fails when one of them could not be. */
+  async function updateAllPlugins(): Promise<number> {
+    const failures: string[] = []
+    const updates = compatibleUpdates.value
+    for (const {id} of updates)
+      await installPlugin(id).catch(error => failures.push(`${id}: ${failureText(error)}`))
+    if (failures.length) throw new Error(failures.join("\n"))
+    return updates.length
+  }
+
+  /** Installs and enables an archive that the user picks. */
+  async function importPluginArchive() {
+    const id = await pluginMarketApi.importArchive()
+    if (id) await adopt(id)
+  }
+
+  const without = (ids: readonly string[], id: string) => ids.filter(listed => listed !== id)
+
+  async function enablePlugin(id: string) {
+    const plugin = findPlugin(id)
+    if (plugin) assertCompatible(plugin.runtimeManifest)
+    if (!installedPluginIds.value.includes(id)) await installPlugin(id)
+    await inTurn(() =>
+      select(current => ({...current, enabledIds: [...without(current.enabledIds, id), id]})),
+    )
+    tellOthers()
+  }
+
+  async function disablePlugin(id: string) {
+    await inTurn(() => select(current => ({...current, enabledIds: without(current.enabledIds, id)})))
+    tellOthers()
+  }
+
+  /** Removes a plugin from the disk. What comes with the application stays. */
+  async function uninstallPlugin(id: string) {
+    if (isBuiltinTheme(id) || shippedPluginIds.value.includes(id)) return
+    if (!isPluginId(id)) throw new Error("Invalid plugin ID")
+    await disablePlugin(id)
+    await pluginMarketApi.remove(id)
+    delete downloadProgress.value[id]
+    await inTurn(() => load())
+    tellOthers()
+  }
+
+  // ------------------------------------------------------------------------------ settings
 
   const stored = storedIn(settings, {
     "plugins.installed": installedPluginIds,
@@ -181,35 +375,50 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   })
 
   async function loadState(file: JsonStateFile) {
-    // The host may still be finding the region out; nothing here waits for it.
-    void readHost()
-    return stored.loadState(file)
+    const result = await stored.loadState(file)
+    // Notes don't wait for plugins: the first time, the host copies those that ship with the application.
+    refreshAvailablePlugins(false)
+      .catch(error => {
+        catalogError.value = failureText(error)
+        console.error("Plugins unavailable during startup; preserving saved plugin selection", error)
+      })
+      .finally(() => {
+        isLoaded.value = true
+      })
+    void readSource()
+    return result
   }
 
   return {
-    manifests,
     installedPluginIds,
     enabledPluginIds,
+    isLoaded,
     hostVersion,
-    downloadSource,
-    pluginFileIcons,
-    refreshing,
-    downloading,
+    remotePluginDir: computed(() => packages.value.remotePluginDir),
     availablePlugins,
     themePlugins,
     updateAvailablePlugins,
+    compatibleUpdateCount: computed(() => compatibleUpdates.value.length),
     themeUpdatePlugins,
     themeSignature,
-    supportedExtensions,
-    getEnabledPluginManifests,
-    isSupportedFile,
-    resolveDocumentRuntime,
-    resolveSidebarRuntime,
-    useFullEditorArea,
-    resolveFileIcon,
-    getCreateFileTypes,
-    getCreateFileInitialContent,
+    pluginFileIcons,
+    hasMarket,
+    catalogError,
+    lastRefreshed,
+    refreshing: computed(() => refreshes.value > 0),
+    downloadSource,
+    downloadProgress,
+    downloading,
+    getEnabledPluginManifests: () => enabledManifests.value,
+    ...createFileRouting(enabledManifests, packages),
+    refreshAvailablePlugins,
     setDownloadSource,
+    installPlugin,
+    updateAllPlugins,
+    importPluginArchive,
+    enablePlugin,
+    disablePlugin,
+    uninstallPlugin,
     ...stored,
     loadState,
   }
