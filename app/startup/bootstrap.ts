@@ -1,9 +1,10 @@
 import {createPinia, setActivePinia} from "pinia"
 import {type ComponentPublicInstance, createApp, nextTick} from "vue"
+import {registerWorkspaceHostTools} from "../ai"
 import {detectLocale, i18n, setCurrentLocale, setSystemLanguage} from "../i18n"
 import {provideMarkdownPreview} from "../plugins/markdown-preview"
 import {appRouter} from "../router"
-import {languageApi, logRendererError} from "../services"
+import {languageApi, logRendererError, watchTyping} from "../services"
 import {provideStandaloneMarkdownEditor} from "../views"
 import App from "../workbench/start/App.vue"
 import {markStartupMilestone} from "./milestones"
@@ -43,6 +44,8 @@ export async function bootstrapRenderer() {
   setActivePinia(stores)
   provideMarkdownPreview()
   provideStandaloneMarkdownEditor()
+  watchTyping()
+  registerWorkspaceHostTools()
   app.use(i18n)
   app.mount("#app")
   markStartupMilestone("Vue mounted")

@@ -1,1 +1,3 @@
+import "./workspace-agent"
+
 export {editorRepo, type QzEditorRepo} from "./editor-repo"
