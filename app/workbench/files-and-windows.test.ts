@@ -127,6 +127,25 @@ it("saves what was typed last when its note, its tab or the application is left"
   expect(await workbench.read("c.md")).toBe("c typed")
 })
 
+it("speaks of a note that was moved elsewhere only while it has a tab", async () => {
+  const workbench = await start({files: {"open.md": "o", "closed.md": "c"}})
+  const {page, application} = workbench
+  await workbench.open("open.md")
+  await workbench.open("closed.md")
+  await page.click(".tab.active .tab-close")
+  await rename(workbench.path("closed.md"), workbench.path("closed-moved.md"))
+  await page.waitForSelector('.file-tree-row[data-file-path$="/closed-moved.md"]')
+  await rename(workbench.path("open.md"), workbench.path("open-moved.md"))
+  const notices = page.locator(".wb-toast.notice")
+  await notices.filter({hasText: workbench.path("open.md")}).waitFor()
+  expect(await notices.count()).toBe(1)
+
+  await rename(workbench.path("open-moved.md"), workbench.path("open.md"))
+  await page.locator(".editor-banner").waitFor({state: "detached"})
+  await workbench.quit()
+  expect(application.process.exitCode, "nothing is asked").toBe(0)
+})
+
 it("saves by itself what was typed before the browser died", async () => {
   const workbench = await start({
     files: {"a.md": "a"},

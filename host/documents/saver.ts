@@ -13,7 +13,7 @@ import {
 } from "../../packages/core"
 import {ChunkedText} from "./chunked-text"
 import {createDocumentExclusive} from "./safe-write"
-import {type DocumentSession, examineFile, identityOf, keyOf, realPath, stateOf} from "./session"
+import {type DocumentSession, examineFile, followDisk, identityOf, keyOf, realPath, stateOf} from "./session"
 import type {DocumentSessions} from "./sessions"
 import {readText} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"
@@ -168,8 +168,26 @@ export class DocumentSaver {
       }
       return await this.confirm(session, text, revision)
     } catch (error) {
-      return this.fail(session, error)
+      return (await this.followOther(session, text, revision, error)) ?? this.fail(session, error)
     }
+  }
+
+  /**
+   * The file holds another text. That is no conflict when nothing was to be saved, since edits were taken back,
+   * or when another program went on from the text that has just been saved: the document follows.
+   */
+  private async followOther(session: DocumentSession, text: ChunkedText, revision: number, error: unknown) {
+    const {state} = session
+    const isUnedited = hasCode(error, "ECONFLICT") && text.equals(session.disk)
+    if (!isUnedited && !hasCode(error, "EUNCERTAIN")) return
+    const found = await readText(state.path).catch(() => undefined)
+    const goesOn = found && !found.text.equals(text) && found.text.toString().includes(text.toString())
+    if (!found || !(isUnedited || goesOn)) return
+    session.disk = text
+    state.persistedRevision = Math.max(state.persistedRevision, revision)
+    if (followDisk(session, found.text) === "conflict") return
+    this.sessions.publish(session)
+    return saved(session, isUnedited ? "unchanged" : "saved", revision)
   }
 
   /** Another file has taken the place of the document's missing one. */

@@ -242,7 +242,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     return WorkspaceResult.SUCCESS
   }
 
-  const {findTab: _, closeOpenedFile: __, temporaryKeys: ___, relocateTab: ____, ...publicTabs} = tabs
+  const {closeOpenedFile: _, temporaryKeys: __, relocateTab: ___, ...publicTabs} = tabs
   return {
     ...tree,
     ...publicTabs,

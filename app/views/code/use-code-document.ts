@@ -270,7 +270,7 @@ export function useCodeDocument(
       codeEditorStateCache.save(currentPath(), {text: editor.getContent(), snapshot: editor.saveState()})
     destroyEditor()
     // The tab of a document that only makes room still says what is unsaved; the draft stays with the host.
-    const isShown = useFileTreeStore().opendFiles.some(file => file.path === path)
+    const isShown = useFileTreeStore().findTab(path) !== undefined
     markPending(path, isShown && isOpen() && document.client.dirty)
     document.dispose()
   })

@@ -23,9 +23,11 @@ export class DocumentSessionCache {
   private readonly documents = new Map<string, MarkdownDocument>()
   private readonly knownFailures = new WeakMap<MarkdownDocument, string>()
 
+  /** @param hasTab whether the user has a path open */
   constructor(
     private readonly api: DocumentsApi,
     private readonly listener: DocumentListener,
+    private readonly hasTab: (path: string) => boolean,
   ) {}
 
   async open(path: string, signal?: AbortSignal, createOnSave = false): Promise<MarkdownDocument> {
@@ -65,8 +67,9 @@ export class DocumentSessionCache {
       this.documents.delete(previousPath)
       this.documents.set(path, document)
     }
-    // The file is gone and its text given up: another one may take the name.
-    if (client.state.resourceState === "missing" && !isDocumentDirty(client.state)) this.letGo(path, document)
+    // The file is gone and its text given up or closed before: another one may take the name.
+    const isGivenUp = !isDocumentDirty(client.state) || !(client.dirty || this.hasTab(path))
+    if (document.facts.isMissing && isGivenUp) this.letGo(path, document)
     this.listener.onState(document, previousPath)
   }
 
@@ -129,6 +132,8 @@ export class DocumentSessionCache {
         await document.client.save()
         this.knownFailures.delete(document)
       } catch (error) {
+        // Its banner offers what is to be done.
+        if (document.facts.isMissing) return
         const message = errorMessage(error)
         if (this.knownFailures.get(document) === message) return
         this.knownFailures.set(document, message)

@@ -2,7 +2,7 @@ import {onBeforeUnmount, watch} from "vue"
 import type {ChangeBatch} from "../../../packages/core"
 import {publishPluginOutline} from "../../../packages/plugin-core"
 import {documentLifecycle, documentsApi, setCurrentDocumentText} from "../../services"
-import {type FileNode, useEditorPreferencesStore, useThemeStore} from "../../stores"
+import {type FileNode, useEditorPreferencesStore, useFileTreeStore, useThemeStore} from "../../stores"
 import {createDocumentAnalysis} from "../analysis/document-analysis"
 import {createConflicts} from "./conflicts"
 import {DocumentError, DocumentSessionCache} from "./document-sessions"
@@ -26,14 +26,19 @@ export function useMarkdownView(
   elements: {visual: () => HTMLElement; source: () => HTMLElement},
 ) {
   const state = createViewState()
+  const tree = useFileTreeStore()
 
   const view: ViewContext = {
     state,
-    documents: new DocumentSessionCache(documentsApi, {
-      onText: followText,
-      onState: followState,
-      onFailure: error => reportDocumentFailure(error),
-    }),
+    documents: new DocumentSessionCache(
+      documentsApi,
+      {
+        onText: followText,
+        onState: followState,
+        onFailure: error => reportDocumentFailure(error),
+      },
+      path => tree.findTab(path) !== undefined,
+    ),
     generation: 0,
     isUnmounted: false,
     showDocument(document) {

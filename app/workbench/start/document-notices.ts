@@ -15,7 +15,7 @@ export function followDocumentStates(): void {
 
   function markPath(state: WindowState) {
     if (!state.pendingCreation) {
-      const tab = tree.opendFiles.find(file => file.path === state.path)
+      const tab = tree.findTab(state.path)
       if (tab?.createOnSave) tab.createOnSave = undefined
     }
     if (state.resourceState === "missing") tree.discardDeletedPath(state.path)
@@ -24,7 +24,9 @@ export function followDocumentStates(): void {
   }
 
   function tellUser(state: WindowState, last: WindowState | undefined) {
-    const isNews = last?.resourceState !== "missing" && !tree.isBeingDeleted(state.path)
+    // The window holds a document for a while after its tab was closed.
+    const hasTab = tree.findTab(state.path) !== undefined
+    const isNews = hasTab && last?.resourceState !== "missing" && !tree.isBeingDeleted(state.path)
     if (state.resourceState === "missing" && isNews)
       showNotice("warning", {
         title: t("ui.document_missing_title"),
