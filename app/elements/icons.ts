@@ -3,6 +3,7 @@
 import appWindow from "lucide-static/icons/app-window.svg?raw"
 import arrowDown from "lucide-static/icons/arrow-down.svg?raw"
 import switchFolder from "lucide-static/icons/arrow-left-right.svg?raw"
+import arrowRight from "lucide-static/icons/arrow-right.svg?raw"
 import arrowUp from "lucide-static/icons/arrow-up.svg?raw"
 import leave from "lucide-static/icons/arrow-up-right.svg?raw"
 import bug from "lucide-static/icons/bug.svg?raw"
@@ -43,6 +44,7 @@ import settings from "lucide-static/icons/settings.svg?raw"
 import sliders from "lucide-static/icons/sliders-horizontal.svg?raw"
 import maximise from "lucide-static/icons/square.svg?raw"
 import warning from "lucide-static/icons/triangle-alert.svg?raw"
+import undo from "lucide-static/icons/undo-2.svg?raw"
 import graph from "lucide-static/icons/waypoints.svg?raw"
 import close from "lucide-static/icons/x.svg?raw"
 
@@ -50,6 +52,7 @@ export const icons = {
   appWindow,
   bug,
   arrowDown,
+  arrowRight,
   arrowUp,
   chat,
   check,
@@ -91,5 +94,6 @@ export const icons = {
   source,
   success,
   switchFolder,
+  undo,
   warning,
 }

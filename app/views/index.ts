@@ -1,4 +1,5 @@
 export * from "./closing"
+export {default as FileComparisonHost} from "./comparison/FileComparisonHost.vue"
 export {useUnsavedPaths} from "./document-marks"
 export {default as EditorPane} from "./EditorPane.vue"
 export {exportDocument} from "./export/export-document"

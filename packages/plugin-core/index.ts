@@ -1,4 +1,5 @@
 export * from "./agents"
+export * from "./comparison"
 export * from "./compatibility"
 export * from "./manifests"
 export * from "./outline"

@@ -1,23 +1,6 @@
 import {providerRegistry} from "./registry"
 
-/** What the shared comparison dialog shows; the window defines its members. */
-export type ComparisonRequest = Record<string, unknown>
-
-export interface ComparisonHandle {
-  update(patch: Partial<ComparisonRequest>): void
-  close(): void
-}
-
-const comparisons = providerRegistry<(request: ComparisonRequest) => ComparisonHandle>("file-comparison")
 const previews = providerRegistry<(markdown: string) => Promise<string>>("markdown-preview")
-
-export const registerFileComparison = comparisons.register
-
-export function openFileComparison(request: ComparisonRequest): ComparisonHandle {
-  const open = comparisons.get()
-  if (!open) throw new Error("Update Folivant to use the shared file comparison dialog")
-  return open(request)
-}
 
 export const registerMarkdownPreviewRenderer = previews.register
 

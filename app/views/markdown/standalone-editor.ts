@@ -13,8 +13,14 @@ const placeOf = (path: string, isShown: () => boolean): ReferencingDocument => (
   goTo: (target, fragment) => editorRepo.goTo(target, editor => editor.navigateToHeading(fragment)),
 })
 
-async function createStandaloneEditor({element, path, markdown, onChange, signal}: StandaloneEditorOptions) {
-  ;(signal as AbortSignal | undefined)?.throwIfAborted()
+/** An editor apart from the window's documents. */
+export function createStandaloneEditor({
+  element,
+  path,
+  markdown,
+  onChange,
+  readOnly,
+}: StandaloneEditorOptions & {readOnly?: boolean}) {
   const theme = () => useThemeStore().editorTheme
   const preferences = () => editorPreferenceSnapshot("visual")
   const editor = createQzEditor({
@@ -27,6 +33,7 @@ async function createStandaloneEditor({element, path, markdown, onChange, signal
     content: markdown,
     theme: theme(),
     onChange,
+    readOnly,
     standalone: true,
   })
   const stops = [watch(theme, now => editor.setTheme(now))]
@@ -45,4 +52,8 @@ async function createStandaloneEditor({element, path, markdown, onChange, signal
 }
 
 /** Lets plugins edit Markdown in views of their own. */
-export const provideStandaloneMarkdownEditor = () => registerStandaloneMarkdownEditor(createStandaloneEditor)
+export const provideStandaloneMarkdownEditor = () =>
+  registerStandaloneMarkdownEditor(async options => {
+    ;(options.signal as AbortSignal | undefined)?.throwIfAborted()
+    return createStandaloneEditor(options)
+  })
