@@ -4,14 +4,19 @@ import {createApp, defineComponent, h, reactive} from "vue"
 import Button from "../../app/elements/Button.vue"
 import ElementsRoot from "../../app/elements/ElementsRoot.vue"
 import {i18n} from "../../app/i18n"
-import {usePluginMarketStore} from "../../app/stores"
+import {setDocumentRendererReady} from "../../app/services"
 import {applyThemeVariables, BUILTIN_THEMES} from "../../app/themes"
 import FileComparisonHost from "../../app/views/comparison/FileComparisonHost.vue"
 import {type ComparisonRequest, openFileComparison} from "../../packages/plugin-core"
+import {installPlugins} from "../install-plugins"
 
-/** What plugins were told, newest last. */
+/** What the request that was opened last was told. */
 const log = reactive<string[]>([])
 const note = async (text: string) => void log.push(text)
+const open = (request: ComparisonRequest) => {
+  log.length = 0
+  openFileComparison(request)
+}
 
 const lines = (change: (line: string, number: number) => string) =>
   Array.from({length: 60}, (_, index) => change(`Line ${index + 1}`, index + 1)).join("\r\n")
@@ -50,15 +55,14 @@ Object.assign(globalThis, {FolivantPlugin_sample: {comparison}})
 const app = createApp(() =>
   h(ElementsRoot, () => [
     Object.entries(requests).map(([name, request]) =>
-      h(Button, {onClick: () => openFileComparison(request)}, () => name),
+      h(Button, {onClick: () => open(request)}, () => name),
     ),
     h("output", log.join("\n")),
     h(FileComparisonHost),
   ]),
 )
 app.use(createPinia()).use(i18n)
-const market = usePluginMarketStore()
-market.manifests = [
+await installPlugins([
   {
     id: "sample",
     name: "Sample",
@@ -66,7 +70,7 @@ market.manifests = [
     supportedExtensions: [".sample"],
     comparisonEntry: "comparison.js",
   },
-]
-market.installedPluginIds = market.enabledPluginIds = ["sample"]
+])
 applyThemeVariables(BUILTIN_THEMES[0]!)
 app.mount("#app")
+await setDocumentRendererReady()

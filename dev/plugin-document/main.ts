@@ -2,15 +2,13 @@
 import {createPinia} from "pinia"
 import {createApp, defineComponent, h, onBeforeUnmount, reactive, ref} from "vue"
 import {
-  appApi,
-  fsApi,
   getPageParameter,
   initializeDocumentLifecycle,
   PluginDocument,
   setDocumentRendererReady,
 } from "../../app/services"
-import {usePluginMarketStore} from "../../app/stores"
 import PluginDocumentHost from "../../app/views/plugin/PluginDocumentHost.vue"
+import {installPlugins} from "../install-plugins"
 import "../../app/elements/look/base.css"
 import "../../app/elements/look/tokens.css"
 
@@ -80,15 +78,7 @@ const page = {
 }
 
 const app = createApp(page).use(createPinia())
-const market = usePluginMarketStore()
-const folder = await appApi.getRemotePluginDir()
-for (const installed of [manifest, {...manifest, id: "outdated", documentProtocolVersion: 0}]) {
-  await fsApi.mkdir(`${folder}/${installed.id}`)
-  await fsApi.writeFile(`${folder}/${installed.id}/manifest.json`, JSON.stringify(installed))
-  market.installedPluginIds.push(installed.id)
-  market.enabledPluginIds.push(installed.id)
-}
-await market.refreshAvailablePlugins(false)
+await installPlugins([manifest, {...manifest, id: "outdated", documentProtocolVersion: 0}])
 initializeDocumentLifecycle(() => false)
 app.mount("#app")
 await setDocumentRendererReady()

@@ -1,7 +1,11 @@
 import type {Page} from "playwright-core"
-import {afterEach, describe, expect, it} from "vitest"
-import {openPage} from "../../../testing/browser"
+import {afterAll, afterEach, beforeAll, describe, expect, it} from "vitest"
+import type {RunningApplication} from "../../../testing/application"
 import {RestoreBlockSet} from "./restore-block-set"
+
+const address = "dev/comparison/index.html"
+process.env.FOLIVANT_APP_PAGE = address
+const {startApplication} = await import("../../../testing/application")
 
 describe("taking back blocks", () => {
   const restore = (left: string, right: string, ...chosen: number[]) => {
@@ -27,31 +31,39 @@ describe("taking back blocks", () => {
 
   it("takes back blocks one by one, with undo and redo", () => {
     const text = (...lines: string[]) => lines.join("\n")
-    const [one, two, three] = ["the first line stays", "the second line stays", "the third line stays"]
-    const blocks = new RestoreBlockSet(text(one, "a", two, "b", three), text(one, two, "B", three, "c"))
+    const [one, two, three] = ["the first line stays", "another one stays", "and so does this\nwith the next"]
+    const blocks = new RestoreBlockSet(
+      text(one, "added", two, "old", three),
+      text(one, two, "new", three, "last"),
+    )
     expect(blocks.blocks).toHaveLength(3)
     blocks.toggle(2)
     blocks.toggle(0)
-    expect(blocks.content).toBe(text(one, "a", two, "B", three))
+    expect(blocks.content).toBe(text(one, "added", two, "new", three))
     blocks.reset()
-    expect(blocks.content).toBe(text(one, two, "B", three, "c"))
+    expect(blocks.content).toBe(text(one, two, "new", three, "last"))
     expect(blocks.undo()).toBe(true)
     expect(blocks.undo()).toBe(true)
-    expect(blocks.content).toBe(text(one, two, "B", three))
+    expect(blocks.content).toBe(text(one, two, "new", three))
     expect(blocks.redo()).toBe(true)
     blocks.toggle(1)
     expect(blocks.redo()).toBe(false)
-    expect(blocks.content).toBe(text(one, "a", two, "b", three))
+    expect(blocks.content).toBe(text(one, "added", two, "old", three))
   })
 })
 
 describe("the dialog that plugins open", () => {
+  let application: RunningApplication
   let page: Page
-  afterEach(() => page.context().close())
+  beforeAll(async () => {
+    application = await startApplication({environment: {FOLIVANT_APP_PAGE: address}})
+    page = await application.page(address)
+  })
+  afterAll(() => application.stop())
+  afterEach(() => page.keyboard.press("Escape"))
 
   const button = (name: string) => page.getByRole("button", {name, exact: true})
   const open = async (name: string) => {
-    page = await openPage("dev/comparison/index.html")
     await button(name).click()
     return page.getByRole("dialog")
   }
