@@ -54,9 +54,7 @@ Object.assign(globalThis, {FolivantPlugin_sample: {comparison}})
 
 const app = createApp(() =>
   h(ElementsRoot, () => [
-    Object.entries(requests).map(([name, request]) =>
-      h(Button, {onClick: () => open(request)}, () => name),
-    ),
+    Object.entries(requests).map(([name, request]) => h(Button, {onClick: () => open(request)}, () => name)),
     h("output", log.join("\n")),
     h(FileComparisonHost),
   ]),
