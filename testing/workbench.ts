@@ -1,14 +1,17 @@
 import {mkdir, mkdtemp, readFile, rm, symlink, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
-import {dirname, join} from "node:path"
+import {basename, dirname, join} from "node:path"
 import type {Page} from "playwright-core"
 import {POLICY_ID, POLICY_VERSION} from "../host/privacy/consent"
 import {openWindow} from "../packages/core/channels/window"
+import {packPlugin} from "../scripts/pack-plugin.mjs"
 import {type RunningApplication, startApplication} from "./application"
 
 export interface WorkbenchSettings {
   /** Texts of the notes folder's files, by their path in it. */
   files?: Record<string, string>
+  /** Folders with the sources of plugins that are installed and enabled. */
+  plugins?: string[]
   /** Keys of the settings file. */
   settings?: Record<string, unknown>
   environment?: Record<string, string>
@@ -90,11 +93,20 @@ export class Workbench {
 
 export async function startWorkbench(options: WorkbenchSettings = {}): Promise<Workbench> {
   const workbench = new Workbench(await mkdtemp(join(tmpdir(), "folivant-workbench-")), options)
-  const configuration = join(workbench.home, "settings/Folivant-dev/appConfig")
+  const userData = join(workbench.home, "settings/Folivant-dev")
+  const configuration = join(userData, "appConfig")
+  const plugins = (options.plugins ?? []).map(source => ({source, id: basename(source)}))
+  for (const {source, id} of plugins) await packPlugin(source, join(userData, "remote-plugins", id))
+  const pluginIds = plugins.map(({id}) => id)
   const stored = {
     [join(configuration, "privacy-consent.json")]: {policyId: POLICY_ID, policyVersion: POLICY_VERSION},
     [join(configuration, "state.json")]: {recentDirs: [workbench.notes], recentFiles: []},
-    [join(configuration, "settings.json")]: {"appearance.language": "en", ...options.settings},
+    [join(configuration, "settings.json")]: {
+      "plugins.installed": pluginIds,
+      "plugins.enabled": pluginIds,
+      "appearance.language": "en",
+      ...options.settings,
+    },
   }
   const files = Object.entries(options.files ?? {}).map(
     ([name, text]) => [workbench.path(name), text] as const,

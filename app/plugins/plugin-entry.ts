@@ -1,13 +1,97 @@
-import type {Component} from "vue"
+import {type Component, defineAsyncComponent} from "vue"
+import {pluginFileUrl} from "../services"
 
-/** What a plugin's script offers: a component for each place in the window that it has something for. */
+/** The places in the window that plugins have components for. "runtime" shows and edits the plugin's documents. */
+export type PluginRole = "runtime" | "sidebar" | "settings" | "background" | "comparison"
+
+/** What a plugin's script offers. */
 type PluginEntry = Partial<Record<PluginRole, Component>>
 
-/** "runtime" shows and edits the plugin's documents, "comparison" draws one version of a file. */
-type PluginRole = "runtime" | "comparison"
+interface PluginPage {
+  FolivantPluginHost?: unknown
+  /** Where the files of each plugin lie, by its id. */
+  __FOLIVANT_PLUGIN_ASSET_BASES__?: Record<string, string>
+  [entry: `FolivantPlugin_${string}`]: PluginEntry | undefined
+}
 
-/** A plugin's component. Its script keeps it in a global variable named after the plugin. */
-export function installedPluginEntry(id: string, role: PluginRole): Component | undefined {
-  const entry = (globalThis as Record<string, unknown>)[`FolivantPlugin_${id}`] as PluginEntry | undefined
-  return entry?.[role]
+const page = globalThis as PluginPage
+
+/** Settles when the page has taken in what an element loads, or has failed to. */
+const settled = (element: HTMLElement) =>
+  new Promise<"load" | "error">(resolve => {
+    element.onload = () => resolve("load")
+    element.onerror = () => resolve("error")
+  })
+
+async function loadEntry(id: string, address: string, styles: string): Promise<PluginEntry> {
+  // Plugins run on the window's own Vue; a window without any has no need of all of it.
+  const {pluginHost} = await import("./plugin-host")
+  page.FolivantPluginHost = pluginHost
+  page.__FOLIVANT_PLUGIN_ASSET_BASES__ ??= {}
+  page.__FOLIVANT_PLUGIN_ASSET_BASES__[id] = new URL(".", address).href
+  // Another version's may still be there.
+  const global = `FolivantPlugin_${id}` as const
+  Object.assign(page, {[global]: undefined})
+  const link = Object.assign(document.createElement("link"), {rel: "stylesheet", href: styles})
+  const script = Object.assign(document.createElement("script"), {src: address})
+  const loaded = Promise.all([settled(script), settled(link)])
+  document.head.append(link, script)
+  const [outcome] = await loaded
+  if (outcome === "error") {
+    link.remove()
+    script.remove()
+    throw new Error(`Could not load installed plugin: ${id}`)
+  }
+  const entry = page[global]
+  if (!entry?.runtime) throw new Error(`Plugin runtime missing: ${id}`)
+  return entry
+}
+
+/** By address, and so by plugin, version and file. They can't be unloaded. */
+const entries = new Map<string, Promise<PluginEntry>>()
+/** Scripts of one plugin share a global variable: they load one after the other. */
+const loading = new Map<string, Promise<unknown>>()
+
+function entryAt(id: string, address: string, styles: string): Promise<PluginEntry> {
+  const known = entries.get(address)
+  if (known) return known
+  const entry = Promise.resolve(loading.get(id)).then(() => loadEntry(id, address, styles))
+  entries.set(address, entry)
+  // After a failure the next view that needs it tries again.
+  loading.set(
+    id,
+    entry.catch(() => entries.delete(address)),
+  )
+  return entry
+}
+
+const components = new Map<string, Component>()
+
+/**
+ * The component that a plugin has for a place in the window: always the same one for the same arguments. Its script
+ * loads when it is first shown.
+ * @param folder holds the folders of all installed plugins
+ * @returns null when there can't be one
+ */
+export function loadInstalledPluginEntry(
+  folder: string,
+  id: string,
+  entryFile: string,
+  role: PluginRole,
+  version = "",
+): Component | null {
+  const address = pluginFileUrl(folder, id, entryFile, version)
+  const styles = pluginFileUrl(folder, id, "style.css", version)
+  if (!address || !styles) return null
+  const key = `${role} ${address}`
+  let component = components.get(key)
+  if (!component) {
+    component = defineAsyncComponent(async () => {
+      const entry = await entryAt(id, address, styles)
+      if (!entry[role]) throw new Error(`Plugin ${id} has no ${role}`)
+      return entry[role]
+    })
+    components.set(key, component)
+  }
+  return component
 }

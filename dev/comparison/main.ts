@@ -1,6 +1,6 @@
 // Asks for comparisons as a plugin does.
 import {createPinia} from "pinia"
-import {createApp, defineComponent, h, reactive} from "vue"
+import {createApp, h, reactive} from "vue"
 import Button from "../../app/elements/Button.vue"
 import ElementsRoot from "../../app/elements/ElementsRoot.vue"
 import {i18n} from "../../app/i18n"
@@ -8,7 +8,7 @@ import {setDocumentRendererReady} from "../../app/services"
 import {applyThemeVariables, BUILTIN_THEMES} from "../../app/themes"
 import FileComparisonHost from "../../app/views/comparison/FileComparisonHost.vue"
 import {type ComparisonRequest, openFileComparison} from "../../packages/plugin-core"
-import {installPlugins} from "../install-plugins"
+import {installPlugin} from "../install-plugins"
 
 /** What the request that was opened last was told. */
 const log = reactive<string[]>([])
@@ -43,14 +43,16 @@ const requests: Record<string, ComparisonRequest> = {
 }
 
 /** A plugin that draws one version of its files. */
-const comparison = defineComponent({
-  props: {content: String, filePath: String, locale: String},
-  setup: props => () => {
-    if (props.content === "<broken>") throw new Error("The drawing is broken")
-    return h("pre", props.content)
-  },
-})
-Object.assign(globalThis, {FolivantPlugin_sample: {comparison}})
+const script = `
+  const {h} = FolivantPluginHost.vue
+  const comparison = {
+    props: ["content", "filePath", "locale"],
+    render() {
+      if (this.content === "<broken>") throw new Error("The drawing is broken")
+      return h("pre", this.content)
+    },
+  }
+  globalThis.FolivantPlugin_sample = {runtime: comparison, comparison}`
 
 const app = createApp(() =>
   h(ElementsRoot, () => [
@@ -60,15 +62,16 @@ const app = createApp(() =>
   ]),
 )
 app.use(createPinia()).use(i18n)
-await installPlugins([
+await installPlugin(
   {
     id: "sample",
     name: "Sample",
     version: "1.0.0",
     supportedExtensions: [".sample"],
-    comparisonEntry: "comparison.js",
+    comparisonEntry: "plugin.js",
   },
-])
+  script,
+)
 applyThemeVariables(BUILTIN_THEMES[0]!)
 app.mount("#app")
 await setDocumentRendererReady()

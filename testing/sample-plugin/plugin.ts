@@ -1,3 +1,5 @@
-import {defineComponent, h} from "vue"
-
-export const runtime = defineComponent(() => () => h("p", "A sample of a plugin"))
+export {default as background} from "./SampleBackground.vue"
+export {default as settings} from "./SampleSettings.vue"
+export {default as sidebar} from "./SampleView.vue"
+export {default as comparison} from "./SketchComparison.vue"
+export {default as runtime} from "./SketchEditor.vue"

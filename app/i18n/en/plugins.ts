@@ -60,6 +60,10 @@ export const plugins = {
   plugin_file_missing: "Drawing file not found. Check whether the attachment folder was moved or deleted.",
   plugin_unsupported_file:
     "Unsupported {extension} file. Please install and enable the corresponding plugin first.",
+  /** In the place of a view that can't be shown. */
+  plugin_view_failed: "{name} could not be shown",
+  plugin_action_failed: "{name} reports an error",
+  plugin_backend_unavailable: "{name}: backend unavailable",
   theme_updates_pending: "Theme updates available",
   theme_update_action: "Update theme",
   theme_update_available: "Theme update available",

@@ -1,5 +1,5 @@
 import {type Component, defineAsyncComponent} from "vue"
-import {installedPluginEntry} from "../../plugins/plugin-entry"
+import {loadInstalledPluginEntry} from "../../plugins/plugin-entry"
 import {usePluginMarketStore} from "../../stores"
 
 const MarkdownComparison = defineAsyncComponent(() => import("./MarkdownComparison.vue"))
@@ -9,9 +9,11 @@ export function previewOf(path: string): Component | undefined {
   const name = path.toLowerCase()
   const endsName = (ending: string) => name.endsWith(ending.toLowerCase())
   if ([".md", ".markdown"].some(endsName)) return MarkdownComparison
-  const plugin = usePluginMarketStore().availablePlugins.find(
-    ({installed, enabled, manifest}) =>
-      installed && enabled && manifest.comparisonEntry && manifest.supportedExtensions.some(endsName),
-  )
-  return plugin && installedPluginEntry(plugin.id, "comparison")
+  const market = usePluginMarketStore()
+  const plugin = market
+    .getEnabledPluginManifests()
+    .find(({comparisonEntry, supportedExtensions}) => comparisonEntry && supportedExtensions.some(endsName))
+  if (!plugin?.comparisonEntry) return undefined
+  const {id, comparisonEntry, version} = plugin
+  return loadInstalledPluginEntry(market.remotePluginDir, id, comparisonEntry, "comparison", version) ?? undefined
 }

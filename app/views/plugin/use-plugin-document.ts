@@ -1,6 +1,6 @@
 import {computed, onBeforeUnmount, type Ref, ref, watch} from "vue"
 import {failureText} from "../../i18n"
-import {installedPluginEntry} from "../../plugins/plugin-entry"
+import {loadInstalledPluginEntry} from "../../plugins/plugin-entry"
 import {documentLifecycle, documentsApi, type PreparationReason} from "../../services"
 import {usePluginMarketStore} from "../../stores"
 import {saveUnsavedCopy} from "../recovery/unsaved-copy"
@@ -43,20 +43,17 @@ export function usePluginDocument(
   /** Moves on with every document; an answer for an older one is given back. */
   let generation = 0
 
-  const plugin = computed(() =>
-    usePluginMarketStore().availablePlugins.find(
-      ({id, installed, enabled}) => id === pluginId() && installed && enabled,
-    ),
-  )
-  const isEditor = computed(() => plugin.value?.manifest.documentAccess !== "read-only")
+  const market = usePluginMarketStore()
+  const plugin = computed(() => market.getEnabledPluginManifests().find(({id}) => id === pluginId()))
+  const isEditor = computed(() => plugin.value?.documentAccess !== "read-only")
   const isOutdated = computed(
-    () => isEditor.value && plugin.value?.manifest.documentProtocolVersion !== PROTOCOL_VERSION,
+    () => isEditor.value && plugin.value?.documentProtocolVersion !== PROTOCOL_VERSION,
   )
-  const component = computed(() =>
-    plugin.value && !isOutdated.value && !isRejected.value
-      ? installedPluginEntry(pluginId(), "runtime")
-      : undefined,
-  )
+  const component = computed(() => {
+    if (!plugin.value?.runtimeEntry || isOutdated.value || isRejected.value) return undefined
+    const {id, runtimeEntry, version} = plugin.value
+    return loadInstalledPluginEntry(market.remotePluginDir, id, runtimeEntry, "runtime", version)
+  })
   /** The mounted component, once it has shown that it keeps to the agreement. */
   const runtime = computed(() => {
     const {value} = mounted
@@ -99,7 +96,7 @@ export function usePluginDocument(
     if (left) release(left)
   }
 
-  watch(() => [path(), pluginId(), Boolean(plugin.value), isEditor.value], open, {immediate: true})
+  watch(() => [path(), pluginId(), plugin.value?.version, isEditor.value], open, {immediate: true})
 
   async function prepare(reason: PreparationReason) {
     try {

@@ -1,0 +1,40 @@
+import {reactive} from "vue"
+import {pluginBackendApi} from "../services"
+
+/** Versions whose backend the host runs for this window, by plugin id. */
+const active = reactive(new Map<string, string>())
+/** Versions whose backend this window needs. */
+const wanted = new Map<string, string>()
+/** The steps of a plugin follow one another, whatever becomes of them. */
+const steps = new Map<string, Promise<void>>()
+
+function queue(id: string, step: () => Promise<void>): Promise<void> {
+  const result = (steps.get(id) ?? Promise.resolve()).then(step)
+  const settled = result
+    .catch(() => {})
+    .then(() => {
+      if (steps.get(id) === settled) steps.delete(id)
+    })
+  steps.set(id, settled)
+  return result
+}
+
+export const isPluginBackendActive = (id: string, version: string) => active.get(id) === version
+
+/** Settles when the host runs the backend, or when something else is wanted by then. */
+export function activatePluginBackend(id: string, version: string): Promise<void> {
+  wanted.set(id, version)
+  return queue(id, async () => {
+    if (wanted.get(id) !== version || isPluginBackendActive(id, version)) return
+    await pluginBackendApi.activate(id, true, version)
+    if (wanted.get(id) === version) active.set(id, version)
+  })
+}
+
+export function deactivatePluginBackend(id: string): Promise<void> {
+  wanted.delete(id)
+  active.delete(id)
+  return queue(id, async () => {
+    if (!wanted.has(id)) await pluginBackendApi.activate(id, false, "")
+  })
+}
