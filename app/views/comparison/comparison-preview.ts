@@ -15,5 +15,7 @@ export function previewOf(path: string): Component | undefined {
     .find(({comparisonEntry, supportedExtensions}) => comparisonEntry && supportedExtensions.some(endsName))
   if (!plugin?.comparisonEntry) return undefined
   const {id, comparisonEntry, version} = plugin
-  return loadInstalledPluginEntry(market.remotePluginDir, id, comparisonEntry, "comparison", version) ?? undefined
+  return (
+    loadInstalledPluginEntry(market.remotePluginDir, id, comparisonEntry, "comparison", version) ?? undefined
+  )
 }
