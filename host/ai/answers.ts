@@ -1,7 +1,8 @@
 import {isRecord} from "../../packages/core"
+import type {LocalizedError} from "../localized-error"
 import {providerErrorText} from "./error-texts"
 import {EventCutter, eventData} from "./event-stream"
-import {type AiFailure, failure} from "./failure"
+import {failure} from "./texts"
 
 type Body = AsyncIterable<Uint8Array> | null
 
@@ -25,10 +26,10 @@ export async function readAnswer(body: Body): Promise<string> {
 
 interface StreamLimits {
   bytes: number
-  tooLarge: AiFailure
+  tooLarge: LocalizedError
   /** Characters of an event that isn't complete yet. */
   event: number
-  eventTooLarge: AiFailure
+  eventTooLarge: LocalizedError
 }
 
 /**
@@ -60,8 +61,8 @@ interface Choice {
 /** Reads the JSON of an event; an error that it reports is thrown. */
 function parseEvent(
   data: string,
-  invalid: AiFailure,
-  reported: (text: string) => AiFailure,
+  invalid: LocalizedError,
+  reported: (text: string) => LocalizedError,
 ): {choices: Choice[]} {
   let value: unknown
   try {
@@ -144,7 +145,7 @@ const parseJson = (text: string): unknown => {
 type AnswerMessage = Record<string, unknown> & {content?: unknown}
 
 /** The message of a whole answer. */
-function completionOf(text: string, invalid: AiFailure, unsupported: AiFailure) {
+function completionOf(text: string, invalid: LocalizedError, unsupported: LocalizedError) {
   const answer = parseJson(text)
   if (answer === undefined) throw invalid
   const fields = isRecord(answer) ? answer : {}

@@ -1,6 +1,6 @@
 import {isRecord} from "../../packages/core"
 import type {ChatAttachment, ChatMessage, ModelRequest} from "../../packages/core/channels/ai"
-import {failure} from "./failure"
+import {failure} from "./texts"
 
 type Fields = Record<string, unknown>
 

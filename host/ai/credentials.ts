@@ -1,7 +1,7 @@
 import type {AiCredentials, AiSettingsChange} from "../../packages/core/channels/ai"
 import type {Secrets} from "../../shell"
-import {failure} from "./failure"
 import {setHeader, validateCustomHeaders} from "./settings-rules"
+import {failure} from "./texts"
 
 /** How a key and headers are stored: encrypted, as Base64; empty when there are none. */
 export interface StoredCredentials {

@@ -1,7 +1,7 @@
 import {isRecord} from "../../packages/core"
 import type {Language} from "../../shell"
-import {type AiFailure, failure, messageIn} from "./failure"
-import {texts} from "./texts"
+import {type LocalizedError, messageIn} from "../localized-error"
+import {failure, texts} from "./texts"
 
 /** What a provider says of an error, in whichever of the usual forms. */
 export function providerErrorText(value: unknown): string {
@@ -26,7 +26,11 @@ interface HttpResponse {
 const longestErrorBody = 16_384
 
 /** The failure that a refused request stands for. */
-export async function httpErrorFromResponse({status, statusText, body}: HttpResponse): Promise<AiFailure> {
+export async function httpErrorFromResponse({
+  status,
+  statusText,
+  body,
+}: HttpResponse): Promise<LocalizedError> {
   const chunks: Uint8Array[] = []
   let length = 0
   for await (const chunk of body ?? []) {

@@ -19,9 +19,9 @@ import {
   validateModelRequest,
 } from "./conversation"
 import {formatAiError, httpErrorFromResponse} from "./error-texts"
-import {AiFailure, failure, messageIn} from "./failure"
 import {type AiSettingsFile, aiProviders, isPlainId, type StoredProvider} from "./settings-file"
 import {normalizeAiSettings, setHeader, validateCustomHeaders} from "./settings-rules"
+import {failure} from "./texts"
 
 /** Who asks: a window, which may leave while its request runs. */
 export interface Asker {
@@ -149,7 +149,7 @@ export class AiRelay {
     const {timedOutAfter, response, secrets} = attempt
     if (timedOutAfter) return failure("timedOut", timedOutAfter, id)
     if (signal.aborted) return failure("cancelled")
-    const failed = new AiFailure(words => words.request(id) + (response ? `\n${response}` : ""))
+    const failed = failure("request", id, response)
     failed.cause = error
     return new Error(formatAiError(failed, secrets, asker.language))
   }
@@ -214,7 +214,3 @@ interface Attempt {
 
 const proxyOf = ({proxyMode, proxyUrl}: StoredProvider): ProxyChoice =>
   proxyMode === "custom" ? {mode: "custom", url: proxyUrl} : {mode: proxyMode}
-
-/** The failure as the window's user reads it. */
-export const inLanguage = (error: unknown, language: Language) =>
-  error instanceof AiFailure ? new Error(messageIn(language, error)) : error

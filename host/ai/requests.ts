@@ -1,8 +1,9 @@
 import * as ai from "../../packages/core/channels/ai"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
+import {answerIn} from "../localized-error"
 import {AiActivity} from "./activity"
-import {AiRelay, type Asker, inLanguage} from "./relay"
+import {AiRelay, type Asker} from "./relay"
 import {AiSettingsFile} from "./settings-file"
 
 interface AiIpcOptions extends Pick<Shell, "dialogs" | "secrets"> {
@@ -27,14 +28,8 @@ export function registerAiIpc({ipc, userData, dialogs, secrets}: AiIpcOptions): 
     },
   })
 
-  /** Runs an operation whose failure the window's user reads. */
-  async function answer<Result>(window: ShellWindow, operation: () => Promise<Result>): Promise<Result> {
-    try {
-      return await operation()
-    } catch (error) {
-      throw inLanguage(error, dialogs.looks.of(window).language)
-    }
-  }
+  const answer = <Result>(window: ShellWindow, operation: () => Promise<Result>) =>
+    answerIn(dialogs.looks.of(window).language, operation)
 
   ipc.serve(ai, {
     settings: window => answer(window, () => settings.settings()),

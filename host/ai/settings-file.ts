@@ -11,8 +11,8 @@ import type {
 import type {Secrets} from "../../shell"
 import {StateFile} from "../state-file"
 import {CredentialKeeper, type StoredCredentials} from "./credentials"
-import {failure} from "./failure"
 import {defaultSettings, normalizeAiSettings, readModelNames} from "./settings-rules"
+import {failure} from "./texts"
 
 export interface StoredProvider extends AiSettings, StoredCredentials {
   id: string

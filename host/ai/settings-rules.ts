@@ -1,7 +1,7 @@
 import {DEFAULT_MODEL_ADDRESS} from "../../config/ai"
 import {isRecord} from "../../packages/core"
 import type {AiSettings, ProxyMode} from "../../packages/core/channels/ai"
-import {failure} from "./failure"
+import {failure} from "./texts"
 
 export const defaultSettings: AiSettings = {
   proxyMode: "system",

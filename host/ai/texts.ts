@@ -1,4 +1,5 @@
 import type {Language} from "../../shell"
+import {failuresFrom} from "../localized-error"
 
 const english = {
   // Settings
@@ -37,7 +38,7 @@ const english = {
   cancelled: "AI request cancelled",
   timedOut: (seconds: number, id: string) =>
     `AI request timed out after ${seconds} seconds. Request: ${id}. Increase the timeout or set it to 0 (unlimited) in Preferences > AI > Request & network.`,
-  request: (id: string) => `Request: ${id}`,
+  request: (id: string, response = "") => `Request: ${id}${response && `\n${response}`}`,
   causedBy: "Caused by: ",
   httpStatus: (status: string) => `AI provider returned HTTP ${status}`,
   providerError: (text: string) => `AI provider error: ${text}`,
@@ -57,9 +58,7 @@ const english = {
   streamEnded: "AI stream ended before completion. Please retry.",
 }
 
-export type AiTexts = typeof english
-
-export const texts: Record<Language, AiTexts> = {
+export const texts: Record<Language, typeof english> = {
   en: english,
   "zh-CN": {
     baseUrl: "AI 服务地址无效",
@@ -94,7 +93,7 @@ export const texts: Record<Language, AiTexts> = {
     cancelled: "AI 请求已取消",
     timedOut: (seconds, id) =>
       `AI 请求在 ${seconds} 秒后超时。请求：${id}。请在“偏好设置 > AI > 请求与网络”中增加超时，或设为 0（不限时）。`,
-    request: id => `请求：${id}`,
+    request: (id, response = "") => `请求：${id}${response && `\n${response}`}`,
     causedBy: "原因：",
     httpStatus: status => `AI 服务商返回 HTTP ${status}`,
     providerError: text => `AI 服务商报告错误：${text}`,
@@ -114,3 +113,5 @@ export const texts: Record<Language, AiTexts> = {
     streamEnded: "AI 响应在完成前中断，请重试。",
   },
 }
+
+export const failure = failuresFrom(texts)

@@ -274,6 +274,31 @@ export class DocumentProtocol {
     }
   }
 
+  /**
+   * Settles the documents of every window once, takes a last step and quits. When anything fails or the user cancels,
+   * all windows go on as before and the failure is thrown.
+   * @param prepare what else must be done while the documents wait; answers the last step
+   */
+  async quitAfter(reason: PreparationReason, prepare: () => Promise<() => Promise<void>>) {
+    if (this.quitState !== "running") throw closeCancelled()
+    const windows = [...this.guarded]
+    this.quitState = "preparing"
+    try {
+      await Promise.all(windows.map(window => this.requestDocumentPreparation(window, reason)))
+      await this.settleDrafts()
+      const takeLastStep = await prepare()
+      for (const window of windows) this.service.seal(window.id)
+      await takeLastStep()
+      await this.options.beforeQuit()
+      this.quitState = "allowed"
+    } catch (error) {
+      this.quitState = "running"
+      this.giveBack(windows)
+      throw error
+    }
+    this.shell.app.quit()
+  }
+
   /** Asks about text whose window vanished. It stays a draft when the user cancels. */
   private async settleDrafts() {
     const drafts = await this.service.adoptDrafts(hostId)

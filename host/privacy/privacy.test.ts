@@ -4,7 +4,6 @@ import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
 import {StateFile} from "../state-file"
 import {linuxIdentity} from "../telemetry/device-identity"
-import {UsagePreferences} from "../telemetry/usage-preferences"
 import {POLICY_VERSION, PrivacyConsent} from "./consent"
 import {policyDocumentName} from "./requests"
 
@@ -69,16 +68,6 @@ it("has every document in both languages", async () => {
     ["license", "privacy"].map(kind => policyDocumentName(language, kind)),
   )
   expect((await readdir(join(import.meta.dirname, "policies"))).sort()).toEqual(names.sort())
-})
-
-it("keeps the choice about usage statistics, off until it is made", async () => {
-  const path = join(folder, "telemetry.json")
-  const preferences = new UsagePreferences(new StateFile(path, 0o600))
-  expect(await preferences.get()).toMatchObject({usage: false, available: false})
-  expect(await preferences.set({usage: true, device: false})).toMatchObject({usage: true})
-  expect(await new UsagePreferences(new StateFile(path)).get()).toMatchObject({usage: true})
-  for (const wrong of [{usage: 1}, {usage: true, device: true}, undefined])
-    await expect(preferences.set(wrong)).rejects.toThrow("Invalid analytics preferences")
 })
 
 it("identifies a Linux installation by its first valid machine id, which cannot be read from it", async () => {

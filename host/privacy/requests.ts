@@ -3,7 +3,7 @@ import {join} from "node:path"
 import * as privacy from "../../packages/core/channels/privacy"
 import type {Application} from "../../shell"
 import type {Ipc} from "../ipc"
-import type {UsagePreferences} from "../telemetry"
+import type {UsageStatistics} from "../telemetry"
 import {POLICY_ID, POLICY_VERSION, type PrivacyConsent} from "./consent"
 
 /** Name of the Markdown file; any language but "en" has the Chinese one. */
@@ -14,7 +14,7 @@ interface PrivacyIpcOptions {
   ipc: Ipc
   app: Application
   consent: PrivacyConsent
-  usage: UsagePreferences
+  usage: UsageStatistics
   /** Starts, once, what needs the user's consent. */
   startServices(): void
 }
@@ -33,7 +33,7 @@ export function registerPrivacyIpc({ipc, app, consent, usage, startServices}: Pr
     },
     async acceptPolicy(_, choice) {
       const record = await consent.writePrivacyConsent(choice)
-      await usage.set({usage: record.telemetryConsent, device: false})
+      await usage.setPreferences({usage: record.telemetryConsent, device: false})
       startServices()
       return record
     },

@@ -3,7 +3,7 @@ import {logErrorEvent, logEvent} from "../logging"
 import {loadDatabaseEngine} from "../workspace-database"
 import {createHost} from "./host"
 import type {OpenFiles} from "./open-files"
-import {registerMainIpc, startServicesOnce} from "./services"
+import {registerMainIpc} from "./services"
 
 interface ApplicationOptions {
   shell: Shell
@@ -62,8 +62,8 @@ export async function startApplication(options: ApplicationOptions) {
 
   // The page of the first window asks only after this turn, when every service is there.
   const openOthers = await openWindow(startedAt)
-  registerMainIpc(host)
-  if (await consent.hasPrivacyConsent()) startServicesOnce(host)
+  const {startServices} = registerMainIpc(host)
+  if (await consent.hasPrivacyConsent()) startServices()
 
   app.onAllWindowsClosed(() => {
     if (process.platform !== "darwin") app.quit()

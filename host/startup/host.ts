@@ -45,12 +45,14 @@ export function createHost(shell: Shell, page: string) {
     tellUser: createFailureBox(shell),
   })
   const windows = new ApplicationWindows({shell, ipc, page})
+  const lastSteps: (() => Promise<unknown>)[] = []
   const documents = createDocuments({
     shell,
     ipc,
     bringUp: window => windows.bringUp(window),
     async beforeQuit() {
       await windows.remembered.keep()
+      for (const step of lastSteps) await step()
       await flushLogsOnQuit().catch(error => console.error("Log flush failed during shutdown", error))
     },
   })
@@ -58,7 +60,9 @@ export function createHost(shell: Shell, page: string) {
   windows.onCreated(watchPage)
   const consent = createPrivacyConsent(app)
   const networkRegion = createRegionStore(app.folders.userData, ipc, () => consent.hasPrivacyConsent())
-  return {shell, ipc, windows, ...documents, consent, networkRegion}
+  /** Adds a step that is taken when every window's documents are settled and the application ends. */
+  const beforeQuit = (step: () => Promise<unknown>) => void lastSteps.push(step)
+  return {shell, ipc, windows, ...documents, consent, networkRegion, beforeQuit}
 }
 
 /** What start-up hands to the services. Each takes the members that it needs. */

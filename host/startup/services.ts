@@ -1,4 +1,5 @@
 import {join} from "node:path"
+import {registerAccountIpc} from "../account"
 import {registerAiIpc} from "../ai"
 import {ApplicationFolders, registerApplicationIpc} from "../application"
 import {registerDialogIpc} from "../dialogs"
@@ -14,7 +15,7 @@ import {BackendGrants, createPackageCheck, syncBundledPlugins} from "../plugin-p
 import {registerPrivacyIpc} from "../privacy"
 import {registerRegionIpc} from "../region"
 import {registerSearchIpc} from "../search"
-import {createUsagePreferences, registerTelemetryIpc} from "../telemetry"
+import {registerTelemetryIpc} from "../telemetry"
 import {registerUpdaterIpc} from "../updater"
 import {registerShellIpc, registerWindowIpc} from "../window"
 import {registerWorkspaceDatabaseIpc} from "../workspace-database"
@@ -48,6 +49,7 @@ export function registerMainIpc(host: Host) {
   registerDocumentIpc({...host, onReady: window => windows.expandOnboardingWindow(window)})
   registerSearchIpc({...host, app})
   registerAiIpc({ipc, userData, dialogs, secrets: shell.secrets})
+  registerAccountIpc(host)
   registerWindowIpc({ipc, windows})
   const links = registerLinkIpc({...host, app})
   registerFsIpc({...host, dialogs, observer: links})
@@ -62,18 +64,19 @@ export function registerMainIpc(host: Host) {
   registerFileAssociationIpc({ipc, app, desktop})
   registerWorkspaceDatabaseIpc({ipc, userData})
 
-  registerUpdaterIpc({ipc, build: currentBuildInfo()})
+  const usage = registerTelemetryIpc(host)
+  const updater = registerUpdaterIpc({...host, usage, build: currentBuildInfo()})
+  host.beforeQuit(() => updater.installAtQuit())
 
-  const usage = createUsagePreferences(userData)
-  registerTelemetryIpc({ipc, usage})
-  registerPrivacyIpc({ipc, app, consent, usage, startServices: () => startServicesOnce(host)})
-}
-
-let areStarted = false
-
-/** Starts, once, what may run only with the user's consent: updates and usage statistics. */
-export function startServicesOnce({networkRegion}: Pick<Host, "networkRegion">) {
-  if (areStarted) return
-  areStarted = true
-  networkRegion.getRegion().catch(error => logErrorEvent("network-source.detect.failed", error))
+  let areStarted = false
+  /** Starts, once, what may run only with the user's consent: updates and usage statistics. */
+  const startServices = () => {
+    if (areStarted) return
+    areStarted = true
+    host.networkRegion.getRegion().catch(error => logErrorEvent("network-source.detect.failed", error))
+    updater.scheduleAutomaticCheck()
+    void usage.schedule()
+  }
+  registerPrivacyIpc({ipc, app, consent, usage, startServices})
+  return {startServices}
 }

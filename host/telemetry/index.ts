@@ -1,3 +1,3 @@
 export {deviceIdentity} from "./device-identity"
 export {registerTelemetryIpc} from "./requests"
-export {createUsagePreferences, TELEMETRY_POLICY_VERSION, type UsagePreferences} from "./usage-preferences"
+export {TELEMETRY_POLICY_VERSION, type UsageStatistics} from "./usage-statistics"

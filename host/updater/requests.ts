@@ -1,21 +1,83 @@
 import {arch, platform, release, type} from "node:os"
-import {type BuildInfo, getSystemInfo, getVersion} from "../../packages/core/channels/updater"
+import {join} from "node:path"
+import * as channels from "../../packages/core/channels/updater"
+import type {Shell, ShellWindow} from "../../shell"
+import type {DocumentProtocol} from "../documents"
 import type {Ipc} from "../ipc"
+import {answerIn, messageIn} from "../localized-error"
+import type {RegionStore} from "../region"
+import {deviceIdentity, type UsageStatistics} from "../telemetry"
+import type {ApplicationWindows} from "../window"
+import {Updater} from "./updater"
+import {WindowHandshake} from "./window-handshake"
 
-/** Tells windows which version this is, and what it runs on. */
-export function registerUpdaterIpc({ipc, build}: {ipc: Ipc; build: BuildInfo}) {
-  ipc.serve(
-    {getVersion, getSystemInfo},
-    {
-      getVersion: () => build.version,
-      getSystemInfo: () => ({
-        version: build.version,
-        buildInfo: build,
-        platform: platform(),
-        osType: type(),
-        osRelease: release(),
-        arch: arch(),
-      }),
+interface UpdaterIpcOptions {
+  shell: Pick<Shell, "app" | "desktop" | "dialogs">
+  ipc: Ipc
+  windows: ApplicationWindows
+  protocol: DocumentProtocol
+  networkRegion: RegionStore
+  usage: UsageStatistics
+  build: channels.BuildInfo
+}
+
+/** Tells windows which version this is, and lets them look for a newer one and install it. */
+export function registerUpdaterIpc(options: UpdaterIpcOptions) {
+  const {shell, ipc, windows, protocol, networkRegion, usage, build} = options
+  const {app, desktop, dialogs} = shell
+  const handshake = new WindowHandshake(ipc)
+  const languageOf = (window: ShellWindow) => dialogs.looks.of(window).language
+
+  type Status = Parameters<ConstructorParameters<typeof Updater>[0]["announce"]>[0]
+  const tell = (window: ShellWindow, {error, ...status}: Status) =>
+    ipc.send(window, channels.status, {
+      ...status,
+      ...(error && {message: messageIn(languageOf(window), error)}),
+    })
+
+  const updater = new Updater({
+    folder: join(app.folders.userData, "updates"),
+    app,
+    desktop,
+    region: networkRegion,
+    usage,
+    identity: () => deviceIdentity(),
+    announce(status) {
+      for (const window of windows.mainWindows()) tell(window, status)
     },
-  )
+    offer(status) {
+      const open = windows.mainWindows()
+      const window = open.find(({isFocused}) => isFocused) ?? open[0]
+      if (window) tell(window, status)
+    },
+    quitAfter: lastStep =>
+      protocol.quitAfter("update", async () => {
+        await handshake.run(windows.mainWindows())
+        return lastStep
+      }),
+  })
+  networkRegion.onBeforeRegionChange(() => updater.forgetOffer())
+
+  const request = <Result>(window: ShellWindow, operation: () => Promise<Result>) =>
+    answerIn(languageOf(window), () => updater.request(operation))
+
+  ipc.serve(channels, {
+    check: window => request(window, () => updater.check()),
+    download: window => request(window, () => updater.download()),
+    install: window => request(window, () => updater.install()),
+    ignoreVersion: (window, version) => answerIn(languageOf(window), () => updater.skipVersion(version)),
+    windowReady: (window, id, error) => handshake.report(window, id, error),
+    getVersion: () => build.version,
+    getAuto: () => updater.choices.looksForUpdates(),
+    setAuto: (_, isAutomatic) => updater.choices.setLooksForUpdates(Boolean(isAutomatic)),
+    getSystemInfo: () => ({
+      version: build.version,
+      buildInfo: build,
+      platform: platform(),
+      osType: type(),
+      osRelease: release(),
+      arch: arch(),
+    }),
+  })
+  return updater
 }

@@ -5,7 +5,12 @@ export interface UpdateInfo {
   version: string
   /** Whether the update is offered to this installation. */
   enabled: boolean
+  /** Address of the installer. */
   file?: string
+  /** Hexadecimal digits; one of the two is enough. */
+  sha512?: string
+  sha256?: string
+  /** Bytes. */
   size?: number
   update_info?: {markdown?: string; features?: string[]; bugs?: string[]}
 }

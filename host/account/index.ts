@@ -1,0 +1,2 @@
+export type {AccountModels} from "./account-models"
+export {registerAccountIpc} from "./requests"
