@@ -1,10 +1,11 @@
 import {createPinia, setActivePinia} from "pinia"
 import {type ComponentPublicInstance, createApp, nextTick} from "vue"
+import {replaceServiceConfig} from "../../config/folivant-services"
 import {registerWorkspaceHostTools} from "../ai"
 import {detectLocale, i18n, setCurrentLocale, setSystemLanguage} from "../i18n"
 import {provideMarkdownPreview} from "../plugins/markdown-preview"
 import {appRouter} from "../router"
-import {languageApi, logRendererError, watchTyping} from "../services"
+import {getPageParameter, languageApi, logRendererError, watchTyping} from "../services"
 import {provideStandaloneMarkdownEditor} from "../views"
 import App from "../workbench/start/App.vue"
 import {markStartupMilestone} from "./milestones"
@@ -28,8 +29,15 @@ function componentName(instance: ComponentPublicInstance | null): string {
   return /^[\w.-]{1,100}$/.test(found) ? found : "unknown"
 }
 
+/** The host may use other addresses than the shipped ones. */
+function takeServiceAddresses() {
+  const services = getPageParameter("services")
+  if (services) replaceServiceConfig(JSON.parse(services))
+}
+
 /** Starts the window: its language, its stores and its screens. */
 export async function bootstrapRenderer() {
+  takeServiceAddresses()
   await chooseLocale()
   const app = createApp(App)
   app.config.errorHandler = (error, instance, hook) => {

@@ -45,3 +45,6 @@ export const NO_ONLINE_SERVICES = "This copy of Folivant is not connected to any
 export function replaceServiceConfig(changes: Partial<ServiceConfig>) {
   Object.assign(serviceConfig, changes)
 }
+
+/** Whether this copy is connected to the maker's services. */
+export const hasOnlineServices = () => Object.values(serviceConfig.serviceBases).some(Boolean)

@@ -6,6 +6,8 @@ import {basename, join, normalize, resolve} from "node:path"
 import {outputFolder, root} from "../../scripts/bundles.mjs"
 import {packPlugin} from "../../scripts/pack-plugin.mjs"
 import {publishPlugin} from "./market.mjs"
+import {createOnlineServices} from "./online.mjs"
+import {handleProvider} from "./provider.mjs"
 
 const folder = join(outputFolder, "services")
 rmSync(folder, {recursive: true, force: true})
@@ -19,16 +21,29 @@ for (const source of [
   await publishPlugin(folder, packed)
 }
 
-const server = createServer((request, response) => {
-  const path = join(folder, normalize(decodeURIComponent(new URL(request.url, "http://localhost").pathname)))
+/** Where runs from the sources send their statistics. */
+const port = 17865
+const address = `http://127.0.0.1:${port}/`
+const online = createOnlineServices(address)
+
+async function sendFile(request, response) {
+  const path = join(folder, normalize(decodeURIComponent(new URL(request.url, address).pathname)))
   const file = statSync(path, {throwIfNoEntry: false})
   if (!file?.isFile()) return response.writeHead(404).end()
   response.writeHead(200, {"content-length": file.size})
   createReadStream(path).pipe(response)
+}
+
+const server = createServer(async (request, response) => {
+  const isAnswered = (await online.handle(request, response)) || (await handleProvider(request, response))
+  if (!isAnswered) await sendFile(request, response)
 })
-server.listen(0, "127.0.0.1", () => {
-  const address = `http://127.0.0.1:${server.address().port}/`
+server.listen(port, "127.0.0.1", () => {
+  const bases = {global: address, china: address}
+  const services = {global: `${address}v1/`, china: `${address}v1/`}
   const addresses = join(folder, "addresses.json")
-  writeFileSync(addresses, JSON.stringify({resourceBases: {global: address, china: address}}, null, 2))
+  const config = {websiteBase: address, serviceBases: services, resourceBases: bases}
+  writeFileSync(addresses, JSON.stringify(config, null, 2))
   console.log(`FOLIVANT_SERVICES=${addresses} npm start`)
+  console.log(`An AI provider answers at ${address}provider/v1 with the key "secret".`)
 })

@@ -232,3 +232,22 @@ describe("resolving unsaved documents", () => {
     await expect(operation()).rejects.toThrow("Another window is preparing")
   })
 })
+
+describe("quitting for an update", () => {
+  it("settles each window once, and lets all go on when the last step fails", async () => {
+    const {window, documentId} = await openWindow(async () => {
+      await ask(window, documents.save, documentId)
+      await ask(window, documents.freeze)
+    })
+    const fails = protocol.quitAfter("update", async () => () => Promise.reject(new Error("no installer")))
+    await expect(fails).rejects.toThrow("no installer")
+    expect(desktop.boxes).toHaveLength(0)
+    expect(service.list(window.id)[0]).toMatchObject({frozen: false})
+
+    const lastStep = vi.fn(async () => {})
+    await protocol.quitAfter("update", async () => lastStep)
+    expect(lastStep).toHaveBeenCalledOnce()
+    expect(messages(window, documents.prepare)).toHaveLength(2)
+    expect(await onDisk()).toBe("new text")
+  })
+})

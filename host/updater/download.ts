@@ -44,6 +44,7 @@ export async function downloadInstaller(
     await rename(temporary, path)
   } catch (error) {
     await rm(temporary, {force: true})
-    throw error
+    // What the network library throws when a connection ends midway.
+    throw error instanceof TypeError ? Object.assign(failure("interrupted"), {cause: error}) : error
   }
 }

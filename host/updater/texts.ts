@@ -2,6 +2,8 @@ import type {Language} from "../../shell"
 import {failuresFrom} from "../localized-error"
 
 const english = {
+  unreachable: "The update service can't be reached. Please check your connection and try again",
+  interrupted: "The download was interrupted. Please try again",
   httpFailed: (status: number) => `The update service refused the request (HTTP ${status})`,
   invalidAnswer: "The update service answered with invalid data",
   noUpdate: "There is no update to download",
@@ -27,6 +29,8 @@ const english = {
 export const texts: Record<Language, typeof english> = {
   en: english,
   "zh-CN": {
+    unreachable: "无法连接更新服务，请检查网络后重试",
+    interrupted: "下载中断，请重试",
     httpFailed: status => `更新服务请求失败（HTTP ${status}）`,
     invalidAnswer: "更新服务返回了无效数据",
     noUpdate: "当前没有可下载的更新",

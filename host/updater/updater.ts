@@ -130,7 +130,9 @@ export class Updater {
             automatic,
           }),
         },
-      )
+      ).catch(error => {
+        throw Object.assign(failure("unreachable"), {cause: error})
+      })
       if (!response.ok) throw failure("httpFailed", response.status)
       const answer: unknown = await response.json().catch(() => undefined)
       const {code, msg, data} = isRecord(answer) ? answer : {}

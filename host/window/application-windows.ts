@@ -1,4 +1,5 @@
 import {join} from "node:path"
+import {serviceConfig} from "../../config/folivant-services"
 import type {NewWindowOptions, WindowParameters} from "../../packages/core/channels/window"
 import * as channels from "../../packages/core/channels/window"
 import type {Shell, ShellWindow} from "../../shell"
@@ -108,6 +109,7 @@ export class ApplicationWindows {
       "open-folder": options.folder ?? "",
       "startup-started-at": String(startedAt),
       "window-frame": "system",
+      services: JSON.stringify(serviceConfig),
     }
 
     const {theme = "", language} = await readUserSettings(shell.app.folders.userData)

@@ -26,6 +26,8 @@ export interface WindowParameters {
   "startup-started-at": string
   /** "system": the desktop draws title bar and borders; the page draws no window buttons and no drag strips. */
   "window-frame": "system" | "none"
+  /** The addresses of the online services, as JSON. */
+  services: string
 }
 
 export const minimize = notice<[]>("window/minimize")
