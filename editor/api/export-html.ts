@@ -5,34 +5,36 @@ import {diagramLanguage} from "../visual/diagrams/languages"
 import {renderDiagram} from "../visual/diagrams/render"
 
 /** Wide enough for drawings that take their size from the room they find. */
-const hiddenPage = "position:fixed;left:-10000px;top:0;width:900px;pointer-events:none;"
+const hiddenPlace = "position:fixed;left:-10000px;top:0;width:900px;pointer-events:none;"
 
 const languageOf = (code: Element) => /(?:^|\s)language-([\w-]+)/.exec(code.className)?.[1] ?? ""
 
-/** A page that nobody sees, in the document's theme: drawings take their colours and sizes from it. */
-function createPage({options, parser, theme}: EditorContext, text: string) {
-  const page = options.element.ownerDocument.createElement("div")
+/** A place that nobody sees, in the document's theme: drawings take their colours and sizes from it. */
+function createDrawingPlace({options, theme}: EditorContext) {
+  const place = document.createElement("div")
   const isDark = isDarkDocumentTheme(theme, options.element)
-  page.className = `qz-cmeditor ${isDark ? "qz-dark" : "qz-light"}`
-  page.dataset.documentTheme = theme
-  page.dataset.documentStyleApi = "1"
-  page.style.cssText = hiddenPage
-  page.innerHTML = parser.html(text)
-  return page
+  place.className = `qz-cmeditor ${isDark ? "qz-dark" : "qz-light"}`
+  place.dataset.documentTheme = theme
+  place.dataset.documentStyleApi = "1"
+  place.style.cssText = hiddenPlace
+  return place
 }
 
 /** The document as HTML, with its diagrams and formulas drawn. Throws when the signal is aborted before it is ready. */
 export async function exportHtml(editor: EditorContext, signal: AbortSignal): Promise<string> {
-  const page = createPage(editor, editor.view.state.doc.toString())
-  page.ownerDocument.body.append(page)
+  // What stands in a template loads nothing.
+  const page = document.createElement("template")
+  page.innerHTML = editor.parser.html(editor.view.state.doc.toString())
+  const place = createDrawingPlace(editor)
+  document.body.append(place)
   try {
-    for (const code of page.querySelectorAll("pre > code[class*=language-]")) {
+    for (const code of page.content.querySelectorAll("pre > code[class*=language-]")) {
       const language = languageOf(code)
       const kind = diagramLanguage(language.toLowerCase())
       if (!kind || !isCommandEnabled(editor.syntaxOptions, `drawing-${kind}`)) continue
-      const drawing = page.ownerDocument.createElement("div")
+      const drawing = document.createElement("div")
       drawing.className = "qz-export-diagram"
-      page.append(drawing)
+      place.append(drawing)
       const release = await renderDiagram(drawing, language, code.textContent, {
         plantumlServer: editor.getPlantumlServer(),
         locale: editor.preferences.locale,
@@ -45,6 +47,6 @@ export async function exportHtml(editor: EditorContext, signal: AbortSignal): Pr
     }
     return page.innerHTML
   } finally {
-    page.remove()
+    place.remove()
   }
 }

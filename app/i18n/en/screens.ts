@@ -51,6 +51,7 @@ export const screens = {
   layout: {
     resize_left: "Drag to resize the left side",
     resize_right: "Drag to resize the right side",
+    resize_outline: "Drag to resize the outline",
   },
   status: {
     bar: "Status bar",

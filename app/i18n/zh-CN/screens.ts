@@ -52,6 +52,7 @@ export const screens: Texts<typeof en> = {
   layout: {
     resize_left: "拖拽调整左侧宽度",
     resize_right: "拖拽调整右侧宽度",
+    resize_outline: "拖拽调整大纲高度",
   },
   status: {
     bar: "状态栏",

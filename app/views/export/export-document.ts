@@ -2,7 +2,7 @@ import {ref} from "vue"
 import {samePath} from "../../../packages/core"
 import {showMessage, showNotice} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
-import {exportApi, shellApi} from "../../services"
+import {exportApi, shellApi, telemetryApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
 import {editorRepo} from "../markdown/repository"
 
@@ -10,6 +10,11 @@ export type ExportKind = "pdf" | "html" | "md"
 
 /** The export that runs. There is one at a time. */
 export const runningExport = ref<ExportKind>()
+/** Its target is chosen. */
+export const isMakingPdf = ref(false)
+
+/** Exports that are counted, if the user lets the application count. */
+const events: Partial<Record<ExportKind, string>> = {pdf: "export_pdf", html: "export_html"}
 
 function tellSaved(kind: string, path: string) {
   const open = async () => {
@@ -44,6 +49,7 @@ const exporters: Record<ExportKind, (document: Exported) => Promise<void>> = {
   async pdf(document) {
     const target = await exportApi.selectPdfPath(document.path)
     if (target === null) return
+    isMakingPdf.value = true
     const result = await exportApi.exportPdfToPath(await standaloneHtml(document), target)
     if (result.success) tellSaved("PDF", result.path)
   },
@@ -60,6 +66,7 @@ const exporters: Record<ExportKind, (document: Exported) => Promise<void>> = {
 
 /** Writes the active document as a page, a print or a package, where the user wants it. */
 export async function exportDocument(kind: ExportKind) {
+  if (events[kind]) telemetryApi.track(events[kind]).catch(() => {})
   const document = exportedDocument()
   if (!document || runningExport.value) return
   runningExport.value = kind
@@ -70,5 +77,6 @@ export async function exportDocument(kind: ExportKind) {
     showMessage("error", failureText(error))
   } finally {
     runningExport.value = undefined
+    isMakingPdf.value = false
   }
 }

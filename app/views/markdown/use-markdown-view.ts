@@ -42,9 +42,10 @@ export function useMarkdownView(
     generation: 0,
     isUnmounted: false,
     showDocument(document) {
+      const isSplit = state.mode === "split"
       if (state.mode === "wysiwyg") editorRepo.open(document, "visual", elements.visual())
-      else editorRepo.open(document, "source", elements.source())
-      if (state.mode === "split") editorRepo.openPreview(document, elements.visual())
+      else editorRepo.open(document, "source", elements.source(), isSplit)
+      if (isSplit) editorRepo.openPreview(document, elements.visual())
       analysis.update()
       pageOutline.update()
     },

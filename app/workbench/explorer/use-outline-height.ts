@@ -1,20 +1,15 @@
-import {computed, onScopeDispose, type Ref} from "vue"
+import {computed, type Ref} from "vue"
 import {useLayoutStore} from "../../stores"
 
 /** Least heights of the outline and of the files above it, in pixels. */
 const MIN_OUTLINE = 100
 const MIN_FILES = 140
 
-/** The height of the outline below the files, and a way to drag its upper edge. */
+/** The height of the outline below the files, which the divider between them changes. */
 export function useOutlineHeight(column: Readonly<Ref<HTMLElement | null>>) {
   const layout = useLayoutStore()
-  let drag: AbortController | undefined
-
-  function stop() {
-    drag?.abort()
-    document.body.classList.remove("resizing-outline")
-  }
-  onScopeDispose(stop)
+  let start = 0
+  let most = MIN_OUTLINE
 
   return {
     /** Half of the column until the user chooses. */
@@ -23,24 +18,13 @@ export function useOutlineHeight(column: Readonly<Ref<HTMLElement | null>>) {
       return outlineHeight > 0 ? `${outlineHeight}px` : "50%"
     }),
 
-    startResizing(event: PointerEvent) {
-      event.preventDefault()
-      stop()
+    grabDivider() {
       const available = column.value?.clientHeight ?? 0
-      const start = layout.mergedLayout.outlineHeight || available / 2
-      const most = Math.max(MIN_OUTLINE, available - MIN_FILES)
-      drag = new AbortController()
-      const {signal} = drag
-      document.body.classList.add("resizing-outline")
-      addEventListener(
-        "pointermove",
-        ({clientY}) => {
-          const height = start + event.clientY - clientY
-          layout.updateLayout({outlineHeight: Math.min(Math.max(height, MIN_OUTLINE), most)})
-        },
-        {signal},
-      )
-      for (const end of ["pointerup", "pointercancel"]) addEventListener(end, stop, {signal})
+      start = layout.mergedLayout.outlineHeight || available / 2
+      most = Math.max(MIN_OUTLINE, available - MIN_FILES)
+    },
+    moveDivider(distance: number) {
+      layout.updateLayout({outlineHeight: Math.min(Math.max(start - distance, MIN_OUTLINE), most)})
     },
   }
 }

@@ -12,8 +12,8 @@ interface Step {
   isBackwards?: boolean
   /** Goes to the match of this number, counted from 0, in place of the next one. */
   ordinal?: number
-  /** The text stays where it is. */
-  isStill?: boolean
+  /** For a match that begins before this place, the text stays where it is. */
+  stillUntil?: number
 }
 
 /** Finds and replaces in the Markdown of the document, whichever way it is shown. */
@@ -62,7 +62,7 @@ export function useFind({state}: ViewContext) {
     })
   }
 
-  async function goToMatch({isBackwards = false, ordinal, isStill = false}: Step = {}) {
+  async function goToMatch({isBackwards = false, ordinal, stillUntil = 0}: Step = {}) {
     const editor = editorRepo.getCurEditor()
     const matches = editor && (await find(editor))
     if (!matches) return
@@ -80,14 +80,14 @@ export function useFind({state}: ViewContext) {
           ? ordinal
           : 0
     result.current = index + 1
-    reveal(editor, matches[index]!, isStill)
+    reveal(editor, matches[index]!, matches[index]!.from < stillUntil)
   }
 
   const isWritable = () =>
     !(state.isLoading || state.isPreparing || !state.document || state.document.facts.isReadOnly)
 
-  /** Replaces the matches by one edit, and goes on with the given one of those that remain. */
-  async function replace(choose: (matches: Match[]) => Match[], name: string, step: Step) {
+  /** Replaces the matches by one edit, and goes on with the one of that number among those that remain. */
+  async function replace(choose: (matches: Match[]) => Match[], name: string, ordinal: number) {
     const editor = editorRepo.getCurEditor()
     const matches = editor && isWritable() ? await find(editor) : undefined
     if (!editor || !matches?.length || !isWritable()) return
@@ -102,17 +102,18 @@ export function useFind({state}: ViewContext) {
     })
     // What the user asked for stands as it is: no rule of the keyboard changes it.
     editor.view.dispatch({changes, userEvent: name, filter: false})
-    await goToMatch(step)
+    // A replacement that matches as well is in sight.
+    const {from, insert} = changes.at(-1)!
+    await goToMatch({ordinal, stillUntil: from + insert.length})
   }
 
   const replaceCurrentMatch = () => {
     const ordinal = Math.max(0, result.current - 1)
     const chosen = (matches: Match[]) =>
       matches.find(({from}) => from === shown?.match.from) ?? matches[Math.min(ordinal, matches.length - 1)]!
-    return replace(matches => [chosen(matches)], "input.replace", {ordinal})
+    return replace(matches => [chosen(matches)], "input.replace", ordinal)
   }
-  const replaceAllMatches = () =>
-    replace(matches => matches, "input.replace.all", {ordinal: 0, isStill: true})
+  const replaceAllMatches = () => replace(matches => matches, "input.replace.all", 0)
 
   function restart() {
     clearMatch()

@@ -13,6 +13,7 @@ export function editorPreferenceSnapshot(mode: EditorMode): EditorPreferences {
   const preferences = useEditorPreferencesStore()
   return {
     locale: useLanguageStore().locale,
+    autocompletion: true,
     spellcheck: preferences.spellcheck,
     selectionMenu: mode === "visual" && preferences.selectionMenu,
     plantumlServer: preferences.plantumlServer,

@@ -54,14 +54,17 @@ export class QzEditorRepo {
   getPreview = () => this.preview?.editor
   getCurEditorPath = () => this.current?.document.path
 
-  /** Shows a document in an editor inside the element, in place of the one before. */
-  open(document: MarkdownDocument, mode: EditorMode, element: HTMLElement): QzEditor {
+  /**
+   * Shows a document in an editor inside the element, in place of the one before.
+   * @param isBesidePage its page will show too, and there is no room for suggestions
+   */
+  open(document: MarkdownDocument, mode: EditorMode, element: HTMLElement, isBesidePage = false): QzEditor {
     const live = this.liveEditorFor(document, mode, element)
     if (this.current !== live || this.preview) this.leave()
     this.current = live
     this.showLiveEditors()
     document.show(live.editor)
-    this.updateSettings(live, mode)
+    this.updateSettings(live, !isBesidePage)
     this.makeRoom()
     appEvents.emit("editing-file/change", {path: document.path})
     return live.editor
@@ -73,7 +76,7 @@ export class QzEditorRepo {
     this.preview = live
     this.showLiveEditors()
     document.show(live.editor, true)
-    this.updateSettings(live, "visual")
+    this.updateSettings(live)
     this.makeRoom()
   }
 
@@ -239,8 +242,8 @@ export class QzEditorRepo {
   // ------------------------------------------------------------------------------ settings
 
   /** What has changed while the editor was hidden. */
-  private updateSettings(live: LiveEditor, mode: EditorMode) {
-    const preferences = editorPreferenceSnapshot(mode)
+  private updateSettings(live: LiveEditor, autocompletion = live !== this.current || !this.preview) {
+    const preferences = {...editorPreferenceSnapshot(live.editor.mode), autocompletion}
     if (live.preferences !== JSON.stringify(preferences)) live.editor.updatePreferences(preferences)
     live.preferences = JSON.stringify(preferences)
     const {overrides} = useMarkdownShortcutStore()
@@ -255,7 +258,7 @@ export class QzEditorRepo {
     await documentLifecycle.run("mode", () => {
       const {current} = this
       if (current?.document !== document) throw new Error("Document binding changed")
-      for (const live of [current, this.preview]) if (live) this.updateSettings(live, live.editor.mode)
+      for (const live of [current, this.preview]) if (live) this.updateSettings(live)
     })
   }
 
