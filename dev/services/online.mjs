@@ -117,7 +117,6 @@ export function createOnlineServices(address) {
     [`GET /downloads/v1.1.0/${installerName}`]: () => [200, installer],
     "POST /v1/telemetry/events"({body}) {
       reports.push(body)
-      console.log("report", JSON.stringify(body))
       return [200, {accepted: true}]
     },
     "GET /v1/network-source": () => [200, {source: "github"}],

@@ -35,8 +35,10 @@ async function sendFile(request, response) {
 }
 
 const server = createServer(async (request, response) => {
+  const known = online.reports.length
   const isAnswered = (await online.handle(request, response)) || (await handleProvider(request, response))
   if (!isAnswered) await sendFile(request, response)
+  for (const report of online.reports.slice(known)) console.log("Usage report", JSON.stringify(report))
 })
 server.listen(port, "127.0.0.1", () => {
   const bases = {global: address, china: address}

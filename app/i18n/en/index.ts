@@ -7,6 +7,7 @@ import {fileTree} from "./file-tree"
 import {find} from "./find"
 import {links} from "./links"
 import {common, menu} from "./menu"
+import {online} from "./online"
 import {plugins} from "./plugins"
 import {preferences} from "./preferences"
 import {screens} from "./screens"
@@ -21,6 +22,7 @@ export const en = {
   common,
   controls,
   menu,
+  online,
   screens,
   ui: {
     ...actions,

@@ -9,6 +9,7 @@ import {fileTree} from "./file-tree"
 import {find} from "./find"
 import {links} from "./links"
 import {common, menu} from "./menu"
+import {online} from "./online"
 import {plugins} from "./plugins"
 import {preferences} from "./preferences"
 import {screens} from "./screens"
@@ -23,6 +24,7 @@ export const zhCN: Texts<typeof en> = {
   common,
   controls,
   menu,
+  online,
   screens,
   ui: {
     ...actions,

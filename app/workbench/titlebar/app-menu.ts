@@ -1,4 +1,4 @@
-import {serviceConfig} from "../../../config/folivant-services"
+import {hasOnlineServices, serviceConfig} from "../../../config/folivant-services"
 import type {MenuEntry, MenuItem} from "../../elements/menu/menu-entry"
 import {t} from "../../i18n"
 import type {ThemeDescriptor} from "../../themes"
@@ -19,6 +19,7 @@ export const ViewMenuKey = {RESET_LAYOUT: "resetLayout"} as const
 export const HelpMenuKey = {
   OFFICE_WEB: "office web",
   RELEASES: "releases",
+  CHECK_UPDATE: "check update",
   PRIVACY_POLICY: "privacy policy",
   ABOUT: "about",
 } as const
@@ -106,6 +107,7 @@ export function buildAppMenu(state: MenuState): MenuItem[] {
               entry(HelpMenuKey.RELEASES, t("ui.release_notes")),
             ]
           : []),
+        ...(hasOnlineServices() ? [entry(HelpMenuKey.CHECK_UPDATE, t("menu.help.checkUpdate"))] : []),
         entry(HelpMenuKey.PRIVACY_POLICY, t("ui.privacy_policy")),
         entry(HelpMenuKey.ABOUT, t("ui.about")),
       ],
