@@ -1,6 +1,6 @@
 // How the host, its worker threads, the pages and the shell's own pages are bundled: one tool, one set of rules.
 import {execFileSync} from "node:child_process"
-import {copyFileSync, existsSync, readdirSync, readFileSync} from "node:fs"
+import {copyFileSync, existsSync, readdirSync, readFileSync, rmSync} from "node:fs"
 import {basename, dirname, join, resolve} from "node:path"
 import {fileURLToPath} from "node:url"
 
@@ -13,7 +13,7 @@ export const packageProgram = name => join(root, "node_modules/.bin", name)
 export const outputFolder = resolve(root, process.env.FOLIVANT_DIST || "dist")
 
 /** The pages that the application ships; pages under dev/ are built on demand. */
-const shippedPages = ["app/index.html", "companion/index.html"]
+const shippedPages = ["app/index.html", "app/theme-preview-generator.html", "companion/index.html"]
 const shellPages = ["dialog.html", "blank.html"]
 
 const developmentPages = () => readdirSync(join(root, "dev")).map(name => `dev/${name}/index.html`)
@@ -107,7 +107,7 @@ const sideBySide = {
 }
 
 /** Build settings for pages, given as paths of HTML files below the project's root. */
-export async function pageBuild(pages, outDir, {minify = true} = {}) {
+export async function pageBuild(pages, outDir, {minify = true, emptyOutDir = true} = {}) {
   const {default: vue} = await import("@vitejs/plugin-vue")
   // Also when a test run builds, which has an environment of its own.
   const asShipped = {isProduction: true}
@@ -127,7 +127,7 @@ export async function pageBuild(pages, outDir, {minify = true} = {}) {
     worker: {format: "es", plugins: () => [vue(asShipped)]},
     build: {
       outDir,
-      emptyOutDir: true,
+      emptyOutDir,
       // The first that knows light-dark(): what stands in for it below needs colour schemes fixed at build time.
       target: "chrome123",
       minify,
@@ -185,7 +185,11 @@ export const builders = {
     copyHostFiles(outDir)
   },
   async pages(build, outDir) {
-    await build(await pageBuild(wantedPages(), outDir))
+    const pages = wantedPages()
+    // What ships is built page by page: each then starts as fast as it can.
+    const runs = pages.every(page => shippedPages.includes(page)) ? pages.map(page => [page]) : [pages]
+    rmSync(outDir, {recursive: true, force: true})
+    await Promise.all(runs.map(async run => build(await pageBuild(run, outDir, {emptyOutDir: false}))))
   },
   async shell(build, outDir) {
     const folder = join(root, "shell/pages")

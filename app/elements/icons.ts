@@ -31,11 +31,14 @@ import expand from "lucide-static/icons/maximize-2.svg?raw"
 import chat from "lucide-static/icons/messages-square.svg?raw"
 import shrink from "lucide-static/icons/minimize-2.svg?raw"
 import minus from "lucide-static/icons/minus.svg?raw"
+import packagePlus from "lucide-static/icons/package-plus.svg?raw"
+import themes from "lucide-static/icons/palette.svg?raw"
 import panelLeft from "lucide-static/icons/panel-left.svg?raw"
 import panelRight from "lucide-static/icons/panel-right.svg?raw"
 import pen from "lucide-static/icons/pen-line.svg?raw"
 import pin from "lucide-static/icons/pin.svg?raw"
 import plus from "lucide-static/icons/plus.svg?raw"
+import plugins from "lucide-static/icons/puzzle.svg?raw"
 import refresh from "lucide-static/icons/refresh-cw.svg?raw"
 import replace from "lucide-static/icons/replace.svg?raw"
 import replaceAll from "lucide-static/icons/replace-all.svg?raw"
@@ -81,8 +84,10 @@ export const icons = {
   numbers,
   panelLeft,
   panelRight,
+  packagePlus,
   pen,
   pin,
+  plugins,
   plus,
   refresh,
   replaceAll,
@@ -94,6 +99,7 @@ export const icons = {
   source,
   success,
   switchFolder,
+  themes,
   undo,
   warning,
 }

@@ -13,12 +13,15 @@ type TextKey<Table> = {
 
 type MessageKey = TextKey<typeof en>
 
+/** All texts, by language. */
+export const catalogues = {en, "zh-CN": zhCN} as const satisfies Record<Locale, unknown>
+
 /** The window's message catalogue. Texts follow a change of its locale at once. */
 export const i18n = createI18n({
   legacy: false,
   locale: detectLocale() as string,
   fallbackLocale: "en",
-  messages: {en, "zh-CN": zhCN} as Record<string, typeof en>,
+  messages: catalogues as Record<string, typeof en>,
   missingWarn: false,
   fallbackWarn: false,
 })

@@ -17,7 +17,7 @@ import {
   useWorkspaceStore,
 } from "."
 
-vi.mock("../themes/apply-theme", () => ({applyThemeVariables() {}}))
+vi.mock("../themes/apply-theme")
 
 let host: ReturnType<typeof startPageHost>
 let notes: string

@@ -1,3 +1,4 @@
+import {catalogues, i18n} from "../i18n"
 import {themePicture} from "./theme-picture"
 
 export interface ThemeDescriptor {
@@ -108,65 +109,57 @@ const academicColors: AppColors = {
   "--common--divider-no-active-color": "rgba(92, 72, 51, 0.34)",
 }
 
+type BuiltinId = keyof (typeof catalogues)["en"]["themes"]["builtin"]
+
+function textsOf(id: BuiltinId, language: keyof typeof catalogues) {
+  const {features, tags, ...texts} = catalogues[language].themes.builtin[id]
+  return {...texts, features: Object.values<string>(features), tags: Object.values<string>(tags)}
+}
+
 const builtin = (
-  theme: Omit<ThemeDescriptor, "editorTheme" | "pluginId" | "previewImage">,
+  id: BuiltinId,
+  theme: Pick<ThemeDescriptor, "name" | "author" | "mode" | "tone" | "colors" | "cssVariables">,
 ): ThemeDescriptor => ({
   ...theme,
-  editorTheme: theme.id,
-  pluginId: theme.id,
+  id,
+  ...textsOf(id, "zh-CN"),
+  editorTheme: id,
+  pluginId: id,
   previewImage: themePicture(theme.cssVariables, theme.colors),
 })
 
 /** The first is the default. */
 export const BUILTIN_THEMES: readonly ThemeDescriptor[] = [
-  builtin({
-    id: "github-light",
+  builtin("github-light", {
     name: "GitHub Light",
-    tagline: "经典浅色",
-    description:
-      "以 GitHub 的白色代码页为灵感，使用清晰的中性灰层级、纯白内容背景和稳定的正文对比。适合技术文档、代码笔记、接口说明与长期知识库。",
     author: "Folivant",
     mode: "light",
     tone: "github",
     colors: ["#ffffff", "#24292f", "#8250df"],
-    features: ["清晰的中性灰层级", "代码与表格易读", "适合技术文档"],
-    tags: ["GitHub", "浅色", "技术文档"],
-    installs: "默认",
     cssVariables: githubLightColors,
   }),
-  builtin({
-    id: "github-dark",
+  builtin("github-dark", {
     name: "GitHub Dark",
-    tagline: "系统深色",
-    description:
-      "使用深灰背景、冷色正文和清晰的代码高亮，在弱光环境下保持稳定可读性。适合夜间编码、技术文档、终端记录和长期知识维护。",
     author: "Folivant",
     mode: "dark",
     tone: "midnight",
     colors: ["#20252d", "#8ea9ff", "#f1f4ff"],
-    features: ["深灰低光界面", "清晰的代码高亮", "适合夜间阅读"],
-    tags: ["GitHub", "深色", "技术文档"],
-    installs: "系统",
     cssVariables: githubDarkColors,
   }),
-  builtin({
-    id: "academic-paper",
+  builtin("academic-paper", {
     name: "Theme: Academic",
-    tagline: "学术纸张",
-    description:
-      "采用温暖米白纸张、深棕正文和低饱和棕红强调，标题与摘要使用论文式居中排版。适合论文、课程笔记、研究报告和长篇阅读。",
     author: "Folivant Studio",
     mode: "light",
     tone: "academic",
     colors: ["#f4ead6", "#8b5137", "#302a23"],
-    features: ["暖米白纸张背景", "适合论文与课程笔记", "柔和的标题对比"],
-    tags: ["学术", "纸张", "护眼"],
-    installs: "系统",
     cssVariables: academicColors,
   }),
 ]
 
 export const DEFAULT_THEME = BUILTIN_THEMES[0]!
+
+/** The window's colours where a plugin's theme leaves them unset, so that light and dark never mix. */
+export const modeColors = {light: githubLightColors, dark: githubDarkColors}
 
 export const stripThemePrefix = (id: string) => id.replace(/^theme-/, "")
 
@@ -174,3 +167,9 @@ export const findBuiltinTheme = (id: string): ThemeDescriptor | undefined =>
   BUILTIN_THEMES.find(theme => theme.id === stripThemePrefix(id))
 
 export const isBuiltinTheme = (id: string) => findBuiltinTheme(id) !== undefined
+
+/** A theme with the texts that the window shows of it: built-in themes speak its language. */
+export const inWindowLanguage = (theme: ThemeDescriptor): ThemeDescriptor =>
+  BUILTIN_THEMES.some(({id}) => id === theme.id)
+    ? {...theme, ...textsOf(theme.id as BuiltinId, i18n.global.locale.value as keyof typeof catalogues)}
+    : theme

@@ -1,3 +1,7 @@
 export * from "./apply-theme"
 export * from "./builtin-themes"
+export * from "./compatibility-message"
 export * from "./last-look"
+export * from "./preview-messages"
+export * from "./theme-registry"
+export * from "./theme-stylesheet"

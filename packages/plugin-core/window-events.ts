@@ -91,6 +91,11 @@ export const onOpenWorkspaceFile = (listener: (path: string, options?: OpenWorks
 
 // ------------------------------------------------------------------------------ preferences
 
+export const openApplicationSettings = () => raise("folivant:open-application-settings", undefined)
+
+export const onOpenApplicationSettings = (listener: () => void) =>
+  hear("folivant:open-application-settings", listener)
+
 export const openPluginPreferences = (pluginId: string) => raise("folivant:open-plugin-preferences", pluginId)
 
 export const onOpenPluginPreferences = (listener: (pluginId: string) => void) =>

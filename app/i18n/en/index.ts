@@ -15,6 +15,7 @@ import {search} from "./search"
 import {shortcuts} from "./shortcuts"
 import {syntax} from "./syntax"
 import {tabs} from "./tabs"
+import {themes} from "./themes"
 import {updates} from "./updates"
 import {workspace} from "./workspace"
 
@@ -24,6 +25,7 @@ export const en = {
   menu,
   online,
   screens,
+  themes,
   ui: {
     ...actions,
     ...documents,

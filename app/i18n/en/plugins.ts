@@ -67,4 +67,9 @@ export const plugins = {
   theme_updates_pending: "Theme updates available",
   theme_update_action: "Update theme",
   theme_update_available: "Theme update available",
+  plugin_download_progress: "Plugin download progress",
+  plugin_download_failed: "Download failed. Please retry.",
+  plugin_download_complete: "Download complete",
+  plugin_verifying: "Verifying plugin…",
+  plugin_connecting: "Connecting to {source}…",
 }

@@ -42,12 +42,6 @@ export const screens = {
     back: "Back",
     start: "Start",
   },
-  /** A line under the name of each built-in theme. */
-  taglines: {
-    "github-light": "Classic light",
-    "github-dark": "Quiet dark",
-    "academic-paper": "Warm paper",
-  },
   layout: {
     resize_left: "Drag to resize the left side",
     resize_right: "Drag to resize the right side",

@@ -17,6 +17,7 @@ import {search} from "./search"
 import {shortcuts} from "./shortcuts"
 import {syntax} from "./syntax"
 import {tabs} from "./tabs"
+import {themes} from "./themes"
 import {updates} from "./updates"
 import {workspace} from "./workspace"
 
@@ -26,6 +27,7 @@ export const zhCN: Texts<typeof en> = {
   menu,
   online,
   screens,
+  themes,
   ui: {
     ...actions,
     ...documents,

@@ -44,11 +44,6 @@ export const screens: Texts<typeof en> = {
     back: "上一步",
     start: "开始",
   },
-  taglines: {
-    "github-light": "经典浅色",
-    "github-dark": "系统深色",
-    "academic-paper": "学术纸张",
-  },
   layout: {
     resize_left: "拖拽调整左侧宽度",
     resize_right: "拖拽调整右侧宽度",

@@ -13,7 +13,7 @@ import {useAppStore} from "../app-store"
 import {availableUpdate, isNewerVersion, mergeCatalogManifests} from "./catalog"
 import {usePluginMarketStore} from "./plugin-market"
 
-vi.mock("../../themes/apply-theme", () => ({applyThemeVariables() {}}))
+vi.mock("../../themes/apply-theme")
 
 let host: ReturnType<typeof startPageHost>
 let appVersion: () => string

@@ -333,10 +333,11 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     return updates.length
   }
 
-  /** Installs and enables an archive that the user picks. */
-  async function importPluginArchive() {
+  /** Installs and enables an archive that the user picks; answers the plugin's id, or null when the user cancels. */
+  async function importPluginArchive(): Promise<string | null> {
     const id = await pluginMarketApi.importArchive()
     if (id) await adopt(id)
+    return id
   }
 
   const without = (ids: readonly string[], id: string) => ids.filter(listed => listed !== id)

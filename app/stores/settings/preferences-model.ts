@@ -71,7 +71,7 @@ export function createPreferencesModel({hasConflict, apply}: PreferenceEffects) 
       customImageDirectory: images.customDirectory,
       shortcuts: shortcuts.overrides,
       language: language.locale,
-      theme: themes.curTheme,
+      theme: themes.preferredTheme,
     }
     // As a copy, since nothing that is edited may reach the stores unchecked.
     Object.assign(model, JSON.parse(JSON.stringify(stored)))

@@ -13,7 +13,7 @@ import {useLanguageStore} from "./language"
 import {createPreferencesModel} from "./preferences-model"
 import {useThemeStore} from "./theme"
 
-vi.mock("../../themes/apply-theme", () => ({applyThemeVariables() {}}))
+vi.mock("../../themes/apply-theme")
 
 let folder: string
 

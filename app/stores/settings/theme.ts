@@ -1,34 +1,54 @@
 import {defineStore} from "pinia"
-import {computed, ref} from "vue"
+import {computed, ref, watch} from "vue"
+import {errorMessage} from "../../../packages/core"
+import {t} from "../../i18n"
 import type {JsonStateFile} from "../../services/state-files"
-import {applyThemeVariables} from "../../themes/apply-theme"
 import {
-  BUILTIN_THEMES,
+  applyThemeStylesheet,
+  applyThemeVariables,
+  cancelThemeStylesheet,
   DEFAULT_THEME,
   findBuiltinTheme,
+  findTheme,
+  isBuiltinTheme,
+  lastLook,
+  listStoreThemes,
+  removeThemeStylesheet,
+  resolveTheme,
   stripThemePrefix,
-  type ThemeDescriptor,
-} from "../../themes/builtin-themes"
-import {lastLook} from "../../themes/last-look"
+  syncMarketplaceThemes,
+  themeStylesheetDescriptor,
+  themeStylesheetUrl,
+} from "../../themes"
+import {type AvailablePlugin, usePluginMarketStore} from "../plugin-market/plugin-market"
 import {WorkspaceResult} from "../workspace-result"
 import {settings} from "./settings-table"
 
 /** Why the chosen theme is not in effect. */
-interface ThemeIssue {
+export interface ThemeIssue {
   themeId: string
   name: string
   kind: "incompatible" | "unavailable" | "load-error"
+  /** What the theme's plugin asks for, where it is incompatible. */
+  plugin?: AvailablePlugin
+  /** The message of a load error. */
   detail?: string
 }
 
-export const resolveTheme = (id: string): ThemeDescriptor => findBuiltinTheme(id) ?? DEFAULT_THEME
-
-/** The user's theme. A choice that cannot be shown is kept, and the default theme is shown meanwhile. */
+/** The user's theme. A choice that can't be shown is kept, and the default theme is shown meanwhile. */
 export const useThemeStore = defineStore("theme-setting", () => {
-  const preferredTheme = ref(lastLook().theme ?? DEFAULT_THEME.id)
+  const market = usePluginMarketStore()
+  const last = lastLook()
+  const preferredTheme = ref(last.theme ?? DEFAULT_THEME.id)
   const curTheme = ref(preferredTheme.value)
+  /** The address of its stylesheet, where it is a plugin's. */
+  const stylesheet = ref(last.stylesheet)
   const compatibilityIssue = ref<ThemeIssue | null>(null)
   const previewedId = ref<string | null>(null)
+  /** Raised by each reconciliation: only the newest one changes anything. */
+  let generation = 0
+  /** What was applied last: the theme and the version of its stylesheet. */
+  let appliedKey = ""
 
   const currentTheme = computed(() => resolveTheme(curTheme.value))
   const displayTheme = computed(() =>
@@ -37,18 +57,83 @@ export const useThemeStore = defineStore("theme-setting", () => {
   const editorTheme = computed(() => currentTheme.value.editorTheme)
   const isDark = computed(() => displayTheme.value.mode === "dark")
 
+  watch(
+    () => market.isLoaded && market.themePlugins.map(({manifest}) => manifest),
+    manifests => manifests && syncMarketplaceThemes(manifests),
+    {immediate: true, flush: "sync"},
+  )
+
+  /** The plugin that provides a theme. */
+  const pluginOf = (themeId: string) =>
+    market.themePlugins.find(
+      ({id, manifest}) => id === themeId || id === `theme-${themeId}` || manifest.theme?.id === themeId,
+    )
+
+  /** Why a plugin's theme can't be used. */
+  function obstacle(themeId: string, plugin: AvailablePlugin | undefined): ThemeIssue | undefined {
+    const issue = {themeId, name: plugin?.name ?? themeId}
+    if (plugin && !plugin.compatible) return {...issue, kind: "incompatible", plugin}
+    if (!plugin?.installed || !plugin.enabled || findTheme(themeId)?.id !== themeId)
+      return {...issue, kind: "unavailable"}
+    return undefined
+  }
+
   /** Brings the displayed theme in line with the choice. */
   async function reconcileTheme() {
-    const id = preferredTheme.value
-    const theme = findBuiltinTheme(id)
-    curTheme.value = (theme ?? DEFAULT_THEME).id
-    compatibilityIssue.value = theme ? null : {themeId: id, name: id, kind: "unavailable"}
+    const own = ++generation
+    const themeId = preferredTheme.value
+    const isBuiltin = isBuiltinTheme(themeId)
+    // Until the plugins are read, the window looks as the last one did.
+    if (!isBuiltin && !market.isLoaded) {
+      applyThemeVariables(displayTheme.value)
+      return
+    }
+    const plugin = isBuiltin ? undefined : pluginOf(themeId)
+    let issue = isBuiltin ? undefined : obstacle(themeId, plugin)
+    const {version, theme} = plugin?.runtimeManifest ?? {}
+    const key = [themeId, version, theme?.apiVersion, theme?.stylesheet].join(":")
+    if (!issue && !compatibilityIssue.value && key === appliedKey) {
+      cancelThemeStylesheet()
+      return
+    }
+    let address: string | undefined
+    if (plugin && !issue)
+      try {
+        const descriptor = themeStylesheetDescriptor(plugin.runtimeManifest, market.remotePluginDir)
+        if (!(await applyThemeStylesheet(descriptor))) return
+        address = themeStylesheetUrl(descriptor) ?? undefined
+      } catch (error) {
+        issue = {themeId, name: plugin.name, kind: "load-error", detail: errorMessage(error)}
+      }
+    if (own !== generation) return
+    if (!address) removeThemeStylesheet()
+    appliedKey = issue ? "" : key
+    stylesheet.value = address
+    compatibilityIssue.value = issue ?? null
+    curTheme.value = issue ? DEFAULT_THEME.id : themeId
     applyThemeVariables(displayTheme.value)
   }
 
+  /** Takes a theme's id or that of its plugin. */
   async function setTheme(id: string) {
     const stripped = stripThemePrefix(id)
-    preferredTheme.value = BUILTIN_THEMES.find(theme => theme.id === stripped)?.id ?? stripped
+    const theme = listStoreThemes().find(
+      theme => theme.id === id || theme.pluginId === id || theme.id === stripped,
+    )
+    preferredTheme.value = theme?.id ?? stripped
+    await reconcileTheme()
+  }
+
+  /** Installs the chosen theme's update and shows it. */
+  async function updatePreferredTheme() {
+    const themeId = preferredTheme.value
+    const plugin = pluginOf(themeId)
+    if (!plugin?.updateAvailable || !plugin.updateCompatibility.compatible)
+      throw new Error(t("themes.no_update"))
+    await market.installPlugin(plugin.id)
+    await market.refreshAvailablePlugins(false)
+    if (preferredTheme.value !== themeId) return
+    await market.enablePlugin(plugin.id)
     await reconcileTheme()
   }
 
@@ -64,21 +149,27 @@ export const useThemeStore = defineStore("theme-setting", () => {
   }
 
   async function loadState(file: JsonStateFile) {
-    await setTheme(settings["appearance.theme"].check(file.get("appearance.theme")))
+    const id = settings["appearance.theme"].check(file.get("appearance.theme"))
+    // A plugin's theme is stored by its own id, which may begin like a prefix.
+    preferredTheme.value = findBuiltinTheme(id)?.id ?? id
+    await reconcileTheme()
     return WorkspaceResult.SUCCESS
   }
 
   return {
     preferredTheme,
     curTheme,
+    stylesheet,
     compatibilityIssue,
     currentTheme,
     displayTheme,
     editorTheme,
     isDark,
+    pluginOf,
     setTheme,
     setPreviewTheme,
     reconcileTheme,
+    updatePreferredTheme,
     saveState,
     loadState,
     dump() {},

@@ -1,2 +1,2 @@
 /** A tool of the left sidebar. */
-export type ActivityEntry = "Local" | "Search" | "Feedback" | "Setting"
+export type ActivityEntry = "Local" | "Search" | "Feature" | "Theme" | "Feedback" | "Setting"

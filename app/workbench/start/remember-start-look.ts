@@ -6,17 +6,24 @@ import {rememberLook} from "../../themes"
 /** Lets the next window start in the colours and the language of this one, before it has read its settings. */
 export function rememberStartLook(isReady: Readonly<Ref<boolean>>) {
   const themes = useThemeStore()
-  watchEffect(() => {
-    if (!isReady.value) return
-    const {cssVariables} = themes.currentTheme
-    rememberLook({
-      theme: themes.curTheme,
-      colors: {
-        ground: cssVariables["--app-bg"]!,
-        ink: cssVariables["--app-font-color"]!,
-        accent: cssVariables["--app-primary-color"]!,
-      },
-      lang: i18n.global.locale.value,
-    })
-  })
+  watchEffect(
+    () => {
+      if (!isReady.value) return
+      const {previewImage, ...theme} = themes.currentTheme
+      const {stylesheet} = themes
+      // A plugin's theme has its colours in its stylesheet.
+      const page = getComputedStyle(document.documentElement)
+      rememberLook({
+        theme: theme.id,
+        ...(stylesheet && {pluginTheme: theme, stylesheet}),
+        colors: {
+          ground: page.getPropertyValue("--app-bg"),
+          ink: page.getPropertyValue("--app-font-color"),
+          accent: page.getPropertyValue("--app-primary-color"),
+        },
+        lang: i18n.global.locale.value,
+      })
+    },
+    {flush: "post"},
+  )
 }

@@ -2,6 +2,7 @@ import {computed} from "vue"
 import {findPluginWorkspaceView} from "../../../packages/plugin-core"
 import {t} from "../../i18n"
 import {type FileNode, parseWorkspaceTabId, useFileTreeStore, usePluginMarketStore} from "../../stores"
+import {findTheme} from "../../themes"
 
 /** What tabs are called. */
 export function useTabLabels() {
@@ -37,8 +38,8 @@ export function useTabLabels() {
     if (id === "theme:custom") return t("screens.tabs.theme_custom")
     if (id.startsWith("theme:")) {
       const themeId = id.slice("theme:".length)
-      const name = market.themePlugins.find(plugin => plugin.id === themeId)?.name ?? themeId
-      return t("screens.tabs.theme", {name})
+      const name = findTheme(themeId)?.name.replace(/^theme:\s*/i, "")
+      return t("screens.tabs.theme", {name: name ?? themeId})
     }
     const plugin = market.availablePlugins.find(available => available.id === id)
     return `${t("ui.plugin_tab_prefix")}: ${plugin?.name ?? id}`

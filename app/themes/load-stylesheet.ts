@@ -1,0 +1,35 @@
+/** Milliseconds that a stylesheet may take. */
+const PATIENCE = 15_000
+
+/**
+ * Adds a stylesheet to the page and waits until it is in force. Answers false when the signal is aborted first.
+ * One that fails or takes too long is taken out again.
+ * @param marks data attributes of its link
+ * @param name what the error messages call it
+ */
+export async function loadStylesheet(
+  address: string,
+  marks: Record<string, string>,
+  name: string,
+  signal?: AbortSignal,
+): Promise<boolean> {
+  const link = document.createElement("link")
+  link.rel = "stylesheet"
+  link.href = address
+  Object.assign(link.dataset, marks)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isLoaded = false
+  try {
+    isLoaded = await new Promise<boolean>((resolve, reject) => {
+      link.onload = () => resolve(true)
+      link.onerror = () => reject(new Error(`Could not load theme stylesheet: ${name}`))
+      timer = setTimeout(() => reject(new Error(`Timed out loading theme stylesheet: ${name}`)), PATIENCE)
+      signal?.addEventListener("abort", () => resolve(false))
+      document.head.append(link)
+    })
+    return isLoaded
+  } finally {
+    clearTimeout(timer)
+    if (!isLoaded) link.remove()
+  }
+}

@@ -1,0 +1,9 @@
+import {t} from "../../i18n"
+import type {AvailablePlugin} from "../../stores"
+
+/** The address of a picture for an SVG text. As a picture it can't run anything. */
+export const iconAddress = (svg?: string) =>
+  svg ? `data:image/svg+xml,${encodeURIComponent(svg)}` : undefined
+
+export const pluginState = ({installed, enabled}: AvailablePlugin) =>
+  t(enabled ? "ui.plugin_enabled" : installed ? "ui.plugin_installed" : "ui.plugin_available")
