@@ -114,7 +114,8 @@ export interface ReferenceOptions {
     markdownOnly: boolean,
   ): Promise<{title: string; href: string; content?: string} | undefined>
   onOpenReference?(target: string, syntax?: "wiki", sourceHref?: string): void
-  onDeleteReferenceFile?(href: string): Promise<boolean>
+  /** Deletes an embedded file, if the user agrees. Answers whether it is gone, and tells of failures itself. */
+  onDeleteReferenceFile?(path: string): Promise<boolean>
 }
 
 /** A plugin whose files can be embedded in documents. */

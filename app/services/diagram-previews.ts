@@ -1,5 +1,6 @@
 import {baseName, toForwardSlashes} from "../../packages/core"
 import type {FilesClient} from "./clients/files"
+import {appEvents} from "./events"
 
 export const getNameFromPath = (path: string): string => baseName(path)
 
@@ -26,4 +27,5 @@ export async function writeDiagramPreview(
   if (!folder.success) throw new Error(folder.message || "Could not create preview cache")
   const file = await fs.writeFile(preview, svg)
   if (!file.success) throw new Error(file.message || "Could not save drawing preview")
+  appEvents.emitSync("diagram-preview/written", {path})
 }

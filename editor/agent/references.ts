@@ -33,11 +33,13 @@ export function pluginReferenceForLink(target: string, title: string, plugins: P
   return plugin ? {plugin: plugin.id, src, title} : null
 }
 
+/** The address that means a plugin's file. */
+export const pluginFileAddress = (src: string) =>
+  linkDestination(src.replaceAll("\\", "/").replace(/[%#?]/g, encodeURIComponent))
+
 /** A plugin's file as the link that embeds it. */
-export function pluginLinkMarkdown({src, title}: {src: string; title?: string}): string {
-  const address = linkDestination(src.replaceAll("\\", "/").replace(/[%#?]/g, encodeURIComponent))
-  return `[${linkLabel(title || baseName(src, "windows") || src)}](${address})`
-}
+export const pluginLinkMarkdown = ({src, title}: {src: string; title?: string}) =>
+  `[${linkLabel(title || baseName(src, "windows") || src)}](${pluginFileAddress(src)})`
 
 const longestPath = 2048
 

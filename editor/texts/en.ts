@@ -64,6 +64,7 @@ export const en: typeof zh = {
     name: "Name",
     path: "Path",
     changed: "Reference changed. Close and try again.",
+    deleteFile: "Delete reference and source file…",
     remove: "Remove reference only (keep source file)",
     copy: "Copy",
     open: "Edit",

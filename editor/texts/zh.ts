@@ -62,6 +62,7 @@ export const zh = {
     name: "名称",
     path: "路径",
     changed: "引用已变化，请关闭后重试。",
+    deleteFile: "删除引用和源文件…",
     remove: "仅删除引用（保留源文件）",
     copy: "复制",
     open: "编辑",

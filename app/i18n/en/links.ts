@@ -13,6 +13,10 @@ export const links = {
   wiki_unlinked_mentions: "Unlinked mentions",
   wiki_no_backlinks: "No backlinks",
   choose_link_target: "Choose link target",
+  delete_reference_file: "Delete reference and source file?",
+  delete_reference_file_hint:
+    "Other references to the file will stop working. Undoing the Markdown edit will not restore it.",
+  delete_reference_file_action: "Delete source file and reference",
   create_linked_note: "Create linked note?",
   create_note: "Create",
   reference_missing: "Referenced file not found: {path}",

@@ -59,7 +59,7 @@ it("shows the text, saves by itself and follows changes from elsewhere", async (
   expect(surface.errors).toEqual([])
 })
 
-it("leaves unsaved edits with the host when it goes", async () => {
+it("leaves its last edits with the host when it goes, and saves them if the user wants that", async () => {
   documentLifecycle.autoSave = () => false
   const surface = createSurface()
   await surface.document.open(path)
@@ -69,6 +69,13 @@ it("leaves unsaved edits with the host when it goes", async () => {
   await vi.waitFor(() => expect(page.requests.at(-1)).toBe("documents/release"))
   expect(host.documentService.versions(documentId, page.window.id)).toEqual({disk: "one", current: "kept"})
   expect(await onDisk()).toBe("one")
+
+  documentLifecycle.autoSave = () => true
+  const next = createSurface()
+  await next.document.open(path)
+  expect(next.text).toBe("kept")
+  next.document.dispose()
+  await vi.waitFor(async () => expect(await onDisk()).toBe("kept"))
 })
 
 it("reveals search results that still fit its text", async () => {

@@ -240,8 +240,9 @@ export class PluginDocument {
 
   private async release() {
     const {client, options} = this
-    // The last edits reach the host before the document is given up there.
+    // The last edits reach the host before the document is given up there, and the disk if the user leaves that to us.
     await client.drain().catch(() => {})
+    if (documentLifecycle.autoSave() && !client.conflicted) await this.save(false).catch(() => {})
     client.dispose()
     try {
       await documentsApi.release(client.state.documentId, false, true)

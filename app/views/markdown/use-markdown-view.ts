@@ -1,6 +1,7 @@
 import {onBeforeUnmount, watch} from "vue"
 import type {ChangeBatch} from "../../../packages/core"
 import {publishPluginOutline} from "../../../packages/plugin-core"
+import {documentPluginSignature} from "../../plugins/note-embeds/document-plugins"
 import {documentLifecycle, documentsApi, setCurrentDocumentText} from "../../services"
 import {type FileNode, useEditorPreferencesStore, useFileTreeStore, useThemeStore} from "../../stores"
 import {createDocumentAnalysis} from "../analysis/document-analysis"
@@ -135,6 +136,7 @@ export function useMarkdownView(
     () => useThemeStore().editorTheme,
     theme => editorRepo.setTheme(theme),
   )
+  watch(documentPluginSignature, () => editorRepo.updateDocumentPlugins())
   watch(
     () => preferences.minimap,
     () => analysis.update(),

@@ -57,7 +57,8 @@ async function createNote(root: string, source: string, target: string): Promise
   const folder = written.startsWith("/") ? "" : folderOf(source).slice(root.length)
   const path = normalizeWikiPath(`${folder}/${wikiTargetPath(written)}`)
   if (!path?.endsWith(".md") || isHiddenPath(path)) throw missing(written)
-  if (!(await askForPath({title: t("ui.create_linked_note"), paths: [path], creates: true}))) return
+  if (!(await askForPath({title: t("ui.create_linked_note"), paths: [path], action: t("ui.create_note")})))
+    return
   return encodePathUri(await createFile(root, path))
 }
 
@@ -73,7 +74,7 @@ async function addressOfWikiLink(source: string, target: string): Promise<string
   } = await resolveReferenceTarget(source, {target, syntax: "wiki"})
   if (status === "unresolved") return createNote(root, source, target)
   if (status === "ambiguous") {
-    const chosen = await askForPath({title: t("ui.choose_link_target"), paths: candidates, creates: false})
+    const chosen = await askForPath({title: t("ui.choose_link_target"), paths: candidates})
     const {fragment} = splitAddress(target)
     return (
       chosen &&

@@ -1,12 +1,15 @@
 import {shallowRef} from "vue"
 
-/** What the user is asked about a link that is followed: which of several notes it means, or whether to make one. */
+/** What the user is asked about a link: which of several files it means, or whether to do something with the one. */
 interface Question {
   title: string
+  text?: string
   /** Paths in the workspace. */
   paths: readonly string[]
-  /** The path doesn't exist yet. */
-  creates: boolean
+  /** What the button says that agrees to the only path. Without it, the user picks one of several. */
+  action?: string
+  /** What is agreed to can't be undone. */
+  isDangerous?: boolean
   answer(path?: string): void
 }
 

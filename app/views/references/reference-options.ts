@@ -1,10 +1,13 @@
 import type {ReferenceOptions} from "../../../editor/api"
 import {baseName, relativeHref} from "../../../packages/core"
 import {showMessage} from "../../elements/feedback"
-import {failureText} from "../../i18n"
+import {failureText, t} from "../../i18n"
+import {resolveEmbeddedFilePath} from "../../plugins/note-embeds/embedded-files"
 import {dialogApi, documentsApi} from "../../services"
+import {FileNode, useFileTreeStore, usePluginMarketStore} from "../../stores"
 import {onIndexRefresh} from "./link-scope"
 import {openReference, type ReferencingDocument} from "./open-reference"
+import {askForPath} from "./question"
 import {readReferencePreview, resolveReferenceTarget, sourceOf} from "./read-reference"
 import {suggestReferenceFiles} from "./suggest-files"
 
@@ -15,6 +18,21 @@ async function pickReferenceFile(document: string, markdownOnly: boolean) {
   if (markdownOnly && !/\.md$/i.test(path)) throw new Error("Please choose a Markdown (.md) file.")
   const content = markdownOnly ? await documentsApi.read(path) : undefined
   return {href: relativeHref(document, path), title: baseName(path), ...(content !== undefined && {content})}
+}
+
+/** Deletes a plugin's file that a document embeds, when the user agrees. */
+async function deleteEmbeddedFile(document: ReferencingDocument, src: string): Promise<boolean> {
+  const path = resolveEmbeddedFilePath(document.path, src, usePluginMarketStore().supportedExtensions)
+  const agreed = await askForPath({
+    title: t("ui.delete_reference_file"),
+    text: t("ui.delete_reference_file_hint"),
+    paths: [path],
+    action: t("ui.delete_reference_file_action"),
+    isDangerous: true,
+  })
+  if (!agreed || !document.isCurrent()) return false
+  const node = new FileNode(path, baseName(path), false, true, false)
+  return (await useFileTreeStore().deleteNode(node)) !== "kept"
 }
 
 /** What an editor needs for the files that its document refers to. */
@@ -33,6 +51,11 @@ export const referenceOptions = (document: ReferencingDocument): ReferenceOption
   },
   onSuggestReferenceFiles: (query, signal, syntax) =>
     suggestReferenceFiles(document.path, query, signal, syntax),
+  onDeleteReferenceFile: src =>
+    deleteEmbeddedFile(document, src).catch(error => {
+      showMessage("error", failureText(error))
+      return false
+    }),
   onPickReferenceFile: markdownOnly => pickReferenceFile(document.path, markdownOnly),
   onOpenReference(target, syntax, sourceHref) {
     openReference(document, {target, syntax: syntax ?? "markdown", sourceHref}).catch(error => {

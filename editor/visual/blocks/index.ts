@@ -3,7 +3,7 @@ import {Decoration} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {visualModeFacet} from "../../syntax"
 import {diagramBlock} from "./diagram"
-import {embedBlock} from "./embed"
+import {embedBlock, pluginBlock} from "./embed"
 import {frontMatterBlock} from "./front-matter"
 import {htmlBlock} from "./html"
 import {imageBlock} from "./image"
@@ -17,6 +17,7 @@ const blockKinds: readonly BlockKind[] = [
   diagramBlock,
   imageBlock,
   embedBlock,
+  pluginBlock,
   tocBlock,
   tableBlock,
   htmlBlock,

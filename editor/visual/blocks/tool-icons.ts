@@ -4,6 +4,7 @@ import copy from "lucide-static/icons/copy.svg?raw"
 import open from "lucide-static/icons/external-link.svg?raw"
 import view from "lucide-static/icons/eye.svg?raw"
 import page from "lucide-static/icons/file-text.svg?raw"
+import deleteFile from "lucide-static/icons/file-x.svg?raw"
 import fold from "lucide-static/icons/fold-vertical.svg?raw"
 import copyImage from "lucide-static/icons/image.svg?raw"
 import edit from "lucide-static/icons/pencil.svg?raw"
@@ -23,4 +24,5 @@ export const CODE_TOOL_ICONS = {
   page,
   fold,
   remove,
+  deleteFile,
 }

@@ -10,12 +10,14 @@ interface ReferenceCardOptions {
   locale?: string
   onEdit(): void
   onRemove(): void
+  /** Left out where the file isn't the document's own. */
+  onDeleteFile?(): void
   onOpen(): void
 }
 
 /** The frame around an embedded file: its source, with which it can be edited, and what can be done with it. */
 export function createReferenceCard(options: ReferenceCardOptions) {
-  const {icon = icons.page, source, isReadOnly, locale, onEdit, onRemove, onOpen} = options
+  const {icon = icons.page, source, isReadOnly, locale, onEdit, onRemove, onDeleteFile, onOpen} = options
   const {blockTools, references: texts} = editorTexts(locale)
   const root = document.createElement("div")
   root.className = "qz-reference-card"
@@ -44,6 +46,8 @@ export function createReferenceCard(options: ReferenceCardOptions) {
     {action: "open", icon: icons.open, title: texts.open, run: onOpen},
   ]
   if (!isReadOnly) tools.unshift({action: "delete", icon: icons.remove, title: texts.remove, run: onRemove})
+  if (!isReadOnly && onDeleteFile)
+    tools.unshift({action: "delete-file", icon: icons.deleteFile, title: texts.deleteFile, run: onDeleteFile})
   const actions = createToolBar(texts.actions, tools)
   actions.className = "qz-reference-actions"
   header.append(iconElement, syntax, actions)

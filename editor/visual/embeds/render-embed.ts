@@ -1,5 +1,5 @@
 // Draws another file, or a part of it, into an element.
-import {imageTypeForPath, splitAddress} from "../../../packages/core"
+import {decodeAddress, imageTypeForPath, splitAddress} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
 import type {Reference, ReferenceFile} from "../../options"
@@ -100,6 +100,19 @@ async function showNote(
   await Promise.all(nested)
 }
 
+const pluginFor = ({documentPlugins}: EditorContext, href: string) => {
+  const path = splitAddress(href).path.toLowerCase()
+  return documentPlugins.find(({supportedExtensions}) =>
+    supportedExtensions.some(ending => path.endsWith(ending.toLowerCase())),
+  )
+}
+
+function showPluginFile({editor, signal}: EmbedContext, element: HTMLElement, href: string) {
+  const src = decodeAddress(splitAddress(href).path)
+  const unmount = pluginFor(editor, href)!.mount(element, {src}, true)
+  signal.addEventListener("abort", unmount)
+}
+
 /** Fills an element with what an embed refers to, or with the reason why it can't be shown. */
 export async function renderEmbed(
   context: EmbedContext,
@@ -118,6 +131,7 @@ export async function renderEmbed(
     else if (file.status === "ambiguous") showText(element, texts.ambiguous)
     else if (file.anchorStatus === "conflict") showText(element, texts.duplicateBlock)
     else if (file.anchorStatus === "unresolved") showText(element, texts.missingPart)
+    else if (file.href && pluginFor(editor, file.href)) showPluginFile(context, element, file.href)
     else if (file.kind === "image" && file.url) showImage(context, element, file, embed)
     else if (file.kind === "pdf" && file.url) await showPdf(element, file, signal)
     else if (file.kind === "markdown") await showNote(context, element, file, embed, ancestors)

@@ -1,4 +1,5 @@
 import type {EditorMode, EditorOptions, EditorPreferences} from "../../../../editor/api"
+import {documentPlugins} from "../../../plugins/note-embeds/document-plugins"
 import {plantumlApi} from "../../../services"
 import {useEditorPreferencesStore, useLanguageStore, useMarkdownShortcutStore} from "../../../stores"
 import {
@@ -35,6 +36,7 @@ export const markdownFileOptions = (
 ): Partial<EditorOptions> => ({
   preferences,
   validatePlantUml: plantumlApi.validatePlantUml,
+  documentPlugins: documentPlugins(document),
   referenceOptions: referenceOptions(document),
   onInsertImage: image => saveInsertedImage(image, document.path),
   onInsertFileLinks: async (files, transfer) => droppedFileLinks(files, transfer, document.path),

@@ -2,6 +2,7 @@ import type {StateEffect} from "@codemirror/state"
 import {createQzEditor, type EditorMode, type EditorSnapshot, type QzEditor} from "../../../../editor/api"
 import {parentFolder, samePath} from "../../../../packages/core"
 import {registerEditorAgentAPI} from "../../../../packages/plugin-core"
+import {documentPluginSignature, documentPlugins} from "../../../plugins/note-embeds/document-plugins"
 import {appEvents, documentLifecycle} from "../../../services"
 import {
   openFileByPath,
@@ -35,6 +36,10 @@ interface LiveEditor {
   preferences: string
   shortcuts: string
   theme: string
+  /** The plugins whose files it can show. */
+  plugins: string
+  /** The document as its references need it. */
+  place: ReferencingDocument
 }
 
 /** The window's live editors: of each document one for the page and one for its source, as far as they were needed. */
@@ -156,6 +161,8 @@ export class QzEditorRepo {
       preferences: JSON.stringify(preferences),
       shortcuts,
       theme,
+      plugins: documentPluginSignature(),
+      place,
     }
   }
 
@@ -250,6 +257,17 @@ export class QzEditorRepo {
     if (live.shortcuts !== JSON.stringify(overrides)) live.editor.setShortcutOverrides(overrides)
     live.shortcuts = JSON.stringify(overrides)
     this.setTheme(useThemeStore().editorTheme)
+    this.updateDocumentPlugins()
+  }
+
+  /** Lets the editors on the screen show the files of the plugins that are there now. */
+  updateDocumentPlugins() {
+    const plugins = documentPluginSignature()
+    for (const live of [this.current, this.preview]) {
+      if (!live || live.plugins === plugins) continue
+      live.editor.setDocumentPlugins(documentPlugins(live.place))
+      live.plugins = plugins
+    }
   }
 
   /** Gives the editors on the screen the preferences and keys; others take them when they are shown again. */

@@ -1,5 +1,6 @@
 import type {SyntaxNode} from "@lezer/common"
 import {linkStatusAttributes, referenceAttributes} from "../../../references"
+import {embedOfLink, pluginEmbedWidget} from "../../embeds/plugin-embed"
 import {LinkEchoWidget} from "../../widgets/link-echo"
 import type {InlinePass} from "./pass"
 
@@ -27,6 +28,12 @@ export function decorateLink(pass: InlinePass, node: SyntaxNode): boolean {
   if (text.startsWith("[^") || !hasLinkDestination(text)) return false
   const href = cache.href(text)
   if (!href?.trim()) return false
+  const embed = pass.view === pass.editor.view && embedOfLink(pass.editor, text)
+  if (embed && !tests.inSource(node.from, node.to)) {
+    if (!pass.isCovered(node.from, node.to))
+      list.replace({from: node.from, to: node.to, widget: pluginEmbedWidget(pass.editor, embed, text)})
+    return true
+  }
   const opening = node.firstChild!
   let closing = opening.nextSibling
   while (closing && closing.name !== "LinkMark") closing = closing.nextSibling

@@ -1,0 +1,76 @@
+import {
+  encodePathUri,
+  folderOf,
+  hasCode,
+  isOnForeignMachine,
+  relativePath,
+  resolveFileReference,
+} from "../../../packages/core"
+import type {PluginManifest} from "../../../packages/plugin-core"
+import {fsApi} from "../../services"
+import {useEditorPreferencesStore, useFileTreeStore, usePluginMarketStore} from "../../stores"
+
+/** The folder for new files, beside the note or in the workspace. Its name is what stored notes refer to. */
+const EMBED_FOLDER = ".assert"
+
+/**
+ * The path of a file that a note embeds.
+ * @param src relative to the note, or a full path
+ */
+export function resolveEmbeddedFilePath(note: string, src: string, endings: readonly string[]): string {
+  const path = resolveFileReference(note, encodePathUri(src.replaceAll("\\", "/")))
+  const name = path.toLowerCase()
+  if (!endings.some(ending => name.endsWith(ending.toLowerCase())))
+    throw new Error("Invalid diagram file reference")
+  return path
+}
+
+/** Whether showing a note may look for a file: not on another machine, which would learn the user's login. */
+export const mayLookFor = (path: string, note: string) =>
+  !isOnForeignMachine(path, [note, useFileTreeStore().workDir ?? note])
+
+/** What a plugin's new embedded files are, if it has any. */
+export const embedTypeOf = ({createFileTypes, markdownEmbed}: PluginManifest) =>
+  createFileTypes?.find(({id}) => id === markdownEmbed?.fileTypeId)
+
+function folderForNewFile(note: string): string {
+  const {referenceLocation, customReferenceDirectory} = useEditorPreferencesStore()
+  const folders = {
+    document: folderOf(note),
+    project: useFileTreeStore().workDir,
+    custom: customReferenceDirectory,
+  }
+  const folder = folders[referenceLocation]
+  if (!folder) throw new Error("No referenced file directory configured")
+  return referenceLocation === "custom" ? folder : `${folder}/${EMBED_FOLDER}`
+}
+
+/** "20260131093005" */
+function timeStamp(time = new Date()): string {
+  const parts = [time.getMonth() + 1, time.getDate(), time.getHours(), time.getMinutes(), time.getSeconds()]
+  return time.getFullYear() + parts.map(part => String(part).padStart(2, "0")).join("")
+}
+
+/** Makes an empty file of a plugin for a note, named by the time. */
+export async function createEmbeddedPluginFile(note: string, manifest: PluginManifest) {
+  const extension = embedTypeOf(manifest)?.extension ?? ""
+  if (!/^\.[a-z0-9]+$/i.test(extension)) throw new Error("Plugin does not support Markdown embedding")
+  const folder = folderForNewFile(note)
+  const made = await fsApi.mkdir(folder, {recursive: true})
+  if (!made.success) throw new Error(made.message || "Could not create referenced file directory")
+  const content = usePluginMarketStore().getCreateFileInitialContent(extension)
+  const stem = `${folder}/${timeStamp()}`
+  for (let number = 0; ; number++) {
+    const path = stem + (number ? `-${number}` : "") + extension
+    // Another window may make a file in the same second.
+    const result = await fsApi.create(path, content)
+    if (result.success)
+      return {
+        plugin: manifest.id,
+        src: relativePath(note, path),
+        title: "",
+        rollback: () => fsApi.remove(path),
+      }
+    if (!hasCode(result, "EEXIST")) throw new Error(result.message || "Could not save diagram")
+  }
+}
