@@ -1,3 +1,4 @@
+import {errorCode} from "../packages/core"
 import type {Language} from "../shell"
 
 /** A failure that a person reads. Its message is English until it is said in a window's language. */
@@ -33,7 +34,7 @@ export async function answerIn<Result>(
     return await operation()
   } catch (error) {
     throw error instanceof LocalizedError
-      ? Object.assign(new Error(error.words[language]), {cause: error})
+      ? Object.assign(new Error(error.words[language]), {cause: error, code: errorCode(error)})
       : error
   }
 }

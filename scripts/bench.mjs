@@ -27,7 +27,9 @@ if (!chosen.length) process.exit(0)
 const folder = join(outputFolder, `bench-${process.pid}`)
 const settings = nodeBuild(entries, folder)
 // The build scripts find the project by where they stand, so they stay there.
-settings.build.rolldownOptions.external = ["build", "prepare"].map(name => join(root, `scripts/${name}.mjs`))
+settings.build.rolldownOptions.external = ["build", "pack-plugin", "prepare"].map(name =>
+  join(root, `scripts/${name}.mjs`),
+)
 settings.build.rolldownOptions.makeAbsoluteExternalsRelative = false
 await build(settings)
 let failed = false

@@ -10,7 +10,7 @@ import {packShippedPlugins} from "./pack-plugin.mjs"
 export {nodeBuild, outputFolder, pageBuild, root} from "./bundles.mjs"
 
 const sourceFolders = {
-  host: ["host", "shell", "packages", "config", "scripts"],
+  host: ["host", "shell", "packages", "config", "workers", "scripts"],
   pages: ["app", "editor", "companion", "workers", "packages", "config", "scripts"],
   /** What the shell shows and puts into pages; it works without the host. */
   shell: ["shell/pages", "shell/bridge", "scripts"],

@@ -144,7 +144,10 @@ export async function pageBuild(pages, outDir, {minify = true, emptyOutDir = tru
 }
 
 const hostEntries = () => {
-  const entries = {main: join(root, "host/startup/main.ts")}
+  const entries = {
+    main: join(root, "host/startup/main.ts"),
+    "plugin-backend": join(root, "workers/plugin-backend.ts"),
+  }
   for (const path of walk(join(root, "host")))
     if (path.endsWith(".worker.ts")) entries[basename(path, ".ts")] = path
   return entries

@@ -70,7 +70,7 @@ export async function downloadPlugin(id: unknown, region: ServiceRegion, options
     const message = `${stage}: ${reason}`
     const code = stage === "archive-install" ? errorCode(error) : transferErrorCode(error)
     logErrorEvent("plugin.install.failed", error, {component: id, stage, reason})
-    tell({id, received: 0, total: 0, phase: "error", error: message, code})
+    tell({id, received: 0, total: 0, phase: "error", error: message})
     throw Object.assign(new Error(message), {code})
   } finally {
     downloading.delete(id)

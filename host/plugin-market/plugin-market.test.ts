@@ -159,7 +159,7 @@ describe("a download", () => {
       message: expect.stringContaining(message),
       code,
     })
-    expect(progress().at(-1)).toMatchObject({phase: "error", error: expect.stringContaining(message), code})
+    expect(progress().at(-1)).toMatchObject({phase: "error", error: expect.stringContaining(message)})
     expect(await readdir(installed())).toEqual(["sample"])
     expect(await readFile(installed("sample/manifest.json"), "utf8")).toContain('"1.0.0"')
   })
@@ -214,6 +214,8 @@ describe("a local archive", () => {
     ] as const)
       await expect(choose(archive)).rejects.toMatchObject({code})
     expect(await readdir(installed())).toEqual([])
+    desktop.shell.dialogs.looks.set(window as never, {language: "zh-CN", colorScheme: "light"})
+    await expect(choose(newer)).rejects.toThrow(/^此插件需要其他版本的 Folivant。 \(Plugin sample requires/)
   })
 })
 

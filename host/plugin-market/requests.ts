@@ -10,7 +10,7 @@ import {MarketCatalog} from "./catalog"
 import {downloadPlugin} from "./download"
 import {PluginInstaller} from "./installer"
 import {MarketTexts} from "./market-fetch"
-import {texts} from "./texts"
+import {inWordsFor, texts} from "./texts"
 import {ThemePreviews} from "./theme-preview"
 
 interface MarketIpcOptions {
@@ -50,14 +50,21 @@ export function registerPluginMarketIpc(options: MarketIpcOptions) {
     }
   }
 
+  const answer = async <Result>(window: ShellWindow, operation: () => Promise<Result>) => {
+    try {
+      return await operation()
+    } catch (error) {
+      throw inWordsFor(dialogs.looks.of(window).language, error)
+    }
+  }
+
   ipc.serve(channels, {
-    catalog: () => networkRegion.runInRegion(region => catalog.read(region)),
-    importArchive,
-    download(_, id) {
+    catalog: window => answer(window, () => networkRegion.runInRegion(region => catalog.read(region))),
+    importArchive: window => answer(window, () => importArchive(window)),
+    download(window, id) {
       if (networkRegion.isChanging) throw new Error("Plugin source is being changed")
-      return networkRegion.runInRegion(region =>
-        downloadPlugin(id, region, {installer, texts: marketTexts, tell}),
-      )
+      const options = {installer, texts: marketTexts, tell}
+      return answer(window, () => networkRegion.runInRegion(region => downloadPlugin(id, region, options)))
     },
     remove: (_, id) => installer.remove(id),
     shipped: () => listBundledPlugins(bundledPlugins),

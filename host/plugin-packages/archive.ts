@@ -2,11 +2,9 @@ import {mkdirSync, writeFileSync} from "node:fs"
 import {dirname} from "node:path"
 import {unzipSync} from "fflate"
 import {codedError} from "../../packages/core"
-import {invalidPackage, resolvePluginPath} from "./package-files"
+import {invalidPackage, LARGEST_ARCHIVE, resolvePluginPath} from "./package-files"
 
-const MEBIBYTE = 2 ** 20
-export const LARGEST_ARCHIVE = 200 * MEBIBYTE
-const LARGEST_PACKAGE = 256 * MEBIBYTE
+const LARGEST_PACKAGE = 256 * 2 ** 20
 const MOST_ENTRIES = 10_000
 
 /** Unpacks a ZIP archive into a folder that exists. Nothing is written when it is larger than a package may be. */

@@ -1,6 +1,5 @@
-export {LARGEST_ARCHIVE} from "./archive"
 export {BackendGrants} from "./backend-grants"
 export {listBundledPlugins, replaceFolder, syncBundledPlugins} from "./bundled-plugins"
-export {resolvePluginPath} from "./package-files"
+export {LARGEST_ARCHIVE} from "./package-files"
 export {type CheckPackage, createPackageCheck} from "./package-thread"
-export {hasBackend, type VerifiedPackage, verifyPluginPackage} from "./verify-package"
+export {hasBackend} from "./verify-package"

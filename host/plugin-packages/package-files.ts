@@ -2,6 +2,9 @@ import {readdirSync} from "node:fs"
 import {join, relative, resolve, sep} from "node:path"
 import {codedError} from "../../packages/core"
 
+/** In bytes. */
+export const LARGEST_ARCHIVE = 200 * 2 ** 20
+
 export const invalidPackage = (message: string) => codedError("PACKAGE_INVALID", message)
 
 /**

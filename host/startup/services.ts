@@ -10,6 +10,7 @@ import {registerFsIpc} from "../fs"
 import {registerLinkIpc} from "../links"
 import {logErrorEvent} from "../logging"
 import {registerPlantumlIpc} from "../plantuml"
+import {registerPluginBackendIpc} from "../plugin-backends"
 import {registerPluginMarketIpc} from "../plugin-market"
 import {BackendGrants, createPackageCheck, syncBundledPlugins} from "../plugin-packages"
 import {registerPrivacyIpc} from "../privacy"
@@ -48,8 +49,15 @@ export function registerMainIpc(host: Host) {
 
   registerDocumentIpc({...host, onReady: window => windows.expandOnboardingWindow(window)})
   registerSearchIpc({...host, app})
+  registerPluginBackendIpc({
+    ...host,
+    checkPackage,
+    grants,
+    bundledPlugins,
+    accountModels: (...request) => accountModels.operation(...request),
+  })
   registerAiIpc({ipc, userData, dialogs, secrets: shell.secrets})
-  registerAccountIpc(host)
+  const {accountModels} = registerAccountIpc(host)
   registerWindowIpc({ipc, windows})
   const links = registerLinkIpc({...host, app})
   registerFsIpc({...host, dialogs, observer: links})

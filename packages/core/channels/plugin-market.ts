@@ -9,8 +9,6 @@ export interface PluginDownloadProgress {
   total: number
   phase: "downloading" | "verifying" | "paused" | "complete" | "error"
   error?: string
-  /** Tells apart what went wrong: "NETWORK_FAILED" or one of the "PACKAGE_…" codes, as the request's own error. */
-  code?: unknown
 }
 
 /** The market's plugin manifests, each with the text of its icon in `iconSvg`. */

@@ -1,0 +1,1 @@
+export {registerPluginBackendIpc} from "./requests"

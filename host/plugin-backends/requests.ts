@@ -1,0 +1,49 @@
+import {join} from "node:path"
+import * as channels from "../../packages/core/channels/plugin-backends"
+import type {Shell, ShellWindow} from "../../shell"
+import type {DocumentProtocol, DocumentService} from "../documents"
+import type {Ipc} from "../ipc"
+import {answerIn} from "../localized-error"
+import type {BackendGrants, CheckPackage} from "../plugin-packages"
+import type {RegionStore} from "../region"
+import {BackendPermission} from "./permission"
+import {type BackendOptions, PluginBackends} from "./plugin-backends"
+import {ToolConnections} from "./tool-connections"
+
+interface BackendIpcOptions extends Pick<BackendOptions, "accountModels" | "callTimeoutMs"> {
+  ipc: Ipc
+  shell: Pick<Shell, "app" | "dialogs" | "secrets">
+  documentService: DocumentService
+  protocol: DocumentProtocol
+  networkRegion: RegionStore
+  checkPackage: CheckPackage
+  grants: BackendGrants
+  /** Where the plugins lie that ship with the application. */
+  bundledPlugins: string
+}
+
+/** Lets windows use the backends of plugins. */
+export function registerPluginBackendIpc(options: BackendIpcOptions) {
+  const {ipc, shell, checkPackage, grants, bundledPlugins} = options
+  const {app, dialogs, secrets} = shell
+  const {userData, resources} = app.folders
+  const developed = process.env.FOLIVANT_PLUGIN_DEV_DIR ?? join(resources, "remote-plugins")
+  const backends = new PluginBackends({
+    ...options,
+    dialogs,
+    secrets,
+    permission: new BackendPermission({dialogs, grants, checkPackage, bundledPlugins}),
+    tools: new ToolConnections(ipc),
+    appVersion: app.version,
+    userData,
+    pluginFolders: [join(userData, "remote-plugins"), ...(app.isPackaged ? [] : [developed])],
+    scriptPath: join(resources, "host", "plugin-backend.js"),
+    isHeard: !app.isPackaged,
+  })
+  const answer = <Result>(window: ShellWindow, operation: () => Promise<Result>) =>
+    answerIn(dialogs.looks.of(window).language, operation)
+  ipc.serve(channels, {
+    activate: (window, activation) => answer(window, () => backends.activate(window, activation)),
+    requestBackend: (window, request) => answer(window, () => backends.request(window, request)),
+  })
+}
