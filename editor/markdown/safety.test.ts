@@ -98,6 +98,20 @@ it("asks no other machine for a file", async () => {
   expect(html).toEqual(["data-qz-source=\\\\host\\a.png", "src=https://host/b.png", "href=//host/f"])
 })
 
+it("shows as source what lies too deep for the browser", async () => {
+  const show = (html: string) =>
+    page.evaluate(text => {
+      const scope = window as unknown as {show(text: string): void}
+      scope.show(text)
+      return document.querySelector("#document")!.textContent.trim()
+    }, html)
+  expect(await show("<div>".repeat(600))).toBe("<div>".repeat(600))
+  expect(await show(`<b>${"<div></i>".repeat(600)}`)).toContain("<div></i><div>")
+  const manyBesideEachOther = `${"<div>a</div><hr>".repeat(600)}<ul>${"<li>b".repeat(600)}</ul>`
+  expect(await show(manyBesideEachOther)).toBe("a".repeat(600) + "b".repeat(600))
+  expect(await show(`<svg>${"<path/>".repeat(600)}</svg>drawn`)).toBe("drawn")
+})
+
 it("keeps what a note shows inside its page", async () => {
   const positions = await page.evaluate(() => {
     const scope = window as unknown as {show(text: string): void}

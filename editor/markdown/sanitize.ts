@@ -1,5 +1,7 @@
 import createDOMPurify, {type Config, type DOMPurify} from "dompurify"
+import {escapeHtmlText} from "./escape-html"
 import {preventLoading} from "./external-loads"
+import {nestsTooDeep} from "./html-nesting"
 import {keepOffOtherMachines} from "./other-machines"
 
 const config: Config = {
@@ -64,8 +66,12 @@ let iconSanitizer: DOMPurify | undefined
 // Made on first use: modules that only parse also load where there is no page.
 const getSanitizer = () => (sanitizer ??= createSanitizer(config))
 
-/** Makes HTML safe to show: nothing in it runs, and it loads nothing but pictures. */
-export const sanitizeHtml = (html: string): string => getSanitizer().sanitize(html)
+/**
+ * Makes HTML safe to show: nothing in it runs, and it loads nothing but pictures. What would hang the browser
+ * shows as its source.
+ */
+export const sanitizeHtml = (html: string): string =>
+  nestsTooDeep(html) ? escapeHtmlText(html) : getSanitizer().sanitize(html)
 
 /** Whether sanitising would keep an attribute's value. */
 export const isSafeAttribute = (element: string, attribute: string, value: string): boolean =>

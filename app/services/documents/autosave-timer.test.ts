@@ -13,13 +13,13 @@ it("saves after a pause, and at times while somebody types without one", () => {
       vi.advanceTimersByTime(500)
     }
   }
-  type(3000)
+  type(2000)
   expect(saves).toBe(0)
   vi.advanceTimersByTime(500)
   expect(saves).toBe(1)
   type(25_000)
-  expect(saves).toBe(3)
+  expect(saves).toBe(9)
   timer.stop()
   vi.runAllTimers()
-  expect(saves).toBe(3)
+  expect(saves).toBe(9)
 })

@@ -1,5 +1,5 @@
 /** Who types without a pause still gets saved after so many pauses' time. */
-const MOST_PAUSES = 10
+const MOST_PAUSES = 3
 
 /** Starts a save when the last change is a while ago. */
 export class AutosaveTimer {
