@@ -1,8 +1,11 @@
 import {reactive} from "vue"
+import {failureText} from "../i18n"
 import {pluginBackendApi} from "../services"
 
 /** Versions whose backend the host runs for this window, by plugin id. */
 const active = reactive(new Map<string, string>())
+/** Why a plugin has no backend, by its id. */
+const failures = reactive(new Map<string, string>())
 /** Versions whose backend this window needs. */
 const wanted = new Map<string, string>()
 /** The steps of a plugin follow one another, whatever becomes of them. */
@@ -21,12 +24,20 @@ function queue(id: string, step: () => Promise<void>): Promise<void> {
 
 export const isPluginBackendActive = (id: string, version: string) => active.get(id) === version
 
+export const pluginBackendFailure = (id: string) => failures.get(id)
+
 /** Settles when the host runs the backend, or when something else is wanted by then. */
 export function activatePluginBackend(id: string, version: string): Promise<void> {
   wanted.set(id, version)
   return queue(id, async () => {
     if (wanted.get(id) !== version || isPluginBackendActive(id, version)) return
-    await pluginBackendApi.activate(id, true, version)
+    failures.delete(id)
+    try {
+      await pluginBackendApi.activate(id, true, version)
+    } catch (error) {
+      failures.set(id, failureText(error))
+      throw error
+    }
     if (wanted.get(id) === version) active.set(id, version)
   })
 }

@@ -1,0 +1,12 @@
+import {defineComponent, h, ref} from "vue"
+import {host} from "../sample-plugin/host"
+
+const BackgroundView = defineComponent(() => {
+  const answer = ref("")
+  const ask = async () => {
+    answer.value = JSON.stringify(await host.pluginBackendApi.request("background-plugin", "where"))
+  }
+  return () => [h("button", {type: "button", onClick: ask}, "Ask the backend"), h("output", answer.value)]
+})
+
+export {BackgroundView as runtime, BackgroundView as sidebar}
