@@ -5,8 +5,8 @@ import {StateFile} from "./state-file"
 
 interface UserSettings {
   language?: Language
-  /** The id of a theme, which may be one that is no longer there. */
-  theme?: string
+  /** The ground of the windows as "#rrggbb". */
+  background?: string
   /** Whether edits are saved without asking. */
   autoSave: boolean
 }
@@ -18,11 +18,11 @@ interface UserSettings {
 export async function readUserSettings(userData: string): Promise<UserSettings> {
   const file = new StateFile(join(userData, "appConfig", "settings.json"))
   const settings = ((await file.read().catch(() => null)) ?? {}) as Record<string, unknown>
-  const {"appearance.language": language, "appearance.theme": theme} = settings
+  const {"appearance.language": language, "appearance.background": background} = settings
   const {"editor.preferences": preferences} = settings
   return {
     ...((language === "en" || language === "zh-CN") && {language}),
-    ...(typeof theme === "string" && {theme}),
+    ...(typeof background === "string" && /^#[\da-f]{6}$/.test(background) && {background}),
     autoSave: !isRecord(preferences) || preferences.autoSave !== false,
   }
 }

@@ -30,6 +30,13 @@ export function applyThemeVariables({id, mode, cssVariables}: ThemeDescriptor) {
   applied = Object.keys(cssVariables)
 }
 
+/** The window's ground as "#rrggbb", for whoever paints it before the page does. */
+export function groundColor(): string | undefined {
+  const channels = /^rgb\((\d+), (\d+), (\d+)\)$/.exec(getComputedStyle(document.body).backgroundColor)
+  const hex = channels?.slice(1).map(channel => Number(channel).toString(16).padStart(2, "0"))
+  return hex && `#${hex.join("")}`
+}
+
 const themeLinks = () => [...document.querySelectorAll<HTMLLinkElement>("link[data-folivant-theme-plugin]")]
 
 let loading = new AbortController()

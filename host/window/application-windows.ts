@@ -16,13 +16,6 @@ import {RememberedWindows} from "./remembered-windows"
 /** How long a page may hang before the recovery page takes its place. */
 const patience = 12_000
 
-/** What a window paints before its page does, by theme, so that nothing flashes. */
-const backgrounds: Record<string, string> = {
-  "github-light": "#f8f9fb",
-  "github-dark": "#151515",
-  "academic-paper": "#f5efe2",
-}
-
 export interface CreateWindowOptions extends NewWindowOptions {
   /** Milliseconds since the epoch, from which the window's start is timed. */
   startupStartedAt?: number
@@ -112,12 +105,13 @@ export class ApplicationWindows {
       services: JSON.stringify(serviceConfig),
     }
 
-    const {theme = "", language} = await readUserSettings(shell.app.folders.userData)
+    // What a window paints before its page does: so nothing flashes.
+    const {background = "#f8f9fb", language} = await readUserSettings(shell.app.folders.userData)
     const window = shell.windows.create({
       title: shell.app.isPackaged ? "Folivant" : "Folivant-dev",
       bounds: placeWindow(workArea, size, point),
       minimumSize,
-      background: backgrounds[theme] ?? backgrounds["github-light"],
+      background,
       parameters: {...parameters},
     })
     this.parameters.set(window, parameters)

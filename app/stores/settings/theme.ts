@@ -10,6 +10,7 @@ import {
   DEFAULT_THEME,
   findBuiltinTheme,
   findTheme,
+  groundColor,
   isBuiltinTheme,
   lastLook,
   listStoreThemes,
@@ -145,6 +146,8 @@ export const useThemeStore = defineStore("theme-setting", () => {
 
   async function saveState(file: JsonStateFile) {
     file.set("appearance.theme", preferredTheme.value)
+    // The host reads it: so the next window begins in its colour.
+    file.set("appearance.background", groundColor())
     return WorkspaceResult.SUCCESS
   }
 

@@ -11,20 +11,13 @@ import {
 } from "../../../packages/core"
 import {t} from "../../i18n"
 import {fsApi} from "../../services"
+import {dataUrl} from "./data-url"
 import {formulaStyle} from "./formula-style"
 import pageStyle from "./page.css?inline"
+import {themeStyle} from "./theme-style"
 
 const isOnTheWeb = (address: string) =>
   address.startsWith("//") || (hasScheme(address) && !/^(?:file|blob|[a-z]):/i.test(address))
-
-function dataUrl(bytes: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(reader.result as string)
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(bytes)
-  })
-}
 
 async function readImage(source: string, documentPath: string): Promise<string> {
   if (source.startsWith("blob:")) return dataUrl(await (await fetch(source)).blob())
@@ -107,9 +100,14 @@ export async function buildStandaloneHtml(html: string, documentPath: string): P
   head.append(meta({name: "viewport", content: "width=device-width, initial-scale=1"}))
   const style = page.createElement("style")
   const formulas = page.querySelector(".katex") ? await formulaStyle() : ""
-  style.textContent = [THEME_DOCUMENT_CSS, DOCUMENT_STYLE_API_CSS, documentStyle, formulas, pageStyle].join(
-    "\n",
-  )
+  style.textContent = [
+    THEME_DOCUMENT_CSS,
+    await themeStyle(),
+    DOCUMENT_STYLE_API_CSS,
+    documentStyle,
+    formulas,
+    pageStyle,
+  ].join("\n")
   head.append(style)
 
   nameAlerts(page)

@@ -19,7 +19,6 @@ export function mountLiveEmbed(
   const stopFollowing = followReferences(editor, async (load, signal) => {
     const content = document.createElement("div")
     content.className = "qz-embed markdown-body"
-    content.dataset["documentTheme"] = editor.theme
     content.dataset["documentStyleApi"] = "1"
     await renderEmbed({editor, load, signal, onRendered}, content, embed)
     if (signal.aborted) return
