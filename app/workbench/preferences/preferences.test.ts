@@ -111,5 +111,5 @@ it("offers everything in the menu by keys, and writes what is seen under another
   await page.locator(".cm-editor:focus-within").waitFor()
   await page.keyboard.press("F10")
   for (const key of ["End", "ArrowRight", "End", "Enter"]) await page.keyboard.press(key)
-  await page.getByRole("dialog", {name: "About Folivant"}).getByText("v0.", {exact: false}).waitFor()
+  await page.getByRole("dialog", {name: "About Folivant"}).getByText("v1.", {exact: false}).waitFor()
 })
