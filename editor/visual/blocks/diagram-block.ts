@@ -25,6 +25,18 @@ const lastDrawings = new Map<string, Element>()
 
 const isFormula = ({language}: Diagram) => isMathLanguage(language)
 
+/** The last one whose turn it is to be drawn. */
+let lastTurn: Promise<void> = Promise.resolve()
+
+/** Diagrams are drawn one at a time, and when the page has nothing else to do: whoever types doesn't wait for them. */
+const idleTurn = (signal: AbortSignal) =>
+  (lastTurn = lastTurn.then(
+    () =>
+      new Promise(resolve =>
+        signal.aborted ? resolve() : requestIdleCallback(() => resolve(), {timeout: 500}),
+      ),
+  ))
+
 /** What has to be drawn anew when it changes. */
 const subjectOf = (diagram: Diagram) =>
   isFormula(diagram) ? diagram.measurementKey : `${diagram.measurementKey}\n${diagram.look}`
@@ -108,7 +120,9 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
   }
 
   private markSelected() {
-    this.block.classList.toggle("qz-diagram-selected", this.widget.isSelected)
+    const {isSelected} = this.widget
+    this.block.classList.toggle("qz-diagram-selected", isSelected)
+    if (isSelected) this.showTools()
   }
 
   private get source() {
@@ -144,6 +158,7 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     this.drawing?.abort()
     const {signal} = (this.drawing = new AbortController())
     const body = this.nextBody()
+    if (!isFormula(this.widget)) await idleTurn(signal)
     const drawn = renderDiagram(body, language, code, {
       plantumlServer: editor.getPlantumlServer(),
       locale: editor.preferences.locale,

@@ -39,6 +39,7 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     dom.append(block)
     bindBlockWidgetKeys(widget.editor, view, block, () => this.range)
     block.addEventListener("pointerdown", event => this.onPress(event))
+    for (const approach of ["pointerenter", "focusin"]) block.addEventListener(approach, () => this.showTools())
     block.addEventListener("dblclick", event => this.isOnBody(event) && this.showSource())
     // A link of the document would take the window along.
     block.addEventListener("click", event => {
@@ -90,8 +91,14 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
   protected abstract get tools(): (Tool | CopyTool)[]
 
   private showState() {
-    const {isPreview, isReadOnly, editor} = this.widget
+    const {isPreview} = this.widget
     this.block.dataset.renderEditing = String(isPreview)
+    if (isPreview || this.toolsShown) this.showTools()
+  }
+
+  /** Makes the tools, unless they are there. Most blocks are only read, and never need any. */
+  protected showTools() {
+    const {isPreview, isReadOnly, editor} = this.widget
     const tools = JSON.stringify([isPreview, isReadOnly, editor.preferences.locale])
     if (tools === this.toolsShown) return
     this.toolsShown = tools
