@@ -2,6 +2,8 @@ import {instance} from "@viz-js/viz"
 
 export interface GraphvizRequest {
   dot: string
+  /** The colour of lines and letters, and what is behind them, where the graph names none. */
+  ink: string
   background: string
 }
 
@@ -13,11 +15,15 @@ export interface GraphvizReply {
 const graphviz = instance()
 
 addEventListener("message", async ({data}: MessageEvent<GraphvizRequest>) => {
+  const {dot, ink, background} = data
+  const colors = {color: ink, fontcolor: ink}
   const reply: GraphvizReply = {}
   try {
-    reply.svg = (await graphviz).renderString(data.dot, {
+    reply.svg = (await graphviz).renderString(dot, {
       format: "svg",
-      graphAttributes: {bgcolor: data.background},
+      graphAttributes: {...colors, bgcolor: background},
+      nodeAttributes: colors,
+      edgeAttributes: colors,
     })
   } catch (error) {
     reply.error = error instanceof Error ? error.message : String(error)

@@ -32,6 +32,8 @@ class CodePopover implements PluginValue {
     read: () => this.findPlace(),
     write: (place: Place | undefined) => this.move(place),
   }
+  /** The panel grows when its parts have loaded. */
+  private readonly sizes = new ResizeObserver(() => this.view.requestMeasure(this.measuring))
 
   constructor(
     private readonly editor: EditorContext,
@@ -100,6 +102,7 @@ class CodePopover implements PluginValue {
     if (!isReadOnly) panel.append(createLanguagePicker(editor, () => this.code(), leave))
     if (!isDrawn) panel.append(createToolBar(texts.codeTools.label, this.tools(isReadOnly)))
     view.scrollDOM.append(panel)
+    this.sizes.observe(panel)
     return panel
   }
 
@@ -169,6 +172,7 @@ class CodePopover implements PluginValue {
   }
 
   private remove() {
+    this.sizes.disconnect()
     this.panel?.remove()
     this.panel = undefined
     this.block = -1

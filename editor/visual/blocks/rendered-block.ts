@@ -39,7 +39,8 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     dom.append(block)
     bindBlockWidgetKeys(widget.editor, view, block, () => this.range)
     block.addEventListener("pointerdown", event => this.onPress(event))
-    for (const approach of ["pointerenter", "focusin"]) block.addEventListener(approach, () => this.showTools())
+    for (const approach of ["pointerenter", "focusin"])
+      block.addEventListener(approach, () => this.showTools())
     block.addEventListener("dblclick", event => this.isOnBody(event) && this.showSource())
     // A link of the document would take the window along.
     block.addEventListener("click", event => {

@@ -1,5 +1,5 @@
 import type {GraphvizReply, GraphvizRequest} from "../../../workers/graphviz.worker"
-import {isDarkDiagramHost} from "./palette"
+import {isDarkDiagramHost, readDiagramPalette} from "./palette"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
@@ -37,9 +37,15 @@ async function layOut(request: GraphvizRequest, signal: AbortSignal): Promise<st
   }
 }
 
+const hasOwnColors = /color|filled|striped|wedged/i
+
+/** In the page's colours. A graph that brings some of its own was made for black on white. */
+function colorsFor(dot: string, target: Element): Omit<GraphvizRequest, "dot"> {
+  if (!hasOwnColors.test(dot)) return {ink: readDiagramPalette(target).text, background: "transparent"}
+  return {ink: "black", background: isDarkDiagramHost(target) ? "white" : "transparent"}
+}
+
 export const renderGraphviz: DiagramRenderer = async (target, source, {signal}) => {
   const dot = stripCodeFence(source, ["dot", "graphviz"])
-  // Graphs are drawn in black unless they say otherwise.
-  const background = isDarkDiagramHost(target) ? "white" : "transparent"
-  target.innerHTML = await layOut({dot, background}, signal)
+  target.innerHTML = await layOut({dot, ...colorsFor(dot, target)}, signal)
 }
