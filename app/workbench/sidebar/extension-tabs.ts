@@ -2,7 +2,8 @@ import {useExtensionTabsStore} from "../../stores"
 import {THEME_STORE_TAB} from "../library/theme-tabs"
 import type {ActivityEntry} from "./activity-entry"
 
-const entryOf = (tabId: string): ActivityEntry => (tabId.startsWith("theme:") ? "Theme" : "Feature")
+/** The library to which a tab belongs. */
+export const libraryOf = (tabId: string): ActivityEntry => (tabId.startsWith("theme:") ? "Theme" : "Feature")
 
 /** Brings the tabs of the libraries back with them. */
 export function useLibraryTabs() {
@@ -12,12 +13,12 @@ export function useLibraryTabs() {
   /** To be called when the user goes from one tool to another. */
   function remember() {
     if (extensions.activeId && !extensions.workspacePluginId)
-      last.set(entryOf(extensions.activeId), extensions.activeId)
+      last.set(libraryOf(extensions.activeId), extensions.activeId)
   }
 
   /** Shows the tab that the user left in a library, or the document where it has none. */
   function restore(entry: ActivityEntry) {
-    const open = extensions.openIds.filter(id => !id.startsWith("workspace:") && entryOf(id) === entry)
+    const open = extensions.openIds.filter(id => !id.startsWith("workspace:") && libraryOf(id) === entry)
     const tab = open.find(id => id === last.get(entry)) ?? open.at(-1)
     if (tab) extensions.openPlugin(tab)
     else if (entry === "Theme") extensions.openPlugin(THEME_STORE_TAB)
