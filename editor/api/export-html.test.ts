@@ -28,6 +28,20 @@ it("exports diagrams and formulas as drawings, as far as they are switched on", 
   expect(await page.locator("body > .qz-cmeditor").count()).toBe(0)
 })
 
+it("takes drawings that move into place as they are in the end", async () => {
+  const chart = {xAxis: {data: ["a"]}, yAxis: {}, series: [{type: "bar", data: [3]}]}
+  const source = `\`\`\`mindmap\n# Root\n## One\n\`\`\`\n\n\`\`\`echarts\n${JSON.stringify(chart)}\n\`\`\`\n`
+  const drawn = await page.evaluate(async source => {
+    window.editor.updatePreferences({syntaxOptions: {}})
+    window.editor.setContent(source)
+    const template = document.createElement("template")
+    template.innerHTML = await window.editor.getHtml()
+    const has = (selector: string) => template.content.querySelectorAll(selector).length
+    return [has(".markmap-node"), has('svg > g[transform*="scale"]'), has('path[fill]:not([fill="none"])')]
+  }, source)
+  expect(drawn).toEqual([2, 1, 1])
+})
+
 it("fails when the text changes meanwhile", async () => {
   const message = await page.evaluate(async source => {
     window.editor.updatePreferences({syntaxOptions: {}})

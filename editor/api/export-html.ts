@@ -39,6 +39,7 @@ export async function exportHtml(editor: EditorContext, signal: AbortSignal): Pr
         plantumlServer: editor.getPlantumlServer(),
         locale: editor.preferences.locale,
         signal,
+        isStill: true,
       })
       signal.throwIfAborted()
       code.parentElement!.replaceWith(drawing.cloneNode(true))

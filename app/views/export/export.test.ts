@@ -6,11 +6,12 @@ import {startWorkbench, type Workbench} from "../../../testing/workbench"
 const picture =
   "iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mP8z8BQz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC"
 const text = [
+  "---\r\ntitle: A\r\n---",
   "# Grüße 你好",
   "![pic](<a (1).png>) [same](<a (1).png>) [next](b.md#part) [web](https://example.com)",
   "$x^2$",
   "> [!NOTE]\r\n> An alert",
-  "```\r\n[code](b.md)\r\n```",
+  "```js\r\nlet code = '[code](b.md)'\r\n```",
 ].join("\r\n\r\n")
 
 let workbench: Workbench
@@ -52,6 +53,8 @@ it("makes a page that needs nothing else", async () => {
   expect(article).toContain(`src="data:image/png;base64,${picture}"`)
   expect(article).toContain(`href="file://${encodeURI(workbench.notes)}/b.md#part"`)
   expect(article).toMatch(/>Note\b/)
+  expect(article).toContain("YAML document properties")
+  expect(article).toMatch(/<span class="[^"]+">let<\/span> code/)
   const style = html.slice(0, html.indexOf("<article"))
   // Too long to be printed.
   expect(/font-family:\s*KaTeX_Main[^}]*url\(data:font\/woff2/.test(style)).toBe(true)

@@ -11,6 +11,8 @@ import {
 } from "../../../packages/core"
 import {t} from "../../i18n"
 import {fsApi} from "../../services"
+import {adaptContent} from "./adapt-content"
+import {colourCode} from "./colour-code"
 import {dataUrl} from "./data-url"
 import {formulaStyle} from "./formula-style"
 import pageStyle from "./page.css?inline"
@@ -45,16 +47,6 @@ async function embedImages(page: Document, documentPath: string) {
     image.removeAttribute("srcset")
     image.loading = "eager"
   }
-}
-
-/** Shows the kind of an alert as the editor does, in place of its mark. */
-function nameAlerts(page: Document) {
-  for (const {firstChild} of page.querySelectorAll("blockquote.qz-alert > p:first-child"))
-    if (firstChild?.nodeType === Node.TEXT_NODE)
-      firstChild.textContent = firstChild.textContent!.replace(
-        /^\s*\[!(\w)(\w*)\]/,
-        (_, first: string, rest: string) => first.toUpperCase() + rest.toLowerCase(),
-      )
 }
 
 /** Links to files lead to their full addresses: the page may lie elsewhere. */
@@ -106,11 +98,12 @@ export async function buildStandaloneHtml(html: string, documentPath: string): P
     DOCUMENT_STYLE_API_CSS,
     documentStyle,
     formulas,
+    await colourCode(page, root.classList.contains("dark")),
     pageStyle,
   ].join("\n")
   head.append(style)
 
-  nameAlerts(page)
+  adaptContent(page)
   await embedImages(page, documentPath)
   completeLinks(page, documentPath)
   return `<!DOCTYPE html>\n${root.outerHTML}`

@@ -82,7 +82,7 @@ function untilSized(element: HTMLElement, signal: AbortSignal): Promise<void> {
 }
 
 /** Draws a chart from its options, which are data: JSON, or the same with bare keys and single quotes. */
-export const renderEcharts: DiagramRenderer = async (target, source, {signal}) => {
+export const renderEcharts: DiagramRenderer = async (target, source, {signal, isStill}) => {
   const option = cleanOption(JSON5.parse(stripCodeFence(source, ["json", "js", "echarts"]))) as Option
   const box = document.createElement("div")
   box.style.height = `${height}px`
@@ -90,7 +90,8 @@ export const renderEcharts: DiagramRenderer = async (target, source, {signal}) =
   await untilSized(box, signal)
   const isDark = isDarkDiagramHost(target)
   const chart = init(box, isDark ? "dark" : undefined, {renderer: "svg"})
-  chart.setOption((isDark ? themeOption(option, readDiagramPalette(target)) : option) as EChartsOption)
+  const themed = isDark ? themeOption(option, readDiagramPalette(target)) : option
+  chart.setOption((isStill ? {...themed, animation: false} : themed) as EChartsOption)
   const observer = new ResizeObserver(() => {
     if (box.clientWidth && box.clientHeight) chart.resize()
   })

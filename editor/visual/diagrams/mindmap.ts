@@ -31,7 +31,7 @@ function darkColors(target: HTMLElement, svg: SVGSVGElement) {
 }
 
 /** Draws the outline of a Markdown text. */
-export const renderMindmap: DiagramRenderer = (target, source) => {
+export const renderMindmap: DiagramRenderer = async (target, source, {isStill}) => {
   const {root} = new Transformer().transform(stripCodeFence(source, ["mindmap", "markmap"]))
   const width = Math.max(1, Math.round(target.clientWidth || 800))
   const svg = document.createElementNS("http://www.w3.org/2000/svg", "svg")
@@ -41,14 +41,9 @@ export const renderMindmap: DiagramRenderer = (target, source) => {
   // A picture: a press on it is one on the block.
   svg.style.cssText = `width:100%;height:${height}px;pointer-events:none`
   target.append(svg)
-  const view = Markmap.create(
-    svg,
-    {duration: 0, zoom: false, pan: false, ...(isDarkDiagramHost(target) && darkColors(target, svg))},
-    cleanTree(root),
-  )
-  const frame = requestAnimationFrame(() => view.fit())
-  return () => {
-    cancelAnimationFrame(frame)
-    view.destroy()
-  }
+  const colors = isDarkDiagramHost(target) && darkColors(target, svg)
+  const view = Markmap.create(svg, {duration: 0, zoom: false, pan: false, ...colors})
+  const drawn = view.setData(cleanTree(root)).then(() => view.fit())
+  if (isStill) await drawn
+  return () => view.destroy()
 }

@@ -2,6 +2,8 @@ export interface DiagramRenderOptions {
   /** Base address of the service that draws PlantUML. */
   plantumlServer: string
   locale?: string
+  /** The drawing will be copied as soon as it is there: nothing may grow or move into its place. */
+  isStill?: boolean
   signal: AbortSignal
 }
 

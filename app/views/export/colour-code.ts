@@ -1,0 +1,25 @@
+import {LanguageDescription} from "@codemirror/language"
+import {highlightCode} from "@lezer/highlight"
+import {codeTokenHighlightStyles, fenceLanguageAlias, fenceLanguages} from "../../../editor/syntax/languages"
+
+/** Gives code the colours that it has in the editor. Answers the rules that they need. */
+export async function colourCode(page: Document, isDark: boolean): Promise<string> {
+  const style = codeTokenHighlightStyles[isDark ? "dark" : "light"]
+  for (const code of page.querySelectorAll("pre > code[class*=language-]")) {
+    const name = fenceLanguageAlias(/(?:^|\s)language-(\S+)/.exec(code.className)?.[1] ?? "")
+    const grammar = await LanguageDescription.matchLanguageName(fenceLanguages, name)?.load()
+    if (!grammar) continue
+    const text = code.textContent!
+    const parts: (string | Element)[] = []
+    const add = (part: string, classes: string) => {
+      if (!classes) return parts.push(part)
+      const token = page.createElement("span")
+      token.className = classes
+      token.textContent = part
+      parts.push(token)
+    }
+    highlightCode(text, grammar.language.parser.parse(text), style, add, () => parts.push("\n"))
+    code.replaceChildren(...parts)
+  }
+  return style.module?.getRules() ?? ""
+}
