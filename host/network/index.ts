@@ -1,2 +1,2 @@
 export {type NetworkRequest, networkFetch, type ProxyChoice, routeKind} from "./network-client"
-export {readBody} from "./read-body"
+export {readBody, readChunks} from "./read-body"

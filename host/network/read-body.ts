@@ -1,33 +1,30 @@
 import type {Response} from "undici"
 
-interface ReadBodyOptions {
+interface BodyLimit {
   /** In bytes. The transfer ends as soon as there are more. */
   limit: number
   /** What to throw then. */
   exceeded(): Error
-  onProgress?(received: number): void
 }
 
-/** Reads an answer to its end, piece by piece, so that nobody can fill the memory with it. */
-export async function readBody(
+/** Hands on an answer piece by piece, so that nobody can fill the memory with it. */
+export async function readChunks(
   response: Response,
-  options: ReadBodyOptions,
-): Promise<Uint8Array<ArrayBuffer>> {
-  const {limit, exceeded, onProgress} = options
-  const chunks: Uint8Array[] = []
+  {limit, exceeded}: BodyLimit,
+  take: (chunk: Uint8Array) => void,
+) {
   let received = 0
   // Leaving the loop early ends the transfer.
   for await (const chunk of response.body ?? []) {
     received += chunk.length
     if (received > limit) throw exceeded()
-    chunks.push(chunk)
-    onProgress?.(received)
+    take(chunk)
   }
-  const body = new Uint8Array(received)
-  let at = 0
-  for (const chunk of chunks) {
-    body.set(chunk, at)
-    at += chunk.length
-  }
-  return body
+}
+
+/** Reads an answer to its end. */
+export async function readBody(response: Response, limit: BodyLimit): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = []
+  await readChunks(response, limit, chunk => chunks.push(chunk))
+  return Buffer.concat(chunks)
 }

@@ -6,7 +6,7 @@ import type {PluginDownloadProgress} from "../../packages/core/channels/plugin-m
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import {isPluginId, isPluginVersion} from "../../packages/plugin-core"
 import {logErrorEvent, logEvent} from "../logging"
-import {readBody} from "../network"
+import {readChunks} from "../network"
 import {LARGEST_ARCHIVE} from "../plugin-packages"
 import type {PluginInstaller} from "./installer"
 import {describeNetworkError, fetchLogged, type MarketTexts, transferErrorCode} from "./market-fetch"
@@ -47,17 +47,20 @@ export async function downloadPlugin(id: unknown, region: ServiceRegion, options
     stage = "archive-download"
     const address = pluginAssetUrl(region, id, version, `${id}-${version}.zip`)
     const response = await fetchLogged(address, {pluginId: id, stage, timeout: ARCHIVE_TIMEOUT_MS})
+    const archive = new Uint8Array(size)
+    const digest = createHash("sha256")
+    let received = 0
     let percent = 0
-    const archive = await readBody(response, {
-      limit: size,
-      exceeded: () => codedError("PACKAGE_INVALID", "Download exceeds declared size"),
-      onProgress(received) {
-        const reached = Math.floor((received / size) * 100)
-        if (reached > percent) report("downloading", received)
-        percent = reached
-      },
+    const exceeded = () => codedError("PACKAGE_INVALID", "Download exceeds declared size")
+    await readChunks(response, {limit: size, exceeded}, chunk => {
+      archive.set(chunk, received)
+      digest.update(chunk)
+      received += chunk.length
+      const reached = Math.floor((received / size) * 100)
+      if (reached > percent) report("downloading", received)
+      percent = reached
     })
-    if (archive.length !== size || createHash("sha256").update(archive).digest("hex") !== sha256)
+    if (received !== size || digest.digest("hex") !== sha256)
       throw codedError("PACKAGE_INVALID", "Download checksum mismatch")
 
     report("verifying")
