@@ -33,22 +33,29 @@ const isReady = (page: Page) =>
   workbench.application.until(async () => typeof (await ask(page, "where")) === "object")
 
 it("asks the user until a plugin is allowed, and never again", async () => {
+  const {page} = workbench
   await answer("Cancel")
-  await workbench.page.getByText("Plugin backend permission was not granted").first().waitFor()
-  await workbench.quit()
-  await workbench.start()
+  await page.getByRole("button", {name: "Background work"}).click()
+  const failure = page.getByRole("alert").filter({hasText: "Plugin backend permission was not granted"})
+  await failure.getByRole("button", {name: "Retry"}).first().click()
   await answer("Allow")
-  await isReady(workbench.page)
+  await page.getByRole("button", {name: "Ask the backend"}).first().click()
+  await page.getByText("serviceRegion").waitFor()
   await workbench.quit()
   await workbench.start()
   await isReady(workbench.page)
 })
 
-it("loses nothing that is typed in two windows while a backend changes their files and dies", async () => {
+it("serves two windows, and neither loses text while it changes their files and dies", async () => {
   await answer("Allow")
   const {page, application, notes} = workbench
   const second = await workbench.openWindow(notes)
   await Promise.all([page, second].map(isReady))
+  for (const at of [page, second]) {
+    const {windowId} = (await ask(at, "where")) as {windowId: number}
+    const readFile = expect.objectContaining({effect: "read"})
+    expect(await ask(at, "tools", notes)).toMatchObject({windowId, tools: expect.arrayContaining([readFile])})
+  }
   const text = (at: Page) =>
     at.locator(".markdown-wysiwyg .cm-content:not(.qz-virtual-tail-input) >> visible=true")
   const writers = [

@@ -6,7 +6,7 @@ const english = {
   plugin: "Folivant plugin",
   failures: {
     NETWORK_FAILED: "The plugin market can't be reached, or has broken off. Please try again.",
-    PACKAGE_INVALID: "This plugin package is damaged, or none at all.",
+    PACKAGE_INVALID: "This is no plugin package, or a damaged one.",
     PACKAGE_TOO_LARGE: "This plugin package is larger than plugins may be.",
     PACKAGE_INCOMPATIBLE: "This plugin needs another version of Folivant.",
   },
@@ -19,7 +19,7 @@ export const texts: Record<Language, typeof english> = {
     plugin: "Folivant 插件",
     failures: {
       NETWORK_FAILED: "无法连接插件市场，或连接已中断。请重试。",
-      PACKAGE_INVALID: "此插件包已损坏，或不是插件包。",
+      PACKAGE_INVALID: "这不是插件包，或插件包已损坏。",
       PACKAGE_TOO_LARGE: "此插件包超过了允许的大小。",
       PACKAGE_INCOMPATIBLE: "此插件需要其他版本的 Folivant。",
     },

@@ -10,6 +10,10 @@ const methods = {
     processId: process.pid,
   }),
 
+  /** The tools by which the window that asks can be read. */
+  tools: (workspaceRoot: string, {tools}: BackendHost) =>
+    tools.list({permission: "read-only", workspaceRoot}),
+
   /** Adds a line to every note of a folder; with `isStuck` it never finishes. */
   async sign({folder, isStuck}: {folder: string; isStuck?: boolean}, {documents, windowId}: BackendHost) {
     const sign = async () => {
