@@ -61,17 +61,17 @@ interface Choice {
 /** Reads the JSON of an event; an error that it reports is thrown. */
 function parseEvent(
   data: string,
-  invalid: LocalizedError,
-  reported: (text: string) => LocalizedError,
+  invalid: "streamInvalid" | "modelStreamInvalid",
+  reported: "streamingError" | "modelStreamingError",
 ): {choices: Choice[]} {
   let value: unknown
   try {
     value = JSON.parse(data)
   } catch {
-    throw invalid
+    throw failure(invalid)
   }
   const fields = isRecord(value) ? value : {}
-  if (fields.error) throw reported(providerErrorText(fields))
+  if (fields.error) throw failure(reported, providerErrorText(fields))
   return {choices: Array.isArray(fields.choices) ? fields.choices.filter(isRecord) : []}
 }
 
@@ -95,7 +95,7 @@ export async function readChatStream(
     const data = eventData(event)
     if (data === undefined) return false
     if (isDone(data)) return (isComplete = true)
-    const {choices} = parseEvent(data, failure("streamInvalid"), text => failure("streamingError", text))
+    const {choices} = parseEvent(data, "streamInvalid", "streamingError")
     const [choice] = choices
     if (choice?.finish_reason) isComplete = true
     const delta = isRecord(choice?.delta) ? choice.delta : {}
@@ -123,9 +123,7 @@ export async function relayModelStream(body: Body, onEvent: (text: string) => vo
     const isLast = isDone(data)
     if (isLast) isComplete = true
     else if (data !== undefined) {
-      const {choices} = parseEvent(data, failure("modelStreamInvalid"), text =>
-        failure("modelStreamingError", text),
-      )
+      const {choices} = parseEvent(data, "modelStreamInvalid", "modelStreamingError")
       if (choices.some(({finish_reason}) => (finish_reason ?? null) !== null)) isComplete = true
     }
     onEvent(`${event}\n\n`)
