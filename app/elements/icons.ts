@@ -46,6 +46,7 @@ import search from "lucide-static/icons/search.svg?raw"
 import settings from "lucide-static/icons/settings.svg?raw"
 import sliders from "lucide-static/icons/sliders-horizontal.svg?raw"
 import maximise from "lucide-static/icons/square.svg?raw"
+import quote from "lucide-static/icons/text-quote.svg?raw"
 import warning from "lucide-static/icons/triangle-alert.svg?raw"
 import undo from "lucide-static/icons/undo-2.svg?raw"
 import graph from "lucide-static/icons/waypoints.svg?raw"
@@ -89,6 +90,7 @@ export const icons = {
   pin,
   plugins,
   plus,
+  quote,
   refresh,
   replaceAll,
   replace,

@@ -1,0 +1,41 @@
+import {askBackend} from "../host"
+import type {AnswerMessage} from "./messages"
+import type {ModelChoice} from "./models"
+
+interface AccountAnswer {
+  status: string
+  error_code?: string
+  message?: {content?: string}
+  reasoning?: string
+}
+
+const PAUSE_MS = 1000
+
+/** Asks a model of the account. The service answers when it is asked again, not word by word. */
+export async function askAccountModel(
+  requestId: string,
+  conversationId: string,
+  {accountId, provider, model, price, longest}: NonNullable<ModelChoice["account"]>,
+  messages: object[],
+  answer: AnswerMessage,
+  signal: AbortSignal,
+) {
+  let state = await askBackend<AccountAnswer>("startAccountChat", {
+    account_id: accountId,
+    request_id: requestId,
+    conversation_id: conversationId,
+    provider_code: provider,
+    model_code: model,
+    messages,
+    max_output_tokens: longest,
+    expected_price_revision: price,
+  })
+  while (!["succeeded", "failed", "cancelled", "not_found"].includes(state.status)) {
+    await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
+    signal.throwIfAborted()
+    state = await askBackend<AccountAnswer>("readAccountChat", {requestId, accountId})
+  }
+  if (state.status !== "succeeded") throw new Error(state.error_code ?? state.status)
+  answer.text = state.message?.content ?? ""
+  answer.reasoning = state.reasoning ?? ""
+}

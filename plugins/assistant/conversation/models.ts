@@ -1,0 +1,72 @@
+import {computed, ref, shallowRef} from "vue"
+import {aiApi, askBackend, pluginMarketApi} from "../host"
+
+/** A model that the user can talk with. */
+export interface ModelChoice {
+  key: string
+  label: string
+  /** Of a provider that the user has named … */
+  provider?: {providerId: string; model: string}
+  /** … or of the account, which pays with points. */
+  account?: {accountId: string; provider: string; model: string; price: unknown; longest: unknown}
+}
+
+/** The account's models, as the service lists them. */
+interface AccountModels {
+  account_id: string
+  models: {
+    provider_code: string
+    model_code: string
+    name: string
+    max_output_tokens: number
+    price_revision: unknown
+  }[]
+}
+
+export const models = shallowRef<ModelChoice[]>([])
+/** False until the providers have been read once. */
+export const isRead = ref(false)
+const chosen = ref(localStorage.getItem("assistant.model") ?? "")
+
+export const model = computed<ModelChoice | undefined>(
+  () => models.value.find(({key}) => key === chosen.value) ?? models.value[0],
+)
+
+export function chooseModel(key: string) {
+  chosen.value = key
+  localStorage.setItem("assistant.model", key)
+}
+
+async function accountModels(): Promise<ModelChoice[]> {
+  if ((await pluginMarketApi.getSource()) !== "china") return []
+  const {account_id, models: list} = await askBackend<AccountModels>("accountModels")
+  return list.map(entry => ({
+    key: `account/${entry.provider_code}/${entry.model_code}`,
+    label: entry.name,
+    account: {
+      accountId: account_id,
+      provider: entry.provider_code,
+      model: entry.model_code,
+      price: entry.price_revision,
+      longest: entry.max_output_tokens,
+    },
+  }))
+}
+
+/** Reads which models there are now. */
+export async function refreshModels() {
+  const [providers, account] = await Promise.all([
+    aiApi.providers().catch(() => []),
+    // Nobody is signed in, or the service can't be reached.
+    accountModels().catch(() => []),
+  ])
+  const own = providers.flatMap(({id, name, models: names, model: first}) =>
+    [...new Set([first, ...names])].filter(Boolean).map(name_ => ({
+      key: `${id}/${name_}`,
+      label: providers.length > 1 ? `${name_} · ${name}` : name_,
+      provider: {providerId: id, model: name_},
+    })),
+  )
+  models.value = [...own, ...account]
+  isRead.value = true
+}
