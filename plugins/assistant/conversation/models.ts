@@ -60,11 +60,12 @@ export async function refreshModels() {
     // Nobody is signed in, or the service can't be reached.
     accountModels().catch(() => []),
   ])
-  const own = providers.flatMap(({id, name, models: names, model: first}) =>
-    [...new Set([first, ...names])].filter(Boolean).map(name_ => ({
-      key: `${id}/${name_}`,
-      label: providers.length > 1 ? `${name_} · ${name}` : name_,
-      provider: {providerId: id, model: name_},
+  const usable = providers.filter(({models: names}) => names.length)
+  const own = usable.flatMap(({id, name, models: names}) =>
+    names.map(modelName => ({
+      key: `${id}/${modelName}`,
+      label: usable.length > 1 ? `${modelName} · ${name}` : modelName,
+      provider: {providerId: id, model: modelName},
     })),
   )
   models.value = [...own, ...account]
