@@ -43,13 +43,19 @@ export function startBackendProcess(options: ProcessOptions): BackendProcess {
   })
   let error: string | undefined
   const gone = new Promise<void>(resolve => {
-    const leave = (end: ProcessEnd) => {
-      resolve()
-      onEnd(end)
-    }
     // Without a process there is no exit.
-    child.on("error", ({message}) => child.pid === undefined && leave({error: message}))
-    child.on("exit", (code, signal) => leave({error, code: signal ?? code}))
+    child.on("error", ({message}) => {
+      if (child.pid !== undefined) return
+      resolve()
+      onEnd({error: message})
+    })
+    child.on("exit", (code, signal) => {
+      resolve()
+      const tell = () => onEnd({error, code: signal ?? code})
+      // Its last messages may still be on their way.
+      if (child.connected) child.once("disconnect", tell)
+      else tell()
+    })
   })
   child.on("message", message => {
     const known = message as BackendToHost

@@ -3,7 +3,7 @@ import {errorMessage} from "../../packages/core"
 import type {BackendActivation, BackendRequest} from "../../packages/core/channels/plugin-backends"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import type {BackendToHost, HostOperationMessage, Outcome} from "../../packages/plugin-core/backend"
-import type {Dialogs, ShellWindow} from "../../shell"
+import type {ShellWindow} from "../../shell"
 import type {CheckPackage} from "../plugin-packages"
 import type {RegionStore} from "../region"
 import {type BackendProcess, startBackendProcess} from "./backend-process"
@@ -17,7 +17,6 @@ import type {ToolConnections} from "./tool-connections"
 const LONGEST_METHOD = 100
 
 export interface BackendOptions extends OperationServices {
-  dialogs: Pick<Dialogs, "looks">
   networkRegion: Pick<RegionStore, "getRegion">
   permission: BackendPermission
   tools: ToolConnections

@@ -30,7 +30,6 @@ export function registerPluginBackendIpc(options: BackendIpcOptions) {
   const developed = process.env.FOLIVANT_PLUGIN_DEV_DIR ?? join(resources, "remote-plugins")
   const backends = new PluginBackends({
     ...options,
-    dialogs,
     secrets,
     permission: new BackendPermission({dialogs, grants, checkPackage, bundledPlugins}),
     tools: new ToolConnections(ipc),
