@@ -86,6 +86,7 @@ export class BrowserControl {
         return await this.#run()
       } catch (error) {
         if (this.#isStopping || attempt === firstAttempts) throw error
+        console.error(error)
         this.#release()
       }
     }

@@ -137,10 +137,15 @@ it("pastes the Markdown of a selection with the middle mouse button", async () =
     }, selected)
     const end = (await page.getByText("end", {exact: true}).boundingBox())!
     await page.mouse.click(end.x + end.width, end.y + end.height / 2, {button: "middle"})
-    return (await text()).replace("|", "").slice(source.length)
+    return (await text()).replace("|", "")
   }
   await show(`|${source}|\n\nend`)
-  expect(await middleClick("A ￼￼b￼￼ ￼￼c￼￼￼￼￼￼￼￼\n\n￼•￼￼￼e\n￼•￼￼￼f")).toBe(`\n\nend${source}`)
+  expect(await middleClick("A ￼￼b￼￼ ￼￼c￼￼￼￼￼￼￼￼\n\n￼•￼￼￼e\n￼•￼￼￼f")).toBe(`${source}\n\nend${source}`)
   await show(`|${source}|\n\nend`)
-  expect(await middleClick(" of another program")).toBe("\n\nend of another program")
+  expect(await middleClick(" of another program")).toBe(`${source}\n\nend of another program`)
+  // The marks of what the caret touches are selected too, and hidden again when the user goes elsewhere.
+  const link = "*b* [c](https://example.com)"
+  await show(`|${link}|\n\nend`)
+  await page.evaluate(() => window.editor.view.contentDOM.blur())
+  expect(await middleClick("*b* ￼￼c￼￼￼￼￼￼￼￼")).toContain(link) // in place of the selection
 })

@@ -17,6 +17,8 @@ interface RememberedSelection {
 
 /** Of any editor, also in other windows. */
 let last: RememberedSelection | undefined
+/** Where it was made, unless that was another window. */
+let origin: EditorState | undefined
 
 const placeholder = /\uFFFC/g
 
@@ -35,9 +37,15 @@ function remember(state: EditorState, {contentDOM}: EditorView) {
   const selection = contentDOM.ownerDocument.getSelection()
   if (!selection?.rangeCount || !contentDOM.contains(selection.anchorNode)) return
   const {from, to} = state.selection.main
+  const selectable = characters(selection.toString())
+  const all = characters(selection.getRangeAt(0).toString())
+  // Marks come and go in a selected text, and the browser may have kept it with or without them.
+  const isSame = origin?.doc === state.doc && origin.selection.eq(state.selection)
+  const before = isSame ? last : undefined
+  origin = state
   last = {
-    selectable: characters(selection.toString()),
-    all: characters(selection.getRangeAt(0).toString()),
+    selectable: before && before.selectable.length < selectable.length ? before.selectable : selectable,
+    all: before && before.all.length > all.length ? before.all : all,
     source: () => copyMarkdownSource(state) ?? state.sliceDoc(from, to),
   }
 }
@@ -82,8 +90,10 @@ function watchPage(page: Document) {
 /** Tells other windows of the last selection when the mouse leaves this one. */
 function shareSelections({documentElement}: Document) {
   const channel = new BroadcastChannel("last-selection")
-  channel.onmessage = ({data: {source, ...texts}}) =>
-    (last = {...texts, source: () => source, isShared: true})
+  channel.onmessage = ({data: {source, ...texts}}) => {
+    last = {...texts, source: () => source, isShared: true}
+    origin = undefined
+  }
   documentElement.addEventListener("mouseleave", () => {
     if (!last || last.isShared) return
     channel.postMessage({...last, source: last.source()})
@@ -95,13 +105,14 @@ const watched = new WeakSet<Document>()
 
 export const middleButtonPaste =
   thisSystem === "linux"
-    ? EditorView.updateListener.of(({selectionSet, state, view}) => {
+    ? EditorView.updateListener.of(({transactions, focusChanged, state, view}) => {
         const page = view.dom.ownerDocument
         if (!watched.has(page)) {
           watched.add(page)
           watchPage(page)
           shareSelections(page)
         }
-        if (selectionSet && !state.selection.main.empty) remember(state, view)
+        // Marks appear in the selected text when the mouse button is let go, and with the focus.
+        if ((transactions.length || focusChanged) && !state.selection.main.empty) remember(state, view)
       })
     : []
