@@ -40,11 +40,14 @@ registerPluginBackendIpc({
   accountModels: async () => {},
 })
 
-// A forked process with nothing around it.
+// A forked process with nothing around it, behind the same bridge.
 const script = join(test.folder, "echo.cjs")
 await writeFile(script, "process.on('message', message => process.send(message))")
 const child = fork(script, {serialization: "advanced"})
-shell.bridge.handle("bench/echo", (_sender, value) => value)
+shell.bridge.handle("bench/fork", async (_sender, value) => {
+  child.send(value as string)
+  return (await once(child, "message"))[0]
+})
 
 const ask = (channel: string, payload: object) =>
   window.evaluate(`(async () => {
@@ -53,15 +56,9 @@ const ask = (channel: string, payload: object) =>
 await ask(channels.activate.name, {id: "sample", enabled: true, version: "1.2.0"})
 
 await compare({
-  name: `${COUNT} requests to a backend, against bare messages to the host and to a process`,
+  name: `${COUNT} requests to a backend, against a bare message to a process`,
   ours: () => ask(channels.requestBackend.name, {id: "sample", method: "echo", payload: "question"}),
-  async bare() {
-    await ask("bench/echo", {id: "sample", method: "echo", payload: "question"})
-    for (let index = 0; index < COUNT; index++) {
-      child.send("question")
-      await once(child, "message")
-    }
-  },
+  bare: () => ask("bench/fork", {id: "sample", method: "echo", payload: "question"}),
   limit: 2,
 })
 child.kill()

@@ -10,6 +10,7 @@ import {readChunks} from "../network"
 import {LARGEST_ARCHIVE} from "../plugin-packages"
 import type {PluginInstaller} from "./installer"
 import {describeNetworkError, fetchLogged, type MarketTexts, transferErrorCode} from "./market-fetch"
+import {failure} from "./texts"
 
 const ARCHIVE_TIMEOUT_MS = 600_000
 
@@ -34,7 +35,7 @@ export async function downloadPlugin(id: unknown, region: ServiceRegion, options
   const {installer, tell} = options
   const {downloading} = installer
   if (!isPluginId(id)) throw new Error("Invalid plugin ID")
-  if (downloading.has(id)) throw new Error(`Plugin download already running: ${id}`)
+  if (downloading.has(id)) throw failure("downloading", id)
   downloading.add(id)
   let stage: Stage = "version-index"
   try {

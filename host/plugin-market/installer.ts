@@ -4,6 +4,7 @@ import {join} from "node:path"
 import {codedError} from "../../packages/core"
 import {type CompatibilityManifest, isPluginId, pluginCompatibilityMessage} from "../../packages/plugin-core"
 import {type CheckPackage, replaceFolder} from "../plugin-packages"
+import {failure} from "./texts"
 
 interface InstallerOptions {
   appVersion: string
@@ -45,8 +46,8 @@ export class PluginInstaller {
       if (expected && (expected.id !== id || expected.version !== version))
         throw codedError("PACKAGE_INVALID", "Package identity mismatch")
       this.assertCompatible(manifest)
-      if (!expected && this.downloading.has(id)) throw new Error(`Plugin download already running: ${id}`)
-      if (this.installing.has(id)) throw new Error(`Plugin installation already running: ${id}`)
+      if (!expected && this.downloading.has(id)) throw failure("downloading", id)
+      if (this.installing.has(id)) throw failure("installing", id)
       this.installing.add(id)
       try {
         await replaceFolder(join(folder, id), pending, join(folder, `.${id}.old-${Date.now()}`))

@@ -10,7 +10,7 @@ import {MarketCatalog} from "./catalog"
 import {downloadPlugin} from "./download"
 import {PluginInstaller} from "./installer"
 import {MarketTexts} from "./market-fetch"
-import {inWordsFor, texts} from "./texts"
+import {failure, inWordsFor, texts} from "./texts"
 import {ThemePreviews} from "./theme-preview"
 
 interface MarketIpcOptions {
@@ -62,9 +62,11 @@ export function registerPluginMarketIpc(options: MarketIpcOptions) {
     catalog: window => answer(window, () => networkRegion.runInRegion(region => catalog.read(region))),
     importArchive: window => answer(window, () => importArchive(window)),
     download(window, id) {
-      if (networkRegion.isChanging) throw new Error("Plugin source is being changed")
       const options = {installer, texts: marketTexts, tell}
-      return answer(window, () => networkRegion.runInRegion(region => downloadPlugin(id, region, options)))
+      return answer(window, async () => {
+        if (networkRegion.isChanging) throw failure("sourceChanges")
+        return networkRegion.runInRegion(region => downloadPlugin(id, region, options))
+      })
     },
     remove: (_, id) => installer.remove(id),
     shipped: () => listBundledPlugins(bundledPlugins),
