@@ -8,5 +8,11 @@ export {
 export {referenceCache, referenceInvalidationPlugin} from "./cache"
 export {followReferences, type LoadReference} from "./follow"
 export {restoreLocalImages, showRenderedText} from "./images"
-export {keepLinksMarked, linkStatusAttributes, linkStatusEffect, markLinks} from "./link-statuses"
+export {
+  keepLinksMarked,
+  linkStatusAttributes,
+  linkStatusEffect,
+  markLinks,
+  writtenLinkAttributes,
+} from "./link-statuses"
 export {normalizeReferencePath} from "./paths"

@@ -29,9 +29,16 @@ class LinkStatuses {
     referenceCache(editor).follow(() => this.renew())
   }
 
+  private keyOf = (reference: Reference) => JSON.stringify([this.editor.documentId, reference])
+
+  /** What is known so far, without asking. */
+  recall(reference: Reference): Status | undefined {
+    return this.known.get(this.keyOf(reference))?.status
+  }
+
   /** What is known so far. The first time, the answer comes later, and the links are then drawn again. */
   of(reference: Reference): Status | undefined {
-    const key = JSON.stringify([this.editor.documentId, reference])
+    const key = this.keyOf(reference)
     const known = this.known.get(key) ?? {reference}
     if (!this.known.has(key)) void this.ask(known)
     this.known.delete(key)
@@ -87,6 +94,12 @@ export function linkStatusAttributes(
 ): Record<string, string> {
   const found = statusesOf(editor).of(reference)
   return found ? attributesOf(found, reference, title) : {}
+}
+
+/** The same for a link whose source shows: as long as it is the old one. Nobody asks where half a name leads. */
+export function writtenLinkAttributes(editor: EditorContext, reference: Reference): Record<string, string> {
+  const found = statusesOf(editor).recall(reference)
+  return found ? attributesOf(found, reference, reference.target) : {}
 }
 
 /** Marks the links of rendered text that lead nowhere. */

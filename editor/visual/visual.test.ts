@@ -107,6 +107,17 @@ d
 
 [^1]: f`
 
+it("leads from addresses in the text to where they mean", async () => {
+  await open("|a <me@a.org> me@b.org www.a.org https://a.org/b")
+  const addresses = page.$$eval("[data-href]", links => links.map(link => link.getAttribute("data-href")))
+  expect(await addresses).toEqual([
+    "mailto:me@a.org",
+    "mailto:me@b.org",
+    "http://www.a.org",
+    "https://a.org/b",
+  ])
+})
+
 it("lets the arrow keys walk from end to end and back, and changes nothing", async () => {
   await open(everything)
   /** Presses a key until the caret arrives; answers the text around it where it doesn't move on. */

@@ -16,9 +16,10 @@ function linkMark({editor}: InlinePass, href: string, title?: string) {
   return {class: "qz-link", attributes}
 }
 
-/** An address that stands in the text by itself. */
+/** An address that stands in the text by itself. Some are written without their scheme: "ann@example.org". */
 export function decorateAddress(pass: InlinePass, node: SyntaxNode) {
-  pass.list.mark(node.from, node.to, linkMark(pass, pass.text(node)))
+  const text = pass.text(node)
+  pass.list.mark(node.from, node.to, linkMark(pass, pass.cache.href(text) ?? text))
 }
 
 /** Marks a link's text and hides its address. A link that leads nowhere safe stays text. */

@@ -1,4 +1,5 @@
 import {type WikiLink, wikiHref, wikiLinks} from "../../../markdown"
+import {writtenLinkAttributes} from "../../../references"
 import type {TextRange} from "../../../syntax"
 import {findInlineMath} from "../../../syntax"
 import {wikiEmbedWidget} from "../../embeds/wiki-embed"
@@ -8,18 +9,15 @@ import type {InlinePass, NamedRange} from "./pass"
 const holds = (literals: readonly NamedRange[], position: number) =>
   literals.some(({from, to}) => from <= position && to > position)
 
-function showSource(
-  {list, enabled}: {list: InlinePass["list"]; enabled: boolean},
-  link: WikiLink,
-  range: TextRange,
-) {
-  const {from, to} = range
-  if (!enabled) return list.mark(from, to, {class: "qz-wiki-literal"})
+function showSource(pass: InlinePass, link: WikiLink, {from, to}: TextRange) {
+  const {editor, list} = pass
+  if (!pass.enabled("wiki_links")) return list.mark(from, to, {class: "qz-wiki-literal"})
   const target = !link.embed && {
     "data-qz-wiki": "true",
     "data-href": wikiHref(link.path),
     "data-wiki-label": link.label,
     "data-wiki-path": link.path,
+    ...writtenLinkAttributes(editor, {target: link.path, syntax: "wiki"}),
   }
   list.mark(from, to, {class: "qz-wiki-source", attributes: target || undefined})
   const brackets = {class: "qz-wiki-marker qz-source-marker"}
@@ -43,7 +41,7 @@ export function decorateWikiLinks(pass: InlinePass) {
       if (formulas.some(formula => formula.from <= link.from && formula.to >= link.to)) continue
       pass.claimed.push({from, to})
       const isRevealed = link.embed ? isInCell : tests.endOn(from, to)
-      if (!enabled || isRevealed || tests.inSource(from, to)) showSource({list, enabled}, link, {from, to})
+      if (!enabled || isRevealed || tests.inSource(from, to)) showSource(pass, link, {from, to})
       else if (link.embed) list.replace({from, to, widget: wikiEmbedWidget(editor, link)})
       else {
         list.replace({from, to, widget: new WikiLinkWidget(editor, link)})
