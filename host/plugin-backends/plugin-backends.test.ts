@@ -53,6 +53,7 @@ const patience = {timeout: 20_000}
 let host: ReturnType<typeof startPageHost>
 let pages: PageBridge[]
 let grants: BackendGrants
+let hasKeyStore: boolean
 let asked: string[]
 const at = (...names: string[]) => join(host.folder, ...names)
 const plugin = (...names: string[]) => at("remote-plugins/sample", ...names)
@@ -78,7 +79,7 @@ async function registerService({callTimeoutMs}: {callTimeoutMs?: number} = {}) {
       // What dying backends print would drown the tests' own output.
       app: {...shell.app, isPackaged: true},
       secrets: {
-        isAvailable: async () => true,
+        isAvailable: async () => hasKeyStore,
         encrypt: async text => new Uint8Array(Buffer.from(text).reverse()),
         decrypt: async data => Buffer.from(data).reverse().toString(),
       },
@@ -93,6 +94,7 @@ beforeEach(async () => {
   await symlink(join(outputFolder, "host"), at("host"))
   await writePackage(plugin(), withBackend, {"backend.cjs": script})
   asked = []
+  hasKeyStore = true
   host.desktop.answerBox = box => {
     asked.push(box.message)
     return "Allow"
@@ -268,6 +270,8 @@ describe("the host", () => {
     const kept = await request("host", ["secrets", "encrypt", "abc"])
     expect(kept).toBe(Buffer.from("cba").toString("base64"))
     expect(await request("host", ["secrets", "decrypt", kept])).toBe("abc")
+    hasKeyStore = false
+    await expect(request("host", ["secrets", "encrypt", "abc"])).rejects.toThrow("storage is unavailable")
     for (const address of ["http://notes.example/", "https://me:word@notes.example/"])
       await expect(request("get", address)).rejects.toThrow("Use an HTTPS URL without embedded credentials")
     await expect(request("get", "notes")).rejects.toThrow("Invalid URL")
