@@ -1,4 +1,5 @@
 import type {ArgumentsOf, EventChannel, NoticeChannel, RequestChannel, ResultOf} from "../packages/core"
+import {codedError} from "../packages/core"
 import type {Bridge, ShellWindow, Windows} from "../shell"
 
 type Request = RequestChannel<unknown[], unknown>
@@ -26,6 +27,8 @@ export interface Ipc {
   /** Answers the windows. A message of the list that has no answer, or an answer without one, doesn't compile. */
   serve<Channels extends object>(channels: Channels, answers: Answers<Channels>): void
   send<Args extends unknown[]>(window: ShellWindow, channel: EventChannel<Args>, ...args: Args): void
+  /** From now on the window is answered only on channels whose names begin so. */
+  confine(window: ShellWindow, prefix: string): void
   /** Sends to every window. */
   broadcast<Args extends unknown[]>(channel: EventChannel<Args>, ...args: Args): void
 }
@@ -45,15 +48,22 @@ export function createIpc(bridge: Bridge, windows: Windows, observe: RequestObse
   const send: Ipc["send"] = (window, channel, ...args) => {
     if (!window.isDestroyed) bridge.send(window, channel.name, ...args)
   }
+  const confined = new WeakMap<ShellWindow, string>()
+  const isAllowed = (window: ShellWindow, name: string) => name.startsWith(confined.get(window) ?? "")
   return {
+    confine: (window, prefix) => void confined.set(window, prefix),
     serve(channels, answers) {
       for (const [member, answer] of Object.entries<(window: ShellWindow, ...args: unknown[]) => unknown>(
         answers,
       )) {
         const {name, kind} = (channels as Record<string, Request | Notice>)[member]!
-        if (kind === "notice") bridge.on(name, answer)
+        if (kind === "notice")
+          bridge.on(name, (sender, ...args) => isAllowed(sender, name) && answer(sender, ...args))
         else
-          bridge.handle(name, (sender, ...args) => observe(name, sender, async () => answer(sender, ...args)))
+          bridge.handle(name, (sender, ...args) => {
+            if (!isAllowed(sender, name)) throw codedError("NO_HANDLER", `No answer to ${name}`)
+            return observe(name, sender, async () => answer(sender, ...args))
+          })
       }
     },
     send,

@@ -45,8 +45,6 @@ export function startShell(options: ApplicationOptions) {
     scripts: {bridge: script("bridge"), guard: script("guard")},
     bridgeAddress: window => bridge.address(window),
     workArea: async bounds => (await desktop.displayMatching(bounds)).workArea,
-    evaluate: expression => browser.helper.evaluate(expression),
-    scaleFactor: async () => (await desktop.primaryDisplay()).scaleFactor,
     xWindows,
   })
   const browser: BrowserControl = new BrowserControl(() => app, windows, bridge, `${pages}shell/blank.html`)

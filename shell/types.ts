@@ -154,6 +154,9 @@ export interface Windows {
   focused(): ShellWindow | undefined
 }
 
+/** Left, top, width, height, in true pixels of a window. */
+export type Area = [x: number, y: number, width: number, height: number]
+
 export interface ShellWindow {
   /** Names the window in this run only. */
   readonly id: number
@@ -193,6 +196,8 @@ export interface ShellWindow {
   restore(): void
   setFullScreen(on: boolean): void
   setAlwaysOnTop(on: boolean): void
+  /** Leaves of a transparent window only these areas. */
+  setOutline(areas: Area[]): void
   openDeveloperTools(): void
   closeDeveloperTools(): void
   readonly hasDeveloperTools: boolean
@@ -340,6 +345,7 @@ export interface NotificationOptions {
 }
 
 export interface ShellNotification {
+  readonly onShown: Event
   readonly onClicked: Event
   readonly onClosed: Event
   readonly onFailed: Event<[error: string]>
@@ -371,6 +377,8 @@ export interface Desktop {
   revealFile(path: string): Promise<void>
 
   notify(options: NotificationOptions): ShellNotification
+  /** Whether there is a place that shows notifications. */
+  canNotify(): Promise<boolean>
   /** False where the desktop has no place for tray icons; there is at most one icon. */
   showTrayIcon(options: TrayOptions): Promise<boolean>
   removeTrayIcon(): void

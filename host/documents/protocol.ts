@@ -62,6 +62,12 @@ export class DocumentProtocol {
     return this.preparations.request(window, reason, finalizesWindow)
   }
 
+  /** Takes over what is typed in the window's page, and lets it go on. */
+  async takeInput(window: ShellWindow) {
+    await this.requestDocumentPreparation(window, "sync", false)
+    this.endOperation(window)
+  }
+
   /**
    * Asks the user about the window's unsaved documents. After true they stay frozen until `resumeDocuments`,
    * except for reasons that change nothing about the files.

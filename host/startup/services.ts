@@ -2,6 +2,7 @@ import {join} from "node:path"
 import {registerAccountIpc} from "../account"
 import {registerAiIpc} from "../ai"
 import {ApplicationFolders, registerApplicationIpc} from "../application"
+import {registerCompanionIpc} from "../companion"
 import {registerDialogIpc} from "../dialogs"
 import {registerDocumentIpc} from "../documents"
 import {registerExportIpc} from "../export"
@@ -56,7 +57,8 @@ export function registerMainIpc(host: Host) {
     bundledPlugins,
     accountModels: (...request) => accountModels.operation(...request),
   })
-  registerAiIpc({ipc, userData, dialogs, secrets: shell.secrets})
+  const {activity} = registerAiIpc({ipc, userData, dialogs, secrets: shell.secrets})
+  registerCompanionIpc({...host, activity, settle: window => host.protocol.takeInput(window)})
   const {accountModels} = registerAccountIpc(host)
   registerWindowIpc({ipc, windows})
   const links = registerLinkIpc({...host, app})

@@ -55,6 +55,12 @@ export class ApplicationWindows {
     this.createdListeners.push(listener)
   }
 
+  /** Runs for every window, those that are open and those to come. */
+  onEach(listener: (window: ShellWindow) => void) {
+    for (const window of this.parameters.keys()) listener(window)
+    this.onCreated(listener)
+  }
+
   mainWindows(): ShellWindow[] {
     return [...this.parameters.keys()]
   }

@@ -42,11 +42,19 @@ describe.runIf(hasDaemon)("on a desktop's message bus", () => {
       "/org/freedesktop/Notifications",
       {
         name,
-        methods: {Notify: ["susssasa{sv}i", "u"], CloseNotification: ["u", ""]},
+        methods: {
+          GetCapabilities: ["", "as"],
+          Notify: ["susssasa{sv}i", "u"],
+          CloseNotification: ["u", ""],
+        },
         signals: {},
         properties: {},
       },
-      {Notify: (...args: unknown[]) => shown.push(args.slice(0, 5)) + 6, CloseNotification() {}},
+      {
+        GetCapabilities: () => ["body"],
+        Notify: (...args: unknown[]) => shown.push(args.slice(0, 5)) + 6,
+        CloseNotification() {},
+      },
     )
     await takeName(name)
     const notification = notify(
@@ -54,6 +62,7 @@ describe.runIf(hasDaemon)("on a desktop's message bus", () => {
       busNotifications(await SessionBus.connect(), "Test"),
     )
     const events: string[] = []
+    notification.onShown(() => events.push("shown"))
     notification.onClicked(() => events.push("clicked"))
     notification.onClosed(() => events.push("closed"))
     await until(() => shown.length > 0)
@@ -63,7 +72,7 @@ describe.runIf(hasDaemon)("on a desktop's message bus", () => {
     signal("ActionInvoked", "us", 99, "default") // another program's notification
     await until(() => {
       signal("ActionInvoked", "us", 7, "default")
-      return events.length > 0
+      return events.includes("clicked")
     })
     signal("NotificationClosed", "uu", 7, 2)
     await until(() => events.at(-1) === "closed")

@@ -60,6 +60,16 @@ export class ShellDesktop extends Screen implements Desktop {
     return notify(options, this.#notifications)
   }
 
+  async canNotify() {
+    try {
+      this.#notifications ??= this.#findNotifications()
+      await this.#notifications
+      return true
+    } catch {
+      return false
+    }
+  }
+
   async #findNotifications() {
     if (process.platform !== "linux") return pageNotifications(this.#sources.page())
     try {

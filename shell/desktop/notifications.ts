@@ -20,6 +20,8 @@ export interface NotificationPlace {
 
 /** The notification service of Linux desktops. */
 export async function busNotifications(bus: SessionBus, applicationName: string): Promise<NotificationPlace> {
+  // Fails where no service shows notifications.
+  await bus.call(server, "GetCapabilities", "")
   const clicked = new Emitter<[number]>()
   const closed = new Emitter<[number]>()
   await bus.onSignal(server, "ActionInvoked", (id: number) => clicked.emit(id))
@@ -71,12 +73,14 @@ export function pageNotifications(page: HelperPage): NotificationPlace {
 }
 
 export function notify(options: NotificationOptions, place: Promise<NotificationPlace>): ShellNotification {
+  const appeared = new Emitter()
   const clicked = new Emitter()
   const closed = new Emitter()
   const failed = new Emitter<[string]>()
   const shown = place.then(async there => ({there, id: await there.show(options)}))
   shown.then(
     ({there, id}) => {
+      appeared.emit()
       const stopClicks = there.clicked.event(clickedId => clickedId === id && clicked.emit())
       const stopCloses = there.closed.event(closedId => {
         if (closedId !== id) return
@@ -88,6 +92,7 @@ export function notify(options: NotificationOptions, place: Promise<Notification
     error => failed.emit(error instanceof Error ? error.message : String(error)),
   )
   return {
+    onShown: appeared.event,
     onClicked: clicked.event,
     onClosed: closed.event,
     onFailed: failed.event,

@@ -3,6 +3,7 @@ import {findPageProcess} from "../browser/processes"
 import {defer} from "../deferred"
 import {mayGoOn} from "../events"
 import type {
+  Area,
   OpenRequest,
   PageGoneReason,
   Rectangle,
@@ -15,7 +16,6 @@ import type {XWindow} from "../x11/window-hints"
 import type {GuardReport} from "./guard-report"
 import {Heartbeat} from "./heartbeat"
 import type {PageTarget} from "./page-target"
-import type {Area} from "./transparency"
 import {WindowEvents} from "./window-events"
 import {WindowPlace, type WindowState} from "./window-place"
 
@@ -29,8 +29,6 @@ interface WindowSurroundings {
   bridgeAddress(window: ShellWindow): string
   workArea(bounds: Rectangle): Promise<Rectangle>
   closeTarget(targetId: string): void
-  /** Gives a window the form of what its page shows. */
-  cutOut(page: Session, cut: (areas: Area[]) => unknown): Promise<void>
   onDestroyed(window: BrowserWindow): void
 }
 
@@ -153,8 +151,6 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
     this.#attached.resolve({page, windowId})
     await isRunning
     this.#tellManager(window => window.setStates())
-    if (this.options.transparent)
-      this.#tellManager(window => this.#surroundings.cutOut(session, areas => window.cut(areas)))
     if (this.isChild) page.askBeforeClosing()
     this.#heartbeat.start()
   }
@@ -389,6 +385,10 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
 
   setAlwaysOnTop(on: boolean) {
     this.#tellManager(window => window.setAlwaysOnTop(on))
+  }
+
+  setOutline(areas: Area[]) {
+    this.#tellManager(window => window.cut(areas))
   }
 
   /** Counts: each dialog in front of the window holds it. */

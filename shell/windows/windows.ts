@@ -6,7 +6,6 @@ import type {OpenRequest, PageGoneReason, Rectangle, ShellWindow, WindowOptions,
 import type {XWindowFinder} from "../x11/window-hints"
 import {type OpenedTarget, WindowOpener} from "./opener"
 import {type PageScripts, PageTarget} from "./page-target"
-import {cutOut} from "./transparency"
 import {BrowserWindow} from "./window"
 
 type Permission = Protocol.Browser.PermissionType
@@ -23,9 +22,6 @@ interface WindowsOptions {
   scripts: PageScripts
   bridgeAddress(window: ShellWindow): string
   workArea(bounds: Rectangle): Promise<Rectangle>
-  /** Runs an expression in a page that nobody sees. */
-  evaluate<Value>(expression: string): Promise<Value>
-  scaleFactor(): Promise<number>
   /** Where there is an X server. */
   xWindows(): Promise<XWindowFinder | undefined>
 }
@@ -108,8 +104,6 @@ export class BrowserWindows implements Windows {
       browser: () => this.#session(),
       bridgeAddress: this.options.bridgeAddress,
       workArea: this.options.workArea,
-      cutOut: async (page, cut) =>
-        cutOut(page, expression => this.options.evaluate(expression), cut, await this.options.scaleFactor()),
       closeTarget: targetId => void this.#closeTarget(targetId),
       onDestroyed: closed => {
         this.#windows.delete(closed.id)

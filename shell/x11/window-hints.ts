@@ -1,5 +1,5 @@
 import {Emitter} from "../events"
-import type {Size, WindowOptions} from "../types"
+import type {Area, Size, WindowOptions} from "../types"
 import type {XDisplay} from "./display"
 
 /** Masks of the X protocol: changes of a window's properties, and of the windows below the root. */
@@ -17,8 +17,6 @@ const usedAtoms = [
 const [remove, add] = [0, 1]
 /** What `_MOTIF_WM_HINTS` lets the user do. */
 const [resize, move, close] = [2, 4, 32]
-
-type Area = [x: number, y: number, width: number, height: number]
 
 interface Look {
   options: WindowOptions

@@ -25,6 +25,12 @@ export const online = {
       "Reporting disabled and pending local reports cleared. Server-side summaries are retained by default for trend analysis.",
     not_cleared: "Reporting disabled. Deletion failed; retry when the service is available: ",
   },
+  companion: {
+    conversation: "Folivant AI",
+    quick_note: "Quick note",
+    agenda: "Today’s agenda",
+    close: "Close companion panel",
+  },
   release: {
     notes: "Release notes (read only)",
     no_notes: "No release notes available.",

@@ -26,6 +26,12 @@ export const online: Texts<typeof en> = {
     cleared: "上报已关闭，本机待发送记录已清除。服务器汇总默认长期保留，用于趋势统计。",
     not_cleared: "上报已关闭。删除失败，请在服务恢复后重试：",
   },
+  companion: {
+    conversation: "Folivant AI",
+    quick_note: "随手小记",
+    agenda: "今日安排",
+    close: "关闭宠物面板",
+  },
   release: {
     notes: "更新信息（只读）",
     no_notes: "暂无更新信息。",

@@ -1,0 +1,82 @@
+import {afterEach, expect, it, vi} from "vitest"
+import type {Desktop} from "../../shell"
+import {Agendas} from "./agendas"
+import {Notices} from "./notices"
+import {agendaSide, defaultPlace, panelBoundsBesidePet, petWindowBounds, pullInside} from "./pet-place"
+import {choosePose} from "./poses"
+
+const screen = {x: 100, y: 30, width: 1200, height: 800}
+const panel = {width: 344, height: 560}
+
+afterEach(() => vi.useRealTimers())
+
+it("keeps pet, list and panel on the screen, side by side", () => {
+  const corner = defaultPlace(screen)
+  expect(corner).toEqual({x: 1300 - 168 - 14, y: 830 - 204 - 12})
+  expect(pullInside({x: 5000, y: -5}, screen)).toEqual({x: 1132, y: 30})
+
+  expect(agendaSide(corner, screen)).toBe("left")
+  expect(petWindowBounds(corner, "left")).toMatchObject({x: corner.x - 244, width: 412})
+  expect(agendaSide({x: 100, y: 100}, screen)).toBe("right")
+
+  expect(panelBoundsBesidePet(corner, screen, panel)).toEqual({
+    x: corner.x - 10 - 344,
+    y: corner.y + 204 - 560,
+    ...panel,
+  })
+  expect(panelBoundsBesidePet({x: 100, y: 30}, screen, panel)).toMatchObject({x: 278, y: 30})
+  const narrow = {x: 0, y: 0, width: 400, height: 300}
+  expect(panelBoundsBesidePet({x: 0, y: 0}, narrow, panel)).toEqual({x: 56, y: 0, width: 344, height: 300})
+})
+
+it("shows what just happened, then work, then sleep", () => {
+  const calm = {isThinking: false, isFocused: true, hour: 14}
+  expect(choosePose(calm)).toBe("focused")
+  expect(choosePose({...calm, hour: 23})).toBe("sleepy")
+  expect(choosePose({...calm, hour: 23, isThinking: true})).toBe("thinking")
+  expect(choosePose({...calm, isThinking: true, passing: "happy"})).toBe("happy")
+})
+
+it("shows the newest window's tasks, unless one is locked", () => {
+  const agendas = new Agendas()
+  expect(agendas.shown).toEqual({state: "unavailable"})
+  agendas.set(1, {
+    state: "ready",
+    todos: [{title: "a", done: false, more: 1}, {title: 1}, null],
+    reminders: "no",
+  })
+  expect(agendas.shown).toEqual({state: "ready", todos: [{title: "a", done: false}], reminders: []})
+  agendas.set(2, {state: "ready"})
+  agendas.set(2, "nonsense")
+  expect(agendas.shown).toEqual({state: "ready", todos: [], reminders: []})
+  agendas.set(1, {state: "locked"})
+  expect(agendas.shown).toEqual({state: "locked"})
+  agendas.forget(1)
+  expect(agendas.shown.state).toBe("ready")
+})
+
+it("shows each notice once a day, whichever window comes first", async () => {
+  vi.useFakeTimers()
+  let outcome: "shown" | "failed" | "silent" = "shown"
+  const notify = vi.fn(() => ({
+    onShown: (listener: () => void) => outcome === "shown" && queueMicrotask(listener),
+    onFailed: (listener: () => void) => outcome === "failed" && queueMicrotask(listener),
+  }))
+  const notices = new Notices({notify, canNotify: async () => true} as unknown as Desktop)
+  const notice = {key: "k", title: "Call Ann", body: ""}
+  expect(await Promise.all([notices.notify(notice), notices.notify(notice)])).toEqual([true, true])
+  expect(await notices.notify(notice)).toBe(true)
+  expect(notify).toHaveBeenCalledOnce()
+  vi.advanceTimersByTime(25 * 3_600_000)
+  expect(await notices.notify(notice)).toBe(true)
+  expect(notify).toHaveBeenCalledTimes(2)
+
+  outcome = "failed"
+  expect(await notices.notify({...notice, key: "other"})).toBe(false)
+  outcome = "silent"
+  const unanswered = notices.notify({...notice, key: "third"})
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(await unanswered).toBe(false)
+  for (const wrong of [null, {...notice, key: ""}, {...notice, title: "x".repeat(101)}, {...notice, body: 1}])
+    expect(await notices.notify(wrong)).toBe(false)
+})

@@ -1,0 +1,1 @@
+export {registerCompanionIpc} from "./requests"
