@@ -44,7 +44,7 @@ async function startWindow() {
   await app.init()
   await app.load()
   const plugins = usePluginMarketStore()
-  await vi.waitUntil(() => plugins.isLoaded)
+  await plugins.refreshAvailablePlugins(false)
   return {app, plugins}
 }
 

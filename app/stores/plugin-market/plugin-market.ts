@@ -12,7 +12,6 @@ import {
 } from "../../../packages/plugin-core"
 import {failureText} from "../../i18n"
 import {documentLifecycle, documentsApi, pluginMarketApi, updaterApi} from "../../services"
-import type {JsonStateFile} from "../../services/state-files"
 import {isBuiltinTheme} from "../../themes/builtin-themes"
 import {settings} from "../settings/settings-table"
 import {refOf, storedIn} from "../stored-values"
@@ -243,7 +242,9 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     try {
       // A slow server holds up nothing that is installed.
       const market = withCatalog ? loadCatalog() : undefined
-      await inTurn(() => load())
+      await inTurn(() => load()).finally(() => {
+        isLoaded.value = true
+      })
       await market
     } finally {
       refreshes.value--
@@ -368,28 +369,6 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     tellOthers()
   }
 
-  // ------------------------------------------------------------------------------ settings
-
-  const stored = storedIn(settings, {
-    "plugins.installed": installedPluginIds,
-    "plugins.enabled": enabledPluginIds,
-  })
-
-  async function loadState(file: JsonStateFile) {
-    const result = await stored.loadState(file)
-    // Notes don't wait for plugins: the first time, the host copies those that ship with the application.
-    refreshAvailablePlugins(false)
-      .catch(error => {
-        catalogError.value = failureText(error)
-        console.error("Plugins unavailable during startup; preserving saved plugin selection", error)
-      })
-      .finally(() => {
-        isLoaded.value = true
-      })
-    void readSource()
-    return result
-  }
-
   return {
     installedPluginIds,
     enabledPluginIds,
@@ -420,7 +399,9 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     enablePlugin,
     disablePlugin,
     uninstallPlugin,
-    ...stored,
-    loadState,
+    ...storedIn(settings, {
+      "plugins.installed": installedPluginIds,
+      "plugins.enabled": enabledPluginIds,
+    }),
   }
 })
