@@ -48,6 +48,10 @@ it("lets several windows load a document at once", async () => {
   entries.set(guard().key, `${Date.now()}-0`)
   await vi.waitFor(() => expect(held.size).toBe(0))
   await expect(guard().run(() => "text")).rejects.toMatchObject({kind: "blocked"})
+  // One whose window ends its load meanwhile is not.
+  const next = guard().run(() => "text")
+  entries.clear()
+  expect(await next).toBe("text")
   vi.unstubAllGlobals()
 })
 

@@ -1,6 +1,8 @@
 import {driveKey} from "../../../packages/core"
 
 export const DEFAULT_LOAD_TIMEOUT_SECONDS = 3
+/** Milliseconds in which a change of the storage surely reaches the other windows. */
+const NEWS_TIME = 200
 
 /** Whole seconds from 1 to 120; the default for anything that is no number. */
 export function clampLoadTimeout(value: unknown): number {
@@ -125,7 +127,10 @@ export class DocumentLoadGuard {
     if (mark === null) return false
     const isOver = Date.now() - Number.parseInt(mark, 10) > this.seconds * 1000
     const {held = []} = (await windowLocks()?.query()) ?? {}
-    return isOver || !held.some(({name}) => name === this.key)
+    if (!isOver && held.some(({name}) => name === this.key)) return false
+    // It may just have ended: windows hear of each other's marks a moment late.
+    await new Promise(resolve => setTimeout(resolve, NEWS_TIME))
+    return this.read() === mark
   }
 
   /** For a document that is known to be a long one. */
