@@ -8,8 +8,9 @@ import {appRouter} from "../router"
 import {getPageParameter, languageApi, logRendererError, watchTyping} from "../services"
 import {provideStandaloneMarkdownEditor} from "../views"
 import App from "../workbench/start/App.vue"
+import {tellComponentError} from "./component-errors"
 import {markStartupMilestone} from "./milestones"
-import {removeBootOverlay, showFatalErrorOverlay} from "./overlays"
+import {removeBootOverlay} from "./overlays"
 
 const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
 
@@ -43,7 +44,7 @@ export async function bootstrapRenderer() {
   app.config.errorHandler = (error, instance, hook) => {
     logRendererError("renderer.component.failed", error, {hook, component: componentName(instance)})
     console.error("[component error]", hook, error)
-    showFatalErrorOverlay("[application render error]", error)
+    void tellComponentError(error)
   }
   const stores = createPinia()
   app.use(stores)

@@ -1,0 +1,19 @@
+import {expect, it, onTestFinished} from "vitest"
+import {startWorkbench} from "../../testing/workbench"
+
+it("lets the user write on beside a broken part of the window", async () => {
+  const workbench = await startWorkbench({files: {"a.md": "note"}})
+  onTestFinished(() => workbench.dispose())
+  const {page, application} = workbench
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.evaluate(() => {
+    const root = document.querySelector("#app") as unknown as {__vue_app__: import("vue").App}
+    const {$pinia} = root.__vue_app__.config.globalProperties
+    $pinia.state.value["extension-tabs"]!.openIds = 5 // the row of tabs can't show this
+  })
+  await page.locator(".wb-toast.notice", {hasText: "A part of the window has failed"}).first().waitFor()
+  await page.keyboard.type(" goes on")
+  await application.until(async () => (await workbench.read("a.md")) === "note goes on")
+  expect(await page.locator("#fatal-error-overlay").count()).toBe(0)
+})
