@@ -34,7 +34,7 @@ async function* arriving(pieces: Uint8Array[]) {
 const {shell, openWindow, stop} = await startTestShell()
 const window = await openWindow()
 await window.evaluate(
-  `void desktopBridge.on("frame", () => (globalThis.frames = (globalThis.frames ?? 0) + 1))`,
+  `void desktopBridge.on("frame", () => (globalThis.arrived = (globalThis.arrived ?? 0) + 1))`,
 )
 let sent = 0
 const send = (text: string) => {
@@ -44,7 +44,7 @@ const send = (text: string) => {
 /** Until the page has every frame. */
 const arrive = () =>
   window.evaluate(`new Promise(resolve => {
-    const look = () => (globalThis.frames === ${sent} ? resolve() : setTimeout(look))
+    const look = () => (globalThis.arrived === ${sent} ? resolve() : setTimeout(look))
     look()
   })`)
 
@@ -71,3 +71,4 @@ for (const [name, characters, pieceSize] of [
   })
 }
 await stop()
+process.exit()
