@@ -24,7 +24,7 @@ it("shows what a note refers to, and follows what other programs do to the folde
   })
   const {page, path} = workbench
   await workbench.open("a.md")
-  await page.getByRole("tab", {name: "Bidirectional links"}).click()
+  await page.getByRole("tab", {name: "Links"}).click()
   const links = () =>
     page.$$eval(".markdown-wysiwyg .cm-content > .cm-line > * > [title], .cm-line > .qz-link", found =>
       found.map(link => link.getAttribute("title")).join(),

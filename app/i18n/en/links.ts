@@ -3,6 +3,8 @@ export const links = {
   reference_link_format: "New link format",
   wiki_path_priorities: "Wiki directory priorities",
   wiki_path_priorities_hint: "One workspace-relative directory per line, highest priority first",
+  /** The tab of the backlinks, beside those of plugins. */
+  view_links: "Links",
   wiki_backlinks: "Bidirectional links",
   wiki_incoming_links: "Incoming links",
   wiki_outgoing_links: "Outgoing links",

@@ -5,6 +5,7 @@ export const links: Texts<typeof en> = {
   reference_link_format: "新链接格式",
   wiki_path_priorities: "Wiki 目录优先级",
   wiki_path_priorities_hint: "每行一个相对于工作区的目录，优先级高的在前",
+  view_links: "双向链接",
   wiki_backlinks: "双向链接",
   wiki_incoming_links: "链入",
   wiki_outgoing_links: "链出",
