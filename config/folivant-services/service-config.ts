@@ -4,6 +4,8 @@ export interface ServiceConfig {
   websiteBase: string
   /** Service interface of each region, ending in "/". */
   serviceBases: {global: string; china: string}
+  /** Asked for updates in place of the region's service interface, if there is one. */
+  updateUrl: string
   /** Plugin market files and installers of each region, ending in "/". */
   resourceBases: {global: string; china: string}
   /** Download mirror of the China region, without a trailing "/". */
@@ -28,6 +30,7 @@ export interface ServiceConfig {
 export const serviceConfig: ServiceConfig = {
   websiteBase: "",
   serviceBases: {global: "", china: ""},
+  updateUrl: "",
   resourceBases: {global: "", china: ""},
   chinaMirrorOrigin: "",
   legacyBackendOrigin: "",
@@ -48,3 +51,6 @@ export function replaceServiceConfig(changes: Partial<ServiceConfig>) {
 
 /** Whether this copy is connected to the maker's services. */
 export const hasOnlineServices = () => Object.values(serviceConfig.serviceBases).some(Boolean)
+
+/** Whether somebody answers questions for new versions. */
+export const hasUpdates = () => hasOnlineServices() || Boolean(serviceConfig.updateUrl)

@@ -1,6 +1,6 @@
 import {join} from "node:path"
 import {normalizeRegion, serviceUrl} from "../../config/folivant-services"
-import {hasCode} from "../../packages/core"
+import {codedError, hasCode} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import * as channels from "../../packages/core/channels/region"
 import type {Ipc} from "../ipc"
@@ -61,7 +61,7 @@ export class RegionStore {
 
   /** Runs a request to the maker's servers in the region, which stays the same meanwhile. */
   async runInRegion<Result>(operation: (region: ServiceRegion) => Promise<Result>): Promise<Result> {
-    if (this.isSwitching) throw new Error("Service region is changing. Please try again.")
+    if (this.isSwitching) throw codedError("OVERTAKEN", "Service region is changing. Please try again.")
     this.running++
     try {
       return await operation(await this.getRegion())

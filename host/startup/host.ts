@@ -26,17 +26,21 @@ function createFailureBox({dialogs}: Shell) {
   }
 }
 
-/** In a development run, FOLIVANT_SERVICES names a JSON file with other addresses of the online services. */
-function useDevelopmentServices(isPackaged: boolean) {
-  const {FOLIVANT_SERVICES} = process.env
+/**
+ * FOLIVANT_UPDATE_URL is asked for updates. In a development run, FOLIVANT_SERVICES names a JSON file with other
+ * addresses of the online services.
+ */
+function useOtherServices(isPackaged: boolean) {
+  const {FOLIVANT_SERVICES, FOLIVANT_UPDATE_URL} = process.env
   if (FOLIVANT_SERVICES && !isPackaged)
     replaceServiceConfig(JSON.parse(readFileSync(FOLIVANT_SERVICES, "utf8")))
+  if (FOLIVANT_UPDATE_URL) replaceServiceConfig({updateUrl: FOLIVANT_UPDATE_URL})
 }
 
 /** Wires the host's services together. Nothing is shown yet. */
 export function createHost(shell: Shell, page: string) {
   const {app} = shell
-  useDevelopmentServices(app.isPackaged)
+  useOtherServices(app.isPackaged)
   const ipc = createIpc(shell.bridge, shell.windows, observeRequest)
   const watchPage = installLogging({
     shell,

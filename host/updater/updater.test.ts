@@ -5,6 +5,7 @@ import type {AddressInfo} from "node:net"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import {replaceServiceConfig} from "../../config/folivant-services"
 import type {UpdateInfo} from "../../packages/core/channels/updater"
 import {compareVersions} from "./installer-file"
 import {Updater} from "./updater"
@@ -56,7 +57,7 @@ beforeEach(async () => {
   })
   await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
-  vi.stubEnv("FOLIVANT_UPDATE_URL", address)
+  replaceServiceConfig({updateUrl: address})
   vi.stubEnv("APPIMAGE", "")
   offer = {
     version: "1.1.0",
@@ -69,6 +70,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   vi.unstubAllEnvs()
+  replaceServiceConfig({updateUrl: ""})
   server.closeAllConnections()
   server.close()
   await rm(folder, {recursive: true})

@@ -1,7 +1,7 @@
 import {mkdir, readdir, rm} from "node:fs/promises"
 import {networkInterfaces} from "node:os"
 import {basename, join} from "node:path"
-import {rewriteInstallerUrl, serviceUrl} from "../../config/folivant-services"
+import {rewriteInstallerUrl, serviceConfig, serviceUrl} from "../../config/folivant-services"
 import {hasCode, isRecord, toError} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import type {UpdateInfo, UpdaterStatus} from "../../packages/core/channels/updater"
@@ -115,22 +115,19 @@ export class Updater {
   private ask(automatic: boolean): Promise<UpdateInfo> {
     const {region: guard, app, usage} = this.options
     return guard.runInRegion(async region => {
-      const response = await networkFetch(
-        process.env.FOLIVANT_UPDATE_URL || serviceUrl(region, "version/update"),
-        {
-          method: "POST",
-          redirect: "follow",
-          headers: {"content-type": "application/json"},
-          signal: AbortSignal.timeout(CHECK_TIME_LIMIT),
-          body: JSON.stringify({
-            installation_id: await this.installationId(),
-            version: app.version,
-            platform: process.platform,
-            arch: process.arch,
-            automatic,
-          }),
-        },
-      ).catch(error => {
+      const response = await networkFetch(serviceConfig.updateUrl || serviceUrl(region, "version/update"), {
+        method: "POST",
+        redirect: "follow",
+        headers: {"content-type": "application/json"},
+        signal: AbortSignal.timeout(CHECK_TIME_LIMIT),
+        body: JSON.stringify({
+          installation_id: await this.installationId(),
+          version: app.version,
+          platform: process.platform,
+          arch: process.arch,
+          automatic,
+        }),
+      }).catch(error => {
         throw Object.assign(failure("unreachable"), {cause: error})
       })
       if (!response.ok) throw failure("httpFailed", response.status)
@@ -167,6 +164,8 @@ export class Updater {
       if (isWanted) this.options.offer({state: "available", info, automatic: true})
     } catch (error) {
       if (hasCode(error, "NOT_CONFIGURED")) return
+      // The user was just choosing other servers.
+      if (hasCode(error, "OVERTAKEN")) return this.scheduleAutomaticCheck()
       logErrorEvent("updater.automatic.failed", error)
       if (!isOffline()) this.options.announce({state: "error", automatic: true, error: toError(error)})
     }

@@ -1,4 +1,4 @@
-import {hasOnlineServices, serviceConfig} from "../../../config/folivant-services"
+import {hasUpdates, serviceConfig} from "../../../config/folivant-services"
 import type {MenuEntry, MenuItem} from "../../elements/menu/menu-entry"
 import {t} from "../../i18n"
 import type {ThemeDescriptor} from "../../themes"
@@ -107,7 +107,7 @@ export function buildAppMenu(state: MenuState): MenuItem[] {
               entry(HelpMenuKey.RELEASES, t("ui.release_notes")),
             ]
           : []),
-        ...(hasOnlineServices() ? [entry(HelpMenuKey.CHECK_UPDATE, t("menu.help.checkUpdate"))] : []),
+        ...(hasUpdates() ? [entry(HelpMenuKey.CHECK_UPDATE, t("menu.help.checkUpdate"))] : []),
         entry(HelpMenuKey.PRIVACY_POLICY, t("ui.privacy_policy")),
         entry(HelpMenuKey.ABOUT, t("ui.about")),
       ],
