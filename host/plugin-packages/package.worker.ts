@@ -1,5 +1,5 @@
 import {existsSync, mkdirSync, readFileSync} from "node:fs"
-import {parentPort, workerData} from "node:worker_threads"
+import {parentPort} from "node:worker_threads"
 import {errorCode, errorMessage, isMissing} from "../../packages/core"
 import {unpackArchive} from "./archive"
 import type {PackageAnswer, PackageTask} from "./package-thread"
@@ -20,4 +20,4 @@ function run({folder, archive}: PackageTask): PackageAnswer {
   }
 }
 
-parentPort!.postMessage(run(workerData))
+parentPort!.on("message", (task: PackageTask) => parentPort!.postMessage(run(task)))
