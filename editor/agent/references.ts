@@ -1,4 +1,4 @@
-import {baseName, isRecord} from "../../packages/core"
+import {baseName, hasEnding, isRecord} from "../../packages/core"
 import {linkDestination, linkLabel} from "../markdown/destination"
 import type {DocumentPlugin} from "../options"
 import type {RawText} from "../syntax/raw-text"
@@ -26,10 +26,7 @@ export function pluginReferenceForLink(target: string, title: string, plugins: P
     return null
   }
   if (!src || controlCharacter.test(src) || address.test(src)) return null
-  const path = src.toLowerCase()
-  const plugin = plugins.find(({supportedExtensions}) =>
-    supportedExtensions.some(extension => path.endsWith(extension.toLowerCase())),
-  )
+  const plugin = plugins.find(({supportedExtensions}) => hasEnding(src, supportedExtensions))
   return plugin ? {plugin: plugin.id, src, title} : null
 }
 

@@ -45,3 +45,9 @@ export const extensionOf = (path: string) => {
 /** The kind of picture that a file is, by its name. */
 export const imageTypeForPath = (path: string): ImageType | undefined =>
   imageTypes.find(({extensions}) => extensions.includes(extensionOf(path)))
+
+/** Whether a path ends in one of some endings, such as ".md", in capitals or not. */
+export function hasEnding(path: string, endings: readonly string[]): boolean {
+  const lowerCased = path.toLowerCase()
+  return endings.some(ending => lowerCased.endsWith(ending.toLowerCase()))
+}

@@ -1,17 +1,14 @@
 import {
   encodePathUri,
-  folderOf,
   hasCode,
+  hasEnding,
   isOnForeignMachine,
   relativePath,
   resolveFileReference,
 } from "../../../packages/core"
 import type {PluginManifest} from "../../../packages/plugin-core"
 import {fsApi} from "../../services"
-import {useEditorPreferencesStore, useFileTreeStore, usePluginMarketStore} from "../../stores"
-
-/** The folder for new files, beside the note or in the workspace. Its name is what stored notes refer to. */
-const EMBED_FOLDER = ".assert"
+import {assetFolderFor, useEditorPreferencesStore, useFileTreeStore, usePluginMarketStore} from "../../stores"
 
 /**
  * The path of a file that a note embeds.
@@ -19,9 +16,7 @@ const EMBED_FOLDER = ".assert"
  */
 export function resolveEmbeddedFilePath(note: string, src: string, endings: readonly string[]): string {
   const path = resolveFileReference(note, encodePathUri(src.replaceAll("\\", "/")))
-  const name = path.toLowerCase()
-  if (!endings.some(ending => name.endsWith(ending.toLowerCase())))
-    throw new Error("Invalid diagram file reference")
+  if (!hasEnding(path, endings)) throw new Error("Invalid diagram file reference")
   return path
 }
 
@@ -33,18 +28,6 @@ export const mayLookFor = (path: string, note: string) =>
 export const embedTypeOf = ({createFileTypes, markdownEmbed}: PluginManifest) =>
   createFileTypes?.find(({id}) => id === markdownEmbed?.fileTypeId)
 
-function folderForNewFile(note: string): string {
-  const {referenceLocation, customReferenceDirectory} = useEditorPreferencesStore()
-  const folders = {
-    document: folderOf(note),
-    project: useFileTreeStore().workDir,
-    custom: customReferenceDirectory,
-  }
-  const folder = folders[referenceLocation]
-  if (!folder) throw new Error("No referenced file directory configured")
-  return referenceLocation === "custom" ? folder : `${folder}/${EMBED_FOLDER}`
-}
-
 /** "20260131093005" */
 function timeStamp(time = new Date()): string {
   const parts = [time.getMonth() + 1, time.getDate(), time.getHours(), time.getMinutes(), time.getSeconds()]
@@ -55,7 +38,9 @@ function timeStamp(time = new Date()): string {
 export async function createEmbeddedPluginFile(note: string, manifest: PluginManifest) {
   const extension = embedTypeOf(manifest)?.extension ?? ""
   if (!/^\.[a-z0-9]+$/i.test(extension)) throw new Error("Plugin does not support Markdown embedding")
-  const folder = folderForNewFile(note)
+  const {referenceLocation: location, customReferenceDirectory: customDirectory} = useEditorPreferencesStore()
+  const folder = assetFolderFor(note, {location, customDirectory})
+  if (!folder) throw new Error("No referenced file directory configured")
   const made = await fsApi.mkdir(folder, {recursive: true})
   if (!made.success) throw new Error(made.message || "Could not create referenced file directory")
   const content = usePluginMarketStore().getCreateFileInitialContent(extension)

@@ -1,6 +1,6 @@
 import {computed, type Ref} from "vue"
 import {codeFileIcon, resolveCodeFileLanguage} from "../../../editor/code"
-import {imageTypeForPath, isMarkdownFile} from "../../../packages/core"
+import {hasEnding, imageTypeForPath, isMarkdownFile} from "../../../packages/core"
 import type {CreateFileType, PluginManifest} from "../../../packages/plugin-core"
 import {imageIconForPath} from "../../services"
 import {BUILTIN_MARKDOWN_PLUGIN} from "./builtin-plugins"
@@ -12,12 +12,6 @@ interface DocumentRuntime {
   /** Null for the application's own views. */
   runtimeEntry: string | null
   version: string
-}
-
-/** Whether a plugin opens files of a path's kind. */
-export function supportsFile({supportedExtensions}: PluginManifest, path: string): boolean {
-  const lowerCased = path.toLowerCase()
-  return supportedExtensions.some(ending => lowerCased.endsWith(ending))
 }
 
 /** Which view or plugin each file belongs to. */
@@ -32,7 +26,7 @@ export function createFileRouting(
   )
 
   const pluginFor = (path: string): PluginManifest | undefined =>
-    documentPlugins.value.find(plugin => supportsFile(plugin, path)) ??
+    documentPlugins.value.find(({supportedExtensions}) => hasEnding(path, supportedExtensions)) ??
     (isMarkdownFile(path) ? BUILTIN_MARKDOWN_PLUGIN : undefined)
 
   const isSupportedFile = (path: string) =>

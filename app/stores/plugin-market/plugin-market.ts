@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
 import {computed, onScopeDispose, ref, shallowRef} from "vue"
-import {hasCode} from "../../../packages/core"
+import {hasCode, hasEnding} from "../../../packages/core"
 import type {PluginDownloadProgress} from "../../../packages/core/channels/plugin-market"
 import type {ServiceRegion} from "../../../packages/core/channels/region"
 import {
@@ -17,7 +17,7 @@ import {settings} from "../settings/settings-table"
 import {refOf, storedIn} from "../stored-values"
 import {BUILTIN_THEME_MANIFESTS} from "./builtin-plugins"
 import {availableUpdate, mergeCatalogManifests} from "./catalog"
-import {createFileRouting, supportsFile} from "./file-routing"
+import {createFileRouting} from "./file-routing"
 import {NO_PLUGINS, scanInstalledPlugins} from "./installed-plugins"
 import {type PluginSelection, reconcileSelection, runningPlugins, stoppedPlugins} from "./selection"
 
@@ -163,7 +163,9 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     const stopped = stoppedPlugins(selection.value, change(selection.value))
     if (!stopped.length || !documentLifecycle.active) return apply()
     const paths = (await documentsApi.list()).map(({path}) => path)
-    const shown = paths.filter(path => stopped.some(plugin => supportsFile(plugin, path)))
+    const shown = paths.filter(path =>
+      stopped.some(({supportedExtensions}) => hasEnding(path, supportedExtensions)),
+    )
     await documentLifecycle.run("close", apply, shown)
   }
 

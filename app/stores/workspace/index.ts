@@ -1,3 +1,4 @@
+export * from "./asset-folder"
 export * from "./extension-tabs"
 export * from "./layout"
 export * from "./workspace-store"

@@ -1,4 +1,5 @@
 import {type Component, defineAsyncComponent} from "vue"
+import {hasEnding, isMarkdownNote} from "../../../packages/core"
 import {loadInstalledPluginEntry} from "../../plugins/plugin-entry"
 import {usePluginMarketStore} from "../../stores"
 
@@ -6,13 +7,11 @@ const MarkdownComparison = defineAsyncComponent(() => import("./MarkdownComparis
 
 /** What draws one version of a file, if anything does. It gets the text as `content`, `filePath` and `locale`. */
 export function previewOf(path: string): Component | undefined {
-  const name = path.toLowerCase()
-  const endsName = (ending: string) => name.endsWith(ending.toLowerCase())
-  if ([".md", ".markdown"].some(endsName)) return MarkdownComparison
+  if (isMarkdownNote(path)) return MarkdownComparison
   const market = usePluginMarketStore()
   const plugin = market
     .getEnabledPluginManifests()
-    .find(({comparisonEntry, supportedExtensions}) => comparisonEntry && supportedExtensions.some(endsName))
+    .find(({comparisonEntry, supportedExtensions}) => comparisonEntry && hasEnding(path, supportedExtensions))
   if (!plugin?.comparisonEntry) return undefined
   const {id, comparisonEntry, version} = plugin
   return (

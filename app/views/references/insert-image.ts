@@ -1,21 +1,6 @@
-import {folderOf, hasCode, relativeHref} from "../../../packages/core"
+import {hasCode, relativeHref} from "../../../packages/core"
 import {fsApi} from "../../services"
-import {useFileTreeStore, useMarkdownImageStore} from "../../stores"
-
-/** The folder for pictures, beside the note or in the workspace. Its name is what stored notes refer to. */
-const pictureFolder = ".assert"
-
-function folderFor(note: string): string {
-  const {location, customDirectory} = useMarkdownImageStore()
-  const base =
-    location === "custom"
-      ? customDirectory
-      : location === "document"
-        ? folderOf(note)
-        : useFileTreeStore().workDir
-  if (!base) throw new Error("No image save directory configured")
-  return location === "custom" ? base : `${base}/${pictureFolder}`
-}
+import {assetFolderFor, useMarkdownImageStore} from "../../stores"
 
 /** An image element also reads drawings, which bitmaps can't be made of. */
 async function convertImageToPng(image: Blob): Promise<Blob> {
@@ -48,7 +33,8 @@ async function reserveFile(folder: string): Promise<{path: string; number: numbe
 /** Stores a pasted or dropped picture for a note, and answers what the note says to show it. */
 export async function saveInsertedImage(image: File, note: string): Promise<{src: string; alt: string}> {
   if (!note) throw new Error("No active Markdown file")
-  const folder = folderFor(note)
+  const folder = assetFolderFor(note, useMarkdownImageStore())
+  if (!folder) throw new Error("No image save directory configured")
   const bytes = new Uint8Array(await (await convertImageToPng(image)).arrayBuffer())
   if (!(await fsApi.exists(folder))) await fsApi.mkdir(folder)
   const {path, number} = await reserveFile(folder)

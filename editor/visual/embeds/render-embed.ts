@@ -1,5 +1,5 @@
 // Draws another file, or a part of it, into an element.
-import {decodeAddress, imageTypeForPath, splitAddress} from "../../../packages/core"
+import {decodeAddress, hasEnding, imageTypeForPath, splitAddress} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
 import type {Reference, ReferenceFile} from "../../options"
@@ -100,12 +100,8 @@ async function showNote(
   await Promise.all(nested)
 }
 
-const pluginFor = ({documentPlugins}: EditorContext, href: string) => {
-  const path = splitAddress(href).path.toLowerCase()
-  return documentPlugins.find(({supportedExtensions}) =>
-    supportedExtensions.some(ending => path.endsWith(ending.toLowerCase())),
-  )
-}
+const pluginFor = ({documentPlugins}: EditorContext, href: string) =>
+  documentPlugins.find(({supportedExtensions}) => hasEnding(splitAddress(href).path, supportedExtensions))
 
 function showPluginFile({editor, signal}: EmbedContext, element: HTMLElement, href: string) {
   const src = decodeAddress(splitAddress(href).path)
