@@ -45,7 +45,7 @@ it("is there once it is installed, in every window and after a restart, and goes
     await tool(page).waitFor({state: "detached"})
   }
   await other.locator(".sample-view").first().waitFor({state: "detached"})
-  await page.getByRole("button", {name: "Enable"}).click()
+  await page.getByRole("button", {name: "Enable", exact: true}).click()
   await statusItem(other).waitFor()
 
   await workbench.quit()
