@@ -46,6 +46,23 @@ it("draws each language of diagrams", async () => {
   expect(await page.locator("marker path").count()).toBeGreaterThanOrEqual(2)
 })
 
+it("draws graphs in the page's colours, unless they bring some of their own", async () => {
+  await page.evaluate(() => visual.setTheme("github-dark"))
+  await draw(fence("graphviz", "digraph { a }"), fence("graphviz", "digraph { a [color=red] }"))
+  const inks = page.$$eval(".qz-rendered-body text", texts => texts.map(text => text.getAttribute("fill")))
+  // Without an attribute it is black.
+  expect(await inks).toEqual([expect.stringMatching(/^#[c-f]/), null])
+  await page.evaluate(() => visual.setTheme("github-light"))
+})
+
+it("follows the page when that becomes narrower", async () => {
+  await draw(fence("echarts", "{xAxis: {data: ['a']}, yAxis: {}, series: [{type: 'bar', data: [1]}]}"))
+  await page.setViewportSize({width: 500, height: 3000})
+  const width = () => page.locator(".qz-rendered-body svg").evaluate(svg => svg.getBoundingClientRect().width)
+  await expect.poll(width).toBeLessThan(500)
+  await page.setViewportSize({width: 1000, height: 3000})
+})
+
 it("tells what is wrong with a diagram, and draws the others", async () => {
   for (const [language, broken, whole] of [
     ["mermaid", "graph TD\n  A --> ((", "graph TD\n  A --> B"],

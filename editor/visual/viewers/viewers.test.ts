@@ -13,11 +13,15 @@ const focusedTitle = () => page.evaluate(() => (document.activeElement as HTMLEl
 
 it("shows a formula enlarged, zooms it within bounds and gives the focus back", async () => {
   await open("a|\n\n$$\nb\n$$")
+  // As in the application.
+  await page.addStyleTag({content: "* {box-sizing: border-box}"})
   await press("ArrowDown")
   await page.click("[data-action='diagram-preview']")
   const formula = page.locator(".qz-math-viewer-formula")
   const zoom = () => formula.evaluate(element => Number(element.style.zoom))
   await expect.poll(zoom).toBe(2)
+  const isWhole = formula.locator(".katex-display").evaluate(box => box.scrollWidth <= box.clientWidth)
+  expect(await isWhole).toBe(true)
   await press("+", "-", "-", "-")
   expect(await zoom()).toBeCloseTo(2 * 1.25 * 0.8 ** 3)
   for (let step = 0; step < 20; step++) await page.keyboard.press("+")
