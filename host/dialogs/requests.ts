@@ -1,4 +1,5 @@
 import {basename, dirname, extname, join} from "node:path"
+import {isMarkdownFile} from "../../packages/core"
 import * as channels from "../../packages/core/channels/dialogs"
 import type {Dialogs, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
@@ -18,7 +19,9 @@ export function registerDialogIpc({ipc, dialogs}: {ipc: Ipc; dialogs: Dialogs}) 
     saveFile(window, path) {
       const {saveAs, markdownFile} = textsFor(window)
       const startPath = join(dirname(path), basename(path, extname(path)))
-      const filters = [{name: markdownFile, extensions: ["md"]}]
+      const ending = extname(path).slice(1)
+      const own = ending ? [{name: ending.toUpperCase(), extensions: [ending]}] : []
+      const filters = isMarkdownFile(path) ? [{name: markdownFile, extensions: ["md"]}] : own
       return dialogs.pickSavePath({title: saveAs, startPath, filters, standsAlone}, window)
     },
     matchWindow: (window, look) => dialogs.looks.set(window, look),

@@ -88,7 +88,8 @@ export class DocumentLoadGuard {
   async run<Result>(load: () => Result | Promise<Result>, force = false): Promise<Result> {
     this.signal.throwIfAborted()
     if (!force && (await this.hasHung())) throw new DocumentLoadError("blocked", this.seconds)
-    const release = await hold(this.key)
+    // Asked for before the mark can be seen; the load needn't wait for the answer.
+    const holding = hold(this.key)
     this.mark()
     this.startedAt = performance.now()
     this.setTimer()
@@ -115,7 +116,7 @@ export class DocumentLoadGuard {
       this.finished = true
       clearTimeout(this.timer)
       this.timer = undefined
-      release()
+      holding.then(release => release())
       stopWaiting()
       globalThis.removeEventListener?.("pagehide", onHide)
     }

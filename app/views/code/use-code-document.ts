@@ -247,10 +247,13 @@ export function useCodeDocument(
   onMounted(load)
   watch(isActive, active => {
     if (state.isLoading || state.isBlocked || !editor) return
-    if (!active) return editor.flush()
+    if (!active) return editor.leave()
     listener.onReady()
     publish()
-    nextTick(focus)
+    nextTick(() => {
+      if (isActive()) editor?.comeBack()
+      focus()
+    })
   })
   watch(
     () => useThemeStore().editorTheme,

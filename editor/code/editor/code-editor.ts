@@ -64,6 +64,8 @@ export class QzCodeEditor implements ReviewedEditor {
   private languageLoad = Promise.resolve()
   private loads = 0
   private report?: ReturnType<typeof setTimeout>
+  /** Where it was scrolled to when it was hidden: an element that isn't drawn forgets that. */
+  private leftAt?: ReturnType<QzCodeEditor["scrollPlace"]>
 
   constructor(private readonly options: CodeEditorOptions) {
     const {element, content = "", fileName = "", documentId, language, readOnly, theme} = options
@@ -210,15 +212,29 @@ export class QzCodeEditor implements ReviewedEditor {
   saveState(): CodeEditorSnapshot {
     this.assertActive()
     this.flush()
-    const {state, scrollDOM} = this.view
     return createCodeSnapshot({
-      state,
+      state: this.view.state,
       fileName: this.fileName,
       language: this.language.id,
-      top: scrollDOM.scrollTop,
-      left: scrollDOM.scrollLeft,
-      scroll: this.view.scrollSnapshot(),
+      ...(this.leftAt ?? this.scrollPlace()),
     })
+  }
+
+  private scrollPlace() {
+    const {scrollTop, scrollLeft} = this.view.scrollDOM
+    return {top: scrollTop, left: scrollLeft, scroll: this.view.scrollSnapshot()}
+  }
+
+  /** To be called before the editor is hidden. */
+  leave() {
+    this.flush()
+    this.leftAt = this.scrollPlace()
+  }
+
+  /** To be called when it shows again. */
+  comeBack() {
+    if (this.leftAt) this.view.dispatch({effects: this.leftAt.scroll})
+    this.leftAt = undefined
   }
 
   /** Shows the file as it was left, as long as it holds the same text. */

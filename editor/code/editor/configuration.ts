@@ -85,7 +85,7 @@ export const codeText = (text: RawText, undoHistory?: unknown): Extension => [
   editingAids(text.doc),
 ]
 
-const theme = (isDark: boolean) =>
+const createTheme = (isDark: boolean) =>
   EditorView.theme(
     {
       "&": {height: "100%", color: "var(--app-font-color,inherit)", backgroundColor: "transparent"},
@@ -120,6 +120,9 @@ const theme = (isDark: boolean) =>
     {dark: isDark},
   )
 
+/** Made once: new rules for each editor would have the browser style the whole window again. */
+const themes = {light: createTheme(false), dark: createTheme(true)}
+
 export interface CodeLook {
   isReadOnly: boolean
   isDark: boolean
@@ -128,20 +131,23 @@ export interface CodeLook {
 }
 
 /** What changes with the theme, the language and who may write. */
-export const codeConfiguration = ({isReadOnly, isDark, language, fileName}: CodeLook): Extension => [
-  EditorState.readOnly.of(isReadOnly),
-  EditorView.editable.of(!isReadOnly),
-  EditorView.editorAttributes.of({
-    class: `qz-code-editor ${isDark ? "qz-dark" : "qz-light"}`,
-    "data-qz-editor": "code",
-    "data-code-language": language,
-  }),
-  EditorView.contentAttributes.of({
-    spellcheck: "false",
-    "aria-label": fileName || "Code editor",
-    // Who may not write can still go through the text and copy.
-    ...(isReadOnly && {tabindex: "0", "aria-readonly": "true"}),
-  }),
-  syntaxHighlighting(codeTokenHighlightStyles[isDark ? "dark" : "light"]),
-  theme(isDark),
-]
+export function codeConfiguration({isReadOnly, isDark, language, fileName}: CodeLook): Extension {
+  const look = isDark ? "dark" : "light"
+  return [
+    EditorState.readOnly.of(isReadOnly),
+    EditorView.editable.of(!isReadOnly),
+    EditorView.editorAttributes.of({
+      class: `qz-code-editor qz-${look}`,
+      "data-qz-editor": "code",
+      "data-code-language": language,
+    }),
+    EditorView.contentAttributes.of({
+      spellcheck: "false",
+      "aria-label": fileName || "Code editor",
+      // Who may not write can still go through the text and copy.
+      ...(isReadOnly && {tabindex: "0", "aria-readonly": "true"}),
+    }),
+    syntaxHighlighting(codeTokenHighlightStyles[look]),
+    themes[look],
+  ]
+}
