@@ -45,16 +45,21 @@ it("saves every file, and shows each again as it was left", async () => {
   const text = "let a = 1\n".repeat(300)
   workbench = await startWorkbench({files: Object.fromEntries(names.map(name => [name, text]))})
   const {page, application} = workbench
+  const scrollTop = (name: string) =>
+    page.locator(`${host(name)} .cm-scroller`).evaluate(({scrollTop}) => Math.round(scrollTop))
+  const places = new Map<string, number>()
   for (const name of names) {
     await open(workbench, name)
     await page.click(`${host(name)} .cm-line >> nth=3`)
     await page.keyboard.press("Control+End")
     await page.keyboard.type(`// ${name}`)
+    places.set(name, await scrollTop(name))
   }
   await application.until(async () => (await page.locator(".code-document-host").count()) === 8)
   for (const name of names) await application.until(async () => (await workbench!.read(name)).endsWith(name))
   for (const name of ["a.js", "l.js"]) {
     await open(workbench, name)
+    await application.until(async () => (await scrollTop(name)) === places.get(name))
     const editor = page.locator(host(name))
     expect(await editor.locator(".cm-activeLine").innerText()).toBe(`// ${name}`)
     await editor.locator(".cm-activeLine").click()
@@ -83,6 +88,12 @@ it("keeps the text that it could not save, and offers ways out", async () => {
     "Save unsaved copy",
     "Discard document changes",
   ])
+  await page.getByRole("button", {name: "Save unsaved copy"}).click()
+  const place = await application.page("dialog.html")
+  await place.getByRole("button", {name: "Save", exact: true}).click()
+  await application.until(async () => (await workbench!.read("a-unsaved.js").catch(() => "")).includes("// "))
+  await page.locator(".code-document-error").waitFor({state: "detached"})
+  await page.keyboard.press("Control+s")
   await page.getByRole("button", {name: "Discard document changes"}).click()
   const question = await application.page("dialog.html")
   await question.getByRole("button", {name: "Discard"}).click()
