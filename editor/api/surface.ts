@@ -36,6 +36,7 @@ import {
 } from "../syntax"
 import {RawText} from "../syntax/raw-text"
 import {focusedTable, holdInPlace} from "../visual"
+import {ComposedText} from "./composed-text"
 import {composition} from "./composition"
 import {EditorConfiguration} from "./configuration"
 import {editorExtensions} from "./extensions"
@@ -65,6 +66,7 @@ export interface NestedRole {
  * asked for while an input method composes waits until it has finished.
  */
 export abstract class EditorSurface implements EditorContext {
+  readonly composedText = new ComposedText()
   readonly view: EditorView
   parser: MarkdownParser
   syntaxOptions: SyntaxOptions

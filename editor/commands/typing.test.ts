@@ -8,6 +8,9 @@ let input: CDPSession
 
 beforeAll(async () => {
   page = await openPage("dev/typing/index.html")
+  // The application's page has a listener that hears of what is typed before the editor does.
+  await page.addInitScript(() => addEventListener("input", () => {}, true))
+  await page.reload()
   await page.waitForFunction(() => window.editor)
   input = await page.context().newCDPSession(page)
 })
