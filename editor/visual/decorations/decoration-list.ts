@@ -1,5 +1,6 @@
 import type {Range, Text} from "@codemirror/state"
 import {Decoration, type DecorationSet, type WidgetType} from "@codemirror/view"
+import type {TextRange} from "../../syntax"
 import {type ReplacedRange, ReplacedRanges} from "./replaced-ranges"
 import type {RevealTests} from "./reveal"
 
@@ -13,6 +14,7 @@ export type MarkSpec = Parameters<typeof Decoration.mark>[0]
 export class DecorationList {
   readonly ranges: Range<Decoration>[] = []
   readonly replaced = new ReplacedRanges()
+  private readonly hiddenMarks: TextRange[] = []
 
   constructor(
     private readonly doc: Text,
@@ -45,9 +47,22 @@ export class DecorationList {
 
   /** Hides marks within a line's text, or shows them as what they are. */
   hideOrMark(show: boolean, from: number, to: number) {
-    if (show) return this.marker(from, to)
-    this.hide(from, to)
-    this.glue(from, to)
+    if (show) this.marker(from, to)
+    else if (from < to && !this.tests.searched(from, to)) this.hiddenMarks.push({from, to})
+  }
+
+  /** Marks side by side, such as those behind a link's text, hide as one: each place costs elements in the page. */
+  private hideMarks() {
+    const joined: TextRange[] = []
+    for (const {from, to} of this.hiddenMarks.sort((a, b) => a.from - b.from)) {
+      const last = joined.at(-1)
+      if (last && last.to >= from) last.to = Math.max(last.to, to)
+      else joined.push({from, to})
+    }
+    for (const {from, to} of joined) {
+      this.hide(from, to)
+      this.glue(from, to)
+    }
   }
 
   mark(from: number, to: number, spec: MarkSpec) {
@@ -72,7 +87,15 @@ export class DecorationList {
     this.replaced.add({from, to, widget, anchor})
   }
 
+  /** Puts a widget in place of several lines' text, on the line on which it begins. Only for what the state decorates. */
+  replaceLines({from, to, widget}: ReplacedRange) {
+    if (this.tests.searched(from, to)) return
+    this.ranges.push(Decoration.replace({widget}).range(from, to))
+    this.replaced.add({from, to, widget})
+  }
+
   toSet(): DecorationSet {
+    this.hideMarks()
     return Decoration.set(this.ranges, true)
   }
 }
