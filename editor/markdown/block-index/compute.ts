@@ -5,6 +5,7 @@ import {MathFence} from "../math/fence"
 import {MarkdownReader} from "../reader"
 import {isSyntaxEnabled, type SyntaxOptions} from "../syntax-options"
 import {wikiLinkAt} from "../wiki/link"
+import {nestedTables} from "./nested-tables"
 import type {IndexedBlock, IndexedBlockType, MarkdownIndex} from "./records"
 
 /** Rules that only matter for showing a text. */
@@ -67,17 +68,16 @@ export function computeMarkdownIndex(text: string, options: SyntaxOptions): Mark
     return enabled("wiki_links") && source.startsWith("![[") && wikiLinkAt(source, 0)?.to === source.length
   }
 
-  const blocks = reader
-    .blocks(text)
-    .filter(isIndexed)
-    .map(
-      ({tokens, type, ...block}): IndexedBlock => ({
-        ...block,
-        type: type as IndexedBlockType,
-        tokens: [],
-        heading: tokens.find(token => token.type === "inline")?.content,
-      }),
-    )
+  const found = reader.blocks(text)
+  const blocks = found.filter(isIndexed).map(
+    ({tokens, type, ...block}): IndexedBlock => ({
+      ...block,
+      type: type as IndexedBlockType,
+      tokens: [],
+      heading: tokens.find(token => token.type === "inline")?.content,
+    }),
+  )
+  blocks.push(...nestedTables(text, found))
   if (text.includes("![")) blocks.push(...findImages(text, enabled("math")))
   return {
     blocks: blocks.sort((a, b) => a.from - b.from),

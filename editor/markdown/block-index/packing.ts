@@ -4,6 +4,7 @@ const types: readonly IndexedBlockType[] = [
   "heading",
   "front_matter",
   "table",
+  "nested_table",
   "fence",
   "html_block",
   "math",

@@ -5,6 +5,8 @@ export type IndexedBlockType =
   | "heading"
   | "front_matter"
   | "table"
+  /** In a quote or list item, from behind the marks of its first line. */
+  | "nested_table"
   | "fence"
   | "html_block"
   | "math"
@@ -23,7 +25,7 @@ export interface IndexedBlock {
   tokens: readonly never[]
   /** First word of a fence's info string, in lower case. */
   language?: string
-  /** Body of a fence, text of an HTML block, source of math or front matter. */
+  /** Body of a fence, text of an HTML block, source of math or front matter, a nested table without marks around it. */
   content?: string
   /** Of headings: 1 to 6. */
   level?: number

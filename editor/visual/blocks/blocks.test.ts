@@ -132,3 +132,14 @@ it("holds the text under the pointer when a block above it grows", async () => {
   })
   expect(Math.abs(moved)).toBeLessThanOrEqual(1)
 })
+
+it("draws tables in quotes and lists, and shows the source of the cell that is clicked", async () => {
+  await open("|a\n\n> | b | c |\n> | - | - |\n> | d | > e |\n\n- | f |\n  | - |\n  | g |")
+  const cells = () => page.locator(".qz-nested-table :is(th, td)").allInnerTexts()
+  expect(await cells()).toEqual(["b", "c", "d", "> e", "f", "g"])
+  await page.locator(".qz-nested-table td", {hasText: "d"}).click()
+  await settle()
+  expect(await cells()).toEqual(["f", "g"])
+  await page.keyboard.type("2")
+  expect(await text()).toContain("> | d2| | > e |")
+})

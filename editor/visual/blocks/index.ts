@@ -7,6 +7,7 @@ import {embedBlock, pluginBlock} from "./embed"
 import {frontMatterBlock} from "./front-matter"
 import {htmlBlock} from "./html"
 import {imageBlock} from "./image"
+import {nestedTableBlock} from "./nested-table"
 import {type BlockDecorations, type BlockKind, BlockPass} from "./pass"
 import {tableBlock} from "./table"
 import {tocBlock} from "./toc"
@@ -20,6 +21,7 @@ const blockKinds: readonly BlockKind[] = [
   pluginBlock,
   tocBlock,
   tableBlock,
+  nestedTableBlock,
   htmlBlock,
 ]
 
