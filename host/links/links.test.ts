@@ -168,6 +168,11 @@ it("suggests the names that begin with what is typed first, and none that a wiki
   ])
 })
 
+it("suggests files of any kind and name for a Markdown link", async () => {
+  await open({"Note.md": "", "notes.png": "", "C# notes/x.md": ""})
+  expect(await links.suggest("x.md", "note", false)).toEqual(["Note.md", "notes.png", "C# notes/x.md"])
+})
+
 it("knows the same after many changes as when it looks for the first time", async () => {
   let seed = 40
   const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below

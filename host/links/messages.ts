@@ -13,7 +13,7 @@ export interface LinkQuestions {
   resolve(scope: LinkScope, link: WrittenLink): Promise<LinkTarget>
   linksOf(scope: LinkScope, path: string): Promise<LinkedFiles>
   graph(scope: LinkScope, countsWikiLinks: boolean): Promise<GraphIndex>
-  suggest(scope: LinkScope, source: string, query: string): Promise<string[]>
+  suggest(scope: LinkScope, source: string, query: string, isWiki: boolean): Promise<string[]>
 }
 
 export type MessageToWorker =

@@ -45,9 +45,9 @@ export function registerLinkIpc({ipc, app, documentService}: LinkIpcOptions): Fi
       checkScope(scope)
       return service.ask("graph", scope, countsWikiLinks === true)
     },
-    suggestFiles(_, scope, source, query) {
+    suggestFiles(_, scope, source, query, isWiki) {
       checkScope(scope)
-      return service.ask("suggest", scope, source, query)
+      return service.ask("suggest", scope, source, query, isWiki === true)
     },
   })
   return {

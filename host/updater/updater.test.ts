@@ -46,7 +46,6 @@ beforeEach(async () => {
   quitAfter.mockReset()
   sendInstaller = response => response.end(installer)
   server = createServer(async (request, response) => {
-    response.setHeader("connection", "close")
     if (request.method === "GET") {
       transfers++
       return sendInstaller(response)

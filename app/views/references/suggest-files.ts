@@ -5,11 +5,11 @@ import {
   relativeHref,
   relativePath,
   resolveFileReference,
+  withoutTrailingSeparators,
 } from "../../../packages/core"
-import {linksApi, searchApi} from "../../services"
+import {linksApi} from "../../services"
 import {linkScope} from "./link-scope"
 
-const mostSuggestions = 50
 const longestQuery = 200
 
 interface FileSuggestion {
@@ -20,10 +20,8 @@ interface FileSuggestion {
   href: string
 }
 
-const fromRoot = (root: string, path: string) => relativePath(`${root}/.`, path)
-
 async function suggestNotes(root: string, document: string, query: string): Promise<FileSuggestion[]> {
-  const paths = await linksApi.suggestFiles(linkScope(), document, query)
+  const paths = await linksApi.suggestFiles(linkScope(), document, query, true)
   return paths.map(path => {
     const href = relativePath(document, `${root}/${path}`)
     return {
@@ -35,7 +33,7 @@ async function suggestNotes(root: string, document: string, query: string): Prom
 }
 
 /** Looks for names of files in the workspace, or in the folder that is typed before the last "/". */
-async function searchFiles(root: string, document: string, typed: string, signal: AbortSignal) {
+async function suggestFiles(root: string, document: string, typed: string): Promise<FileSuggestion[]> {
   const query = typed.replaceAll("\\", "/")
   const slash = query.lastIndexOf("/")
   const folder =
@@ -43,31 +41,10 @@ async function searchFiles(root: string, document: string, typed: string, signal
       ? root
       : resolveFileReference(document, query.slice(0, slash + 1).replace(/[%#]/g, encodeURIComponent))
   if (!isPathWithin(folder, root) || isHiddenPath(folder)) return []
-  const found = new Set<string>()
-  const search = searchApi.searchFiles(
-    {
-      root: folder,
-      pattern: query.slice(slash + 1),
-      useIgnoreFiles: false,
-      maxResults: mostSuggestions,
-      excludes: ["**/.folivant/**", "**/.git/**"],
-    },
-    event => {
-      if (event.type !== "results") return
-      for (const match of event.matches)
-        if (match.kind === "file" && !isHiddenPath(match.path)) found.add(match.path)
-    },
-  )
-  const stop = () => search.dispose()
-  signal.addEventListener("abort", stop)
-  const {status} = await search.completion
-  signal.removeEventListener("abort", stop)
-  if (status !== "completed") return []
-  return [...found].slice(0, mostSuggestions).map(path => ({
-    name: baseName(path),
-    path: fromRoot(root, path),
-    href: relativeHref(document, path),
-  }))
+  // A leading "/" stands for the workspace.
+  const below = slash < 0 ? "" : `${withoutTrailingSeparators(folder).slice(root.length)}/`
+  const paths = await linksApi.suggestFiles(linkScope(), document, below + query.slice(slash + 1), false)
+  return paths.map(path => ({name: baseName(path), path, href: relativeHref(document, `${root}/${path}`)}))
 }
 
 /** Files that a link in a document may mean, for what is typed of it so far. */
@@ -81,6 +58,6 @@ export async function suggestReferenceFiles(
   if (!root || signal.aborted || query.length > longestQuery) return []
   const suggestions = await (syntax === "wiki"
     ? suggestNotes(root, document, query)
-    : searchFiles(root, document, query, signal))
+    : suggestFiles(root, document, query))
   return signal.aborted || linkScope().root !== root ? [] : suggestions
 }

@@ -81,9 +81,9 @@ const answers: LinkQuestions = {
   async graph({root, pathPriorities}, countsWikiLinks) {
     return linksIn(root).graph(pathPriorities, countsWikiLinks)
   },
-  async suggest({root}, source, query) {
+  async suggest({root}, source, query, isWiki) {
     const links = linksIn(root)
-    return links.suggest(links.relative(source) ?? "", query)
+    return links.suggest(links.relative(source) ?? "", query, isWiki)
   },
 }
 

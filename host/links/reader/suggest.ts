@@ -13,15 +13,20 @@ function isLike(text: string, query: string): boolean {
 }
 
 /**
- * The files that may be meant by what is typed in a wiki link. Notes only, unless an extension is typed; what stands
- * before the last "/" names their folder.
+ * The files that may be meant by what is typed in a link; what stands before the last "/" names their folder. For a wiki
+ * link notes only, unless an extension is typed.
  */
-export function suggestWikiFiles(files: readonly WorkspaceFile[], source: string, typed: string): string[] {
+export function suggestFiles(
+  files: readonly WorkspaceFile[],
+  source: string,
+  typed: string,
+  isWiki: boolean,
+): string[] {
   if (typed.length > longestQuery) return []
   const query = typed.replaceAll("\\", "/")
   const slash = query.lastIndexOf("/")
   const needle = query.slice(slash + 1).toLowerCase()
-  const hasExtension = /\../.test(query.slice(slash + 1))
+  const notesOnly = isWiki && !/\../.test(query.slice(slash + 1))
   const folder =
     slash < 0
       ? undefined
@@ -33,8 +38,8 @@ export function suggestWikiFiles(files: readonly WorkspaceFile[], source: string
   const found: [string[], string[], string[]] = [[], [], []]
   for (const {path, name} of files) {
     // A wiki link ends its path there.
-    if (path.includes("#")) continue
-    if (!hasExtension && !/\.md$/i.test(name)) continue
+    if (isWiki && path.includes("#")) continue
+    if (notesOnly && !/\.md$/i.test(name)) continue
     if (folder && !path.startsWith(`${folder}/`)) continue
     if (!isLike(slash < 0 ? path : name, needle)) continue
     const at = name.toLowerCase().indexOf(needle)

@@ -17,7 +17,7 @@ import {isCaseSensitive} from "./case-sensitivity"
 import {linkGraph} from "./link-graph"
 import {readNote} from "./read-note"
 import {readTree, type Signature, signatureOf} from "./read-tree"
-import {suggestWikiFiles} from "./suggest"
+import {suggestFiles} from "./suggest"
 
 /** Notes that are read side by side. */
 const batchSize = 32
@@ -196,8 +196,8 @@ export class WorkspaceLinks {
     )
   }
 
-  async suggest(source: string, query: string): Promise<string[]> {
+  async suggest(source: string, query: string, isWiki = true): Promise<string[]> {
     await this.listed
-    return suggestWikiFiles(this.index.knownFiles, source, query)
+    return suggestFiles(this.index.knownFiles, source, query, isWiki)
   }
 }

@@ -61,8 +61,9 @@ export const resolveLink = request<[scope: LinkScope, link: WrittenLink], LinkTa
 export const linksOf = request<[scope: LinkScope, path: string], LinkedFiles>("links/of")
 /** All files of the workspace and the links between them; wiki links only where they count. */
 export const linkGraph = request<[scope: LinkScope, countsWikiLinks: boolean], GraphIndex>("links/graph")
-/** Up to 50 files that a wiki link in a file may mean, for what is typed so far. */
-export const suggestFiles = request<[scope: LinkScope, source: string, query: string], string[]>(
-  "links/suggest",
-)
+/** Up to 50 files that a link in a file may mean, for what is typed so far. Wiki links lead to notes first of all. */
+export const suggestFiles = request<
+  [scope: LinkScope, source: string, query: string, isWiki: boolean],
+  string[]
+>("links/suggest")
 export const linksChanged = event<[change: LinkChange]>("links/changed")
