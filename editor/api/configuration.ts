@@ -92,6 +92,8 @@ export class EditorConfiguration {
     return autocompletion({
       activateOnTyping: active,
       interactionDelay: 0,
+      // Which one Enter takes is up to what is completed: see the completions.
+      selectOnOpen: false,
       activateOnTypingDelay: 5,
       addToOptions: [languageIcons],
       optionClass: ({type}) => (type === "file" ? "qz-reference-file-completion" : ""),

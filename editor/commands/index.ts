@@ -1,4 +1,5 @@
 export {captureInsertion} from "./capture-insertion"
+export {hasChosenCompletion, isCompleting} from "./choosing"
 export {fileDrops, tailFiles} from "./clipboard/drops"
 export type {InsertionPlace} from "./clipboard/insertion-place"
 export {middleButtonPaste} from "./clipboard/middle-button"

@@ -69,10 +69,20 @@ it("completes emoji, words of code and formulas, whose fields Tab walks through"
   expect(await offered("|", ":rock")).toEqual([":rocket:"])
   expect(await offered("```js\nlet counter\n|\n```", "cou")).toContain("counter")
   expect(await offered("> $$\n> |\n> $$", "\\fr")).toContain("\\frac")
-  await press("Enter")
+  await press("Tab")
   await page.keyboard.type("a")
   await press("Tab")
   await page.keyboard.type("b")
   expect(await text()).toBe("> $$\n> \\frac{a}{b|}\n> $$")
   await offersNothing("$$\n% |\n$$", "\\fr")
+})
+
+it("breaks a line of code with Enter, unless the user has gone to a completion", async () => {
+  const code = "```js\ncounter\n|\n```"
+  await offered(code, "cou")
+  await press("Enter")
+  expect(await text()).toBe("```js\ncounter\ncou\n|\n```")
+  await offered(code, "cou")
+  await press("ArrowDown", "Enter")
+  expect(await text()).toBe("```js\ncounter\ncounter|\n```")
 })

@@ -1,5 +1,7 @@
-import type {CompletionContext, CompletionResult} from "@codemirror/autocomplete"
+import {type CompletionContext, type CompletionResult, setSelectedCompletion} from "@codemirror/autocomplete"
 import {EditorState} from "@codemirror/state"
+import {EditorView} from "@codemirror/view"
+import {hasChosenCompletion, isCompleting} from "../../commands"
 import type {EditorContext} from "../../context"
 import {isSyntaxEnabled} from "../../markdown"
 import {codeContextAt} from "../../syntax"
@@ -7,6 +9,9 @@ import {fenceLanguageContext, fenceLanguages} from "./fence-language"
 import {latexCompletion} from "./latex"
 import {completeReference} from "./references"
 import {codeWords, emojiNames} from "./words"
+
+const isInCode = (state: EditorState) =>
+  codeContextAt(state)?.inline === false && !fenceLanguageContext(state, state.selection.main.head)
 
 function complete(
   editor: EditorContext,
@@ -24,8 +29,17 @@ function complete(
   return (hasEmoji ? emojiNames(editor, context) : null) ?? completeReference(editor, context)
 }
 
+/**
+ * Enter takes the first completion at once, but not in code: there most words bring a list, and Enter is a line break
+ * till the user has gone to an entry.
+ */
+const chooseFirst = EditorView.updateListener.of(({state, view}) => {
+  if (!isCompleting(state) || hasChosenCompletion(state) || isInCode(state)) return
+  view.dispatch({effects: setSelectedCompletion(0)})
+})
+
 /** Completes links, emoji, formulas and the words of code while the user types. */
 export function completions(editor: EditorContext) {
   const sources = [{autocomplete: (context: CompletionContext) => complete(editor, context)}]
-  return EditorState.languageData.of(() => sources)
+  return [EditorState.languageData.of(() => sources), chooseFirst]
 }

@@ -4,6 +4,7 @@ import {
   hasNextSnippetField,
   nextSnippetField,
   prevSnippetField,
+  setSelectedCompletion,
 } from "@codemirror/autocomplete"
 import {LanguageDescription} from "@codemirror/language"
 import {
@@ -15,6 +16,7 @@ import {
   type Transaction,
 } from "@codemirror/state"
 import {type EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
+import {hasChosenCompletion, isCompleting} from "../../commands"
 import {type CodeContext, codeContextAt} from "../../syntax"
 import {fenceLanguageAlias, fenceLanguages} from "../../syntax/languages"
 
@@ -91,6 +93,13 @@ const keepInQuote = EditorState.transactionFilter.of(transaction => {
   return changes.length ? [transaction, {changes, sequential: true}] : transaction
 })
 
+/** Takes the completion that the user has gone to, or else the first. */
+function acceptFirst(view: EditorView) {
+  if (isCompleting(view.state) && !hasChosenCompletion(view.state))
+    view.dispatch({effects: setSelectedCompletion(0)})
+  return acceptCompletion(view)
+}
+
 export const nestedCodeLanguages: Extension = [
   support.of([]),
   loadSupport,
@@ -99,7 +108,7 @@ export const nestedCodeLanguages: Extension = [
     keymap.of([
       {
         key: "Tab",
-        run: view => (hasNextSnippetField(view.state) ? nextSnippetField(view) : acceptCompletion(view)),
+        run: view => (hasNextSnippetField(view.state) ? nextSnippetField(view) : acceptFirst(view)),
         shift: prevSnippetField,
       },
     ]),

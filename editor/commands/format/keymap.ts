@@ -1,9 +1,9 @@
-import {completionStatus} from "@codemirror/autocomplete"
 import type {EditorState} from "@codemirror/state"
 import type {KeyBinding} from "@codemirror/view"
 import {isCommandEnabled, type SyntaxOptions} from "../../markdown"
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../../shortcuts"
 import {codeContextAt, enclosing, isLocked} from "../../syntax"
+import {isCompleting} from "../choosing"
 import {withParsedText} from "../keys/parsed-text"
 import {createFormatCommand} from "."
 
@@ -29,7 +29,7 @@ export function formatShortcutKeymap(
     .map(([id, key]) => ({
       key,
       run: withParsedText(view => {
-        const isChoosing = completionKey.test(key) && completionStatus(view.state) === "active"
+        const isChoosing = completionKey.test(key) && isCompleting(view.state)
         if (isLocked(view.state) || isChoosing || isInCode(view.state)) return false
         return run ? run(id) : createFormatCommand(id)(view)
       }),

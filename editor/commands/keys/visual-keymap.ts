@@ -1,8 +1,9 @@
-import {completionStatus, currentCompletions, setSelectedCompletion} from "@codemirror/autocomplete"
+import {currentCompletions, setSelectedCompletion} from "@codemirror/autocomplete"
 import {type Extension, Prec} from "@codemirror/state"
 import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
 import {type CodeContext, codeContextAt, isLocked, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {navigateAcrossBlocks} from "../../visual"
+import {hasChosenCompletion, isCompleting} from "../choosing"
 import {deleteStructure} from "../deletion"
 import {autoCloseFence} from "../fences/closing"
 import {type ArrowKey, dedentCode, indentCode, leaveCode, leaveCodeBlockArrow, selectCode} from "./code"
@@ -13,13 +14,12 @@ import {headingArrowDown, moveVisualLine} from "./vertical"
 
 type ViewCommand = (view: EditorView) => boolean
 
-const isCompleting = ({state}: EditorView) => completionStatus(state) === "active"
-
 const arrows: readonly ArrowKey[] = ["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown"]
 
+/** Goes to an end of the list of completions, once the user is in it. */
 function selectCompletion(view: EditorView, which: "first" | "last") {
-  const options = isCompleting(view) ? currentCompletions(view.state).length : 0
-  if (!options) return false
+  if (!hasChosenCompletion(view.state)) return false
+  const options = currentCompletions(view.state).length
   view.dispatch({effects: setSelectedCompletion(which === "first" ? 0 : options - 1)})
   return true
 }
@@ -34,7 +34,7 @@ const editing =
 const unlessCompleting =
   (command: ViewCommand): ViewCommand =>
   view =>
-    !isCompleting(view) && command(view)
+    !isCompleting(view.state) && command(view)
 
 const inCode = (command: (view: EditorView, code: CodeContext) => boolean) =>
   editing(view => {
@@ -47,7 +47,7 @@ const deletion = (direction: -1 | 1) =>
 
 /** Bindings of the same key are tried in this order. */
 const bindings: readonly KeyBinding[] = [
-  {key: "Enter", run: unlessCompleting(withParsedText(visualEnter))},
+  {key: "Enter", run: view => !hasChosenCompletion(view.state) && withParsedText(visualEnter)(view)},
   // Blocks before lines: at a block's edge the next line may be inside a widget.
   ...arrows.map(key => ({
     key,

@@ -1,7 +1,8 @@
-import {closeCompletion, completionStatus} from "@codemirror/autocomplete"
+import {closeCompletion} from "@codemirror/autocomplete"
 import {indentLess, insertTab} from "@codemirror/commands"
 import type {EditorView, KeyBinding} from "@codemirror/view"
 import {isLocked, visualModeFacet} from "../../syntax"
+import {hasChosenCompletion} from "../choosing"
 import {replaceSelection} from "../keys/enter"
 import {withParsedText} from "../keys/parsed-text"
 import {replacingSelection} from "../target"
@@ -24,7 +25,7 @@ export const listEditingKeymap: readonly KeyBinding[] = [
   binding(
     "Enter",
     view =>
-      completionStatus(view.state) !== "active" &&
+      !hasChosenCompletion(view.state) &&
       replacingSelection(target => continueListOnEnter(target, isVisual(view)))(view),
   ),
   binding("Shift-Enter", breakLine),

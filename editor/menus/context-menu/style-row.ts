@@ -26,6 +26,7 @@ export function createStyleRow(place: MenuPlace, menu: MenuStack): HTMLElement {
     const element = host.page.createElement("button")
     Object.assign(element, {type: "button", title, textContent: content, disabled: isDisabled, tabIndex: -1})
     element.className = "qz-style-button"
+    element.ariaLabel = title
     element.dataset.styleControl = control
     element.addEventListener("click", () => menu.togglePalette(element, create))
     return element
