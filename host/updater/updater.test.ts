@@ -46,6 +46,7 @@ beforeEach(async () => {
   quitAfter.mockReset()
   sendInstaller = response => response.end(installer)
   server = createServer(async (request, response) => {
+    response.setHeader("connection", "close")
     if (request.method === "GET") {
       transfers++
       return sendInstaller(response)

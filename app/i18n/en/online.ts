@@ -31,6 +31,12 @@ export const online = {
     agenda: "Today’s agenda",
     close: "Close companion panel",
   },
+  shipped: {
+    assistant: "AI Assistant",
+    assistant_description: "Talks with the model of your choice about your notes, and proposes edits",
+    board: "Control board",
+    board_description: "A quick note and today's tasks, with reminders and a pet on the desktop",
+  },
   release: {
     notes: "Release notes (read only)",
     no_notes: "No release notes available.",

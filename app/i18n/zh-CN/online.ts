@@ -32,6 +32,12 @@ export const online: Texts<typeof en> = {
     agenda: "今日安排",
     close: "关闭宠物面板",
   },
+  shipped: {
+    assistant: "AI 助手",
+    assistant_description: "与你选择的模型谈论笔记，并提出修改建议",
+    board: "主控板",
+    board_description: "随手小记与今日任务，带提醒和桌面宠物",
+  },
   release: {
     notes: "更新信息（只读）",
     no_notes: "暂无更新信息。",

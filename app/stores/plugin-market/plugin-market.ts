@@ -20,6 +20,7 @@ import {availableUpdate, mergeCatalogManifests} from "./catalog"
 import {createFileRouting} from "./file-routing"
 import {NO_PLUGINS, scanInstalledPlugins} from "./installed-plugins"
 import {type PluginSelection, reconcileSelection, runningPlugins, stoppedPlugins} from "./selection"
+import {inWindowLanguage} from "./shipped-labels"
 
 export interface AvailablePlugin extends PluginCompatibility {
   id: string
@@ -65,9 +66,11 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
 
   // ------------------------------------------------------------------------------ which plugins there are
 
+  const manifests = computed(() => packages.value.manifests.map(inWindowLanguage))
+
   const selection = computed(
     (): PluginSelection => ({
-      packages: packages.value,
+      packages: {...packages.value, manifests: manifests.value},
       hostVersion: hostVersion.value,
       installedIds: installedPluginIds.value,
       enabledIds: enabledPluginIds.value,
@@ -75,7 +78,7 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   )
 
   const availablePlugins = computed(() => {
-    const onDisk = new Map(packages.value.manifests.map(manifest => [manifest.id, manifest]))
+    const onDisk = new Map(manifests.value.map(manifest => [manifest.id, manifest]))
     const offered = new Map(catalog.value.map(manifest => [manifest.id, manifest]))
     const builtin = new Map(BUILTIN_THEME_MANIFESTS.map(manifest => [manifest.id, manifest]))
     const known = new Map([...builtin, ...onDisk])
