@@ -1,3 +1,4 @@
+import {ensureSyntaxTree} from "@codemirror/language"
 import {EditorState} from "@codemirror/state"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, beforeEach, describe, expect, it} from "vitest"
@@ -55,7 +56,10 @@ it("finds the braces that belong together over several lines", async () => {
   const javascript = await findCodeLanguage("javascript")!.load()
   const {language} = javascript
   for (const extensions of [language, []]) {
-    const state = EditorState.create({doc: text, extensions})
+    const created = EditorState.create({doc: text, extensions})
+    // A busy machine may not have read it all at once.
+    ensureSyntaxTree(created, text.length, 10_000)
+    const {state} = created.update({})
     const guides = braceGuideRanges(state, [{from: 0, to: text.length}])
     // Without a grammar every brace counts.
     if (extensions === language)
