@@ -74,7 +74,7 @@ export class Workbench {
     for (const sign of [
       `.tab.active[data-tab-path$="/${name}"]`,
       `.qz-editor-host[data-qz-document-path$="/${name}"] >> visible=true`,
-      ".editor-area:not([inert])",
+      ".editor-area[aria-busy=false]",
     ])
       await this.page.locator(sign).first().waitFor()
   }

@@ -39,6 +39,47 @@ export const defaultEditorPreferences = (): PreferencesModel => ({
   theme: DEFAULT_THEME.id,
 })
 
+const sameJson = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
+
+/** What differs from an earlier state. */
+export function changedPreferences(
+  now: PreferencesModel,
+  before: PreferencesModel,
+): Partial<PreferencesModel> {
+  const entries = Object.entries(now) as [keyof PreferencesModel, unknown][]
+  return Object.fromEntries(entries.filter(([key, value]) => !sameJson(value, before[key])))
+}
+
+/** The preferences in force, as a copy: nothing that is edited may reach the stores unchecked. */
+export function presentPreferences(): PreferencesModel {
+  const {syncSplitScroll, ...preferences} = useEditorPreferencesStore().dump()
+  const images = useMarkdownImageStore()
+  const present: PreferencesModel = {
+    ...withoutViewControls(preferences),
+    imageLocation: images.location,
+    customImageDirectory: images.customDirectory,
+    shortcuts: useMarkdownShortcutStore().overrides,
+    language: useLanguageStore().locale,
+    theme: useThemeStore().preferredTheme,
+  }
+  return JSON.parse(JSON.stringify(present))
+}
+
+/** Puts changes into the stores. All others stay: views and menus have controls of their own for some. */
+export async function storePreferences(changes: Partial<PreferencesModel>) {
+  const {imageLocation, customImageDirectory, shortcuts, language, theme, ...preferences} = changes
+  const editor = useEditorPreferencesStore()
+  const images = useMarkdownImageStore()
+  editor.update({...editor.dump(), ...preferences})
+  images.update({
+    location: imageLocation ?? images.location,
+    customDirectory: customImageDirectory ?? images.customDirectory,
+  })
+  if (shortcuts) useMarkdownShortcutStore().update(shortcuts)
+  if (language) useLanguageStore().setLocale(language)
+  if (theme) await useThemeStore().setTheme(theme)
+}
+
 export interface PreferenceEffects {
   /** Whether commands would share a key: all keys then stay as they are. */
   hasConflict(keyOf: (commandId: string) => string): boolean
@@ -49,57 +90,36 @@ export interface PreferenceEffects {
 /** The preferences while the user edits them: `open` takes them from the stores, `save` puts them there. */
 export function createPreferencesModel({hasConflict, apply}: PreferenceEffects) {
   const app = useAppStore()
-  const editor = useEditorPreferencesStore()
-  const images = useMarkdownImageStore()
-  const shortcuts = useMarkdownShortcutStore()
-  const language = useLanguageStore()
-  const themes = useThemeStore()
-
   const model = reactive(defaultEditorPreferences())
-  let saved = JSON.stringify(model)
+  let saved: PreferencesModel = JSON.parse(JSON.stringify(model))
   let applied: Promise<unknown> = Promise.resolve()
 
-  const hasChanges = () => JSON.stringify(model) !== saved
+  const hasChanges = () => !sameJson(model, saved)
 
   function open() {
     // What is still to be saved is newer than the stores.
     if (hasChanges()) return
-    const {syncSplitScroll, ...preferences} = editor.dump()
-    const stored: PreferencesModel = {
-      ...withoutViewControls(preferences),
-      imageLocation: images.location,
-      customImageDirectory: images.customDirectory,
-      shortcuts: shortcuts.overrides,
-      language: language.locale,
-      theme: themes.preferredTheme,
-    }
-    // As a copy, since nothing that is edited may reach the stores unchecked.
-    Object.assign(model, JSON.parse(JSON.stringify(stored)))
-    saved = JSON.stringify(model)
+    saved = presentPreferences()
+    Object.assign(model, JSON.parse(JSON.stringify(saved)))
   }
 
-  function storeShortcuts() {
+  /** The keys that differ from the commands' own; none when two commands would share one. */
+  function changedShortcuts() {
     const keys = new Map(
       markdownShortcutDefinitions.map(({id, defaultKey}) => [id, model.shortcuts[id] || defaultKey]),
     )
-    if (hasConflict(id => keys.get(id) ?? "")) return
+    if (hasConflict(id => keys.get(id) ?? "")) return undefined
     const changed = markdownShortcutDefinitions.filter(
       ({id, defaultKey}) => keys.get(id)!.trim() !== defaultKey,
     )
-    shortcuts.update(Object.fromEntries(changed.map(({id}) => [id, keys.get(id)])))
+    return Object.fromEntries(changed.map(({id}) => [id, keys.get(id)!]))
   }
 
-  /** Only what was changed here: the views and menus have controls of their own for some preferences. */
-  async function storeChanges(before: Record<string, unknown>) {
-    const changes = Object.fromEntries(
-      Object.entries(model).filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(before[key])),
-    )
-    editor.update({...editor.dump(), ...changes})
-    const {imageLocation: location, customImageDirectory: customDirectory} = model
-    if (location !== "custom" || customDirectory.trim()) images.update({location, customDirectory})
-    storeShortcuts()
-    if ("language" in changes) language.setLocale(model.language)
-    if ("theme" in changes) await themes.setTheme(model.theme)
+  function usableChanges(): Partial<PreferencesModel> {
+    const {imageLocation, customImageDirectory, ...changes} = changedPreferences(model, saved)
+    const hasPlace = model.imageLocation !== "custom" || model.customImageDirectory.trim()
+    const place = {imageLocation: model.imageLocation, customImageDirectory: model.customImageDirectory}
+    return {...changes, ...(hasPlace ? place : {}), shortcuts: changedShortcuts()}
   }
 
   /**
@@ -108,8 +128,8 @@ export function createPreferencesModel({hasConflict, apply}: PreferenceEffects) 
    */
   async function save() {
     if (!hasChanges()) return
-    const stored = storeChanges(JSON.parse(saved))
-    saved = JSON.stringify(model)
+    const stored = storePreferences(usableChanges())
+    saved = JSON.parse(JSON.stringify(model))
     const previous = applied
     applied = Promise.allSettled([previous, stored]).then(apply)
     await Promise.allSettled([applied, app.saveSetting()])

@@ -65,6 +65,26 @@ it("acts on every open note at once, keeps the keyboard, and is still there afte
   await workbench.page.getByRole("button", {name: "设置"}).waitFor()
 })
 
+it("acts in other windows, too, which keep the mode that they show", async () => {
+  workbench = await startWorkbench({files: {"a.md": "- [x] ==a==", "more/b.md": "- [x] ==b=="}})
+  const {page} = workbench
+  const other = await workbench.openWindow(workbench.path("more"))
+  await other.locator(".file-tree-row", {hasText: "b.md"}).click()
+  const seen = other.locator(".markdown-wysiwyg .cm-content >> visible=true").first()
+  await seen.getByText("b", {exact: true}).waitFor()
+
+  await workbench.open("a.md")
+  await page.keyboard.press("Control+Shift+3")
+  await button("Settings").click()
+  await openPage("Editor")
+  await switchOf("Text highlighting").click()
+  await seen.getByText("==b==").waitFor()
+  await openPage("Application")
+  await page.getByRole("combobox", {name: "Theme"}).click()
+  await page.getByRole("option", {name: "GitHub Dark"}).click()
+  await other.locator(".qz-cmeditor.qz-dark >> visible=true").waitFor()
+})
+
 it("gives commands the keys that were pressed, and tells of one that is taken", async () => {
   workbench = await startWorkbench({files: {"a.md": "word"}})
   const {page} = workbench

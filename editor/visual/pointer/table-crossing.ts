@@ -15,7 +15,17 @@ interface Press {
   hasLeft: boolean
 }
 
-let highlights = 0
+/**
+ * What all editors of the page paint their selected cells with. Its rule stands in the style sheets: a style element of
+ * its own would have the browser style the whole page anew with each editor.
+ */
+const HIGHLIGHT = "qz-table-cells"
+
+function sharedHighlight(): Highlight {
+  const highlight = CSS.highlights.get(HIGHLIGHT) ?? new Highlight()
+  CSS.highlights.set(HIGHLIGHT, highlight)
+  return highlight
+}
 
 /**
  * Selections between text and the cells of tables, and those that begin in the empty line at the end. Also paints what is
@@ -23,14 +33,11 @@ let highlights = 0
  */
 class TableCrossing implements PluginValue {
   private readonly stop = new AbortController()
-  private readonly highlight = `qz-table-range-${++highlights}`
-  private readonly style = document.createElement("style")
   private press?: Press
+  private painted: Range[] = []
 
   constructor(private readonly view: EditorView) {
     const {signal} = this.stop
-    this.style.textContent = `::highlight(${this.highlight}) {background: var(--qz-selection-bg, #ded9f7)}`
-    view.dom.append(this.style)
     view.dom.addEventListener("pointerdown", event => this.begin(event), {capture: true, signal})
     // After the framework, which listens to the page.
     window.addEventListener("mousemove", event => this.move(event), {signal})
@@ -92,19 +99,25 @@ class TableCrossing implements PluginValue {
   }
 
   private paint() {
-    const {view, highlight} = this
+    const {view} = this
     const {from, to} = view.state.selection.main
     const ranges = from < to ? tableSelectionRanges(view, from, to) : []
     // The caret would stand beside the whole table.
     view.dom.toggleAttribute("data-qz-selects-cells", ranges.length > 0)
-    if (ranges.length) CSS.highlights.set(highlight, new Highlight(...ranges))
-    else CSS.highlights.delete(highlight)
+    this.highlight(ranges)
+  }
+
+  private highlight(ranges: Range[]) {
+    if (!ranges.length && !this.painted.length) return
+    const highlight = sharedHighlight()
+    for (const range of this.painted) highlight.delete(range)
+    for (const range of ranges) highlight.add(range)
+    this.painted = ranges
   }
 
   destroy() {
     this.stop.abort()
-    this.style.remove()
-    CSS.highlights.delete(this.highlight)
+    this.highlight([])
   }
 }
 
