@@ -10,13 +10,18 @@ function report(name: string, time: number, limit: number, unit = "ms") {
 /** Takes down the page's longest task while something happens. */
 async function longestTask(page: Page, work: () => Promise<unknown>) {
   await page.evaluate(() => {
-    const tasks: number[] = []
-    const observer = new PerformanceObserver(list => tasks.push(...list.getEntries().map(entry => entry.duration)))
+    const tasks = [0]
+    const take = (entries: PerformanceEntryList) => tasks.push(...entries.map(({duration}) => duration))
+    const observer = new PerformanceObserver(list => take(list.getEntries()))
     observer.observe({type: "longtask"})
-    Object.assign(window, {tasks})
+    const longest = () => {
+      take(observer.takeRecords())
+      return Math.max(...tasks)
+    }
+    Object.assign(window, {longest})
   })
   await work()
-  return page.evaluate(() => Math.max(0, ...(window as unknown as {tasks: number[]}).tasks))
+  return page.evaluate(() => (window as unknown as {longest(): number}).longest())
 }
 
 /** Milliseconds from the last key until the page shows what the selector names. */
@@ -52,7 +57,7 @@ async function frames(page: Page, work: () => Promise<unknown>) {
 
 const notes = (count: number, text: (index: number) => string) =>
   Object.fromEntries(
-    Array.from({length: count}, (_, index) => [`folder ${index % 50}/note ${index}.md`, text(index)]),
+    Array.from({length: count}, (_, index) => [`folder ${index % 9}/note ${index}.md`, text(index)]),
   )
 
 async function searchAndOutline() {
