@@ -97,7 +97,7 @@ export function useSearch(isActive: () => boolean) {
     if (event.type === "warning") result.warning = event.message
     else if (event.type === "complete") {
       const {status, limitHit, message = ""} = event.summary
-      Object.assign(result, {state: status, limitHit, error: message})
+      Object.assign(result, {state: status, limitHit, error: failureText(message)})
     } else {
       result.count += event.matches.length
       rows.value = [...rows.value, ...rowsOf(event.matches, rows.value.at(-1)?.match.path)]
