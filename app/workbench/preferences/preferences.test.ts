@@ -89,6 +89,7 @@ it("gives commands the keys that were pressed, and tells of one that is taken", 
   workbench = await startWorkbench({files: {"a.md": "word"}})
   const {page} = workbench
   await workbench.open("a.md")
+  await workbench.goToEnd()
   await button("Settings").click()
   await openPage("Keyboard shortcuts")
   const record = async (name: string, key: string) => {
