@@ -61,7 +61,10 @@ const notes = (count: number, text: (index: number) => string) =>
   )
 
 async function searchAndOutline() {
-  const headings = Array.from({length: 5000}, (_, at) => `${"#".repeat(1 + (at % 3))} Heading ${at}\n\ntext\n`)
+  const headings = Array.from(
+    {length: 5000},
+    (_, at) => `${"#".repeat(1 + (at % 3))} Heading ${at}\n\ntext\n`,
+  )
   const workbench = await startWorkbench({
     files: {
       ...notes(20_000, at => `# Note ${at}\n\nSome text${at % 2 ? " with a needle in it" : ""}.\n`),
