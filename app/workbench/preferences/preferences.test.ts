@@ -104,6 +104,8 @@ it("gives commands the keys that were pressed, and tells of one that is taken", 
     .poll(async () => (await stored())["markdown.shortcuts"])
     .toEqual({"inline.bold": "Shift-Mod-9"})
   await page.keyboard.press("Escape")
+  // The editor takes over the keys.
+  await page.locator(".editor-area[aria-busy=false]").waitFor()
   await workbench.text.getByText("word").dblclick()
   await page.keyboard.press("Control+Shift+Digit9")
   await expect.poll(() => workbench.read("a.md")).toBe("**word**")
