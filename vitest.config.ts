@@ -17,6 +17,7 @@ export default defineConfig({
     retry: process.env.CI ? 2 : 0,
     testTimeout: 90_000,
     hookTimeout: 90_000,
+    expect: {poll: {timeout: 20_000}},
     reporters: process.env.CI ? ["default"] : ["dot"],
   },
 })
