@@ -1,0 +1,90 @@
+import {rename, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import {afterEach, expect, it} from "vitest"
+import {packPlugin, zipPackage} from "../../../scripts/pack-plugin.mjs"
+import {writePackage} from "../../../testing/plugin-package"
+import {startWorkbench, type Workbench} from "../../../testing/workbench"
+
+let workbench: Workbench
+afterEach(() => workbench.dispose())
+
+/** Installs a package from an archive, as the user does. */
+async function install(folder: string) {
+  const {page, application, home} = workbench
+  // The file dialog begins there.
+  await writeFile(join(home, "package.zip"), await zipPackage(folder))
+  await page.getByRole("button", {name: "Plugin library"}).click()
+  await page.getByRole("button", {name: "Install from file…"}).click()
+  const dialog = await application.page("dialog.html")
+  await dialog.getByRole("option", {name: "package.zip"}).dblclick()
+}
+
+it("shows a theme from an archive, keeps it through restarts, and does without it when it can't load", async () => {
+  workbench = await startWorkbench({files: {"a.md": "```\ncode\n```"}})
+  const folder = join(workbench.home, "midnight")
+  const theme = {id: "midnight", mode: "dark", apiVersion: 1, stylesheet: "style.css", previewImage: "a.png"}
+  // Two colours of its own: all others have to fit them.
+  const colors = "{--qz-document-background: navy; --qz-document-color: white}"
+  await writePackage(
+    folder,
+    {id: "theme-midnight", name: "Midnight", kind: "theme", theme},
+    {"a.png": "", "style.css": `[data-theme=midnight], [data-document-theme=midnight] ${colors}`},
+  )
+  await install(folder)
+  const {page, application} = workbench
+  await page.getByRole("heading", {name: "Midnight"}).waitFor()
+  await page.locator(".theme-preview-cover").waitFor({state: "detached"})
+  await page.getByRole("button", {name: "Apply theme"}).click()
+  await page.getByRole("button", {name: "Currently applied"}).waitFor()
+
+  const dark = {theme: "midnight", window: "rgb(21, 21, 21)", page: "rgb(0, 0, 128)", code: "rgb(39, 39, 46)"}
+  const look = () =>
+    workbench.page.evaluate(() => {
+      const colorOf = (selector: string, part?: string) =>
+        getComputedStyle(document.querySelector(selector)!, part).backgroundColor
+      return {
+        theme: document.documentElement.dataset.theme,
+        window: colorOf("body"),
+        page: colorOf(".qz-cmeditor"),
+        code: colorOf(".qz-code-line", "::before"),
+      }
+    })
+  await page.getByRole("button", {name: "Local files"}).click()
+  await workbench.open("a.md")
+  expect(await look()).toEqual(dark)
+  const second = await workbench.openWindow(workbench.notes)
+  expect(await second.locator("html").getAttribute("data-theme")).toBe("midnight")
+
+  await workbench.quit()
+  const stylesheet = join(application.userData, "remote-plugins/theme-midnight/style.css")
+  await rename(stylesheet, `${stylesheet}.away`)
+  await workbench.start()
+  const notice = workbench.page.getByRole("alert").filter({hasText: "Theme temporarily unavailable · Midnight"})
+  await notice.waitFor()
+  expect(await workbench.page.locator("html").getAttribute("class")).toBe("light")
+  await rename(`${stylesheet}.away`, stylesheet)
+  await notice.getByRole("button", {name: "Retry"}).click()
+  await notice.waitFor({state: "detached"})
+  await workbench.open("a.md")
+  expect(await look()).toEqual(dark)
+})
+
+it("installs, disables, enables and removes a plugin", async () => {
+  workbench = await startWorkbench({files: {"a.md": "note"}})
+  const folder = join(workbench.home, "sample")
+  await packPlugin("testing/sample-plugin", folder)
+  await install(folder)
+  const {page} = workbench
+  const row = page.getByRole("button", {name: /^Sample 1/})
+  await row.getByText("Enabled").waitFor()
+  await page.getByRole("searchbox").fill(" no such thing")
+  await page.getByText("No plugins found").waitFor()
+  await page.getByRole("searchbox").fill(" SAMPLE ")
+  await row.focus()
+  await page.keyboard.press("Enter")
+  await page.getByRole("button", {name: "Disable plugin"}).click()
+  await row.getByText("Installed · Disabled").waitFor()
+  await page.getByRole("button", {name: "Enable", exact: true}).click()
+  await page.getByRole("button", {name: "Uninstall plugin"}).click()
+  await row.waitFor({state: "detached"})
+})
