@@ -98,5 +98,6 @@ export interface EditorContext {
 export interface NestedEditor extends EditorContext {
   getContent(): Promise<string>
   setContent(content: string): void
+  setTheme(theme: string): Promise<void>
   destroy(): void
 }

@@ -21,7 +21,7 @@ import {
   syntaxOptionsFacet,
   visualModeFacet,
 } from "../syntax"
-import {codeTokenHighlightStyles, fenceLanguages, languageIcon} from "../syntax/languages"
+import {codeTokenHighlightStyle, fenceLanguages, languageIcon} from "../syntax/languages"
 import {editorTexts} from "../texts"
 
 /** The icons of languages behind an opening fence. */
@@ -41,6 +41,8 @@ export class EditorConfiguration {
   private readonly slot = new Compartment()
   private language?: {options: SyntaxOptions; extension: Extension}
   private completionInstalled = false
+  /** Of the page's root. */
+  private themeAttributes: Record<string, string> = {}
 
   constructor(
     private readonly editor: EditorContext,
@@ -55,12 +57,25 @@ export class EditorConfiguration {
     return this.slot.reconfigure(this.build())
   }
 
+  /**
+   * Takes the editor's theme over. It only colours the page: its next update puts the theme there, and nothing has to be
+   * built anew.
+   */
+  followTheme() {
+    const {theme, options} = this.editor
+    this.themeAttributes = {
+      class: isDarkDocumentTheme(theme, options.element) ? "qz-dark" : "qz-light",
+      "data-document-theme": theme,
+      "data-document-style-api": "1",
+    }
+  }
+
   private build(): Extension {
     const {editor} = this
     const {syntaxOptions} = editor
     const readOnly = editor.isReadOnly()
     const isSource = editor.mode === "source"
-    const isDark = isDarkDocumentTheme(editor.theme, editor.options.element)
+    this.followTheme()
     return [
       EditorState.readOnly.of(readOnly),
       EditorView.editable.of(!readOnly),
@@ -74,12 +89,9 @@ export class EditorConfiguration {
             highlightActiveLine(),
           ]
         : [],
-      this.attributes(readOnly, isDark),
+      this.attributes(readOnly),
       this.markdown(syntaxOptions),
-      markdownHighlighting([
-        codeTokenHighlightStyles[isDark ? "dark" : "light"],
-        ...(isSource ? [sourceHighlightStyle] : []),
-      ]),
+      markdownHighlighting([codeTokenHighlightStyle, ...(isSource ? [sourceHighlightStyle] : [])]),
       this.keymaps(syntaxOptions),
     ]
   }
@@ -121,13 +133,13 @@ export class EditorConfiguration {
     return this.language.extension
   }
 
-  private attributes(readOnly: boolean, isDark: boolean): Extension {
-    const {mode, preferences, theme} = this.editor
+  private attributes(readOnly: boolean): Extension {
+    const {mode, preferences} = this.editor
     const texts = editorTexts(preferences.locale).surface
     const strikesTasks = preferences.completedTaskStrikethrough !== false
     const rootClass = this.isTail
       ? "qz-tail-editor"
-      : `qz-cmeditor markdown-body ${isDark ? "qz-dark" : "qz-light"}${strikesTasks ? " qz-completed-strike" : ""}`
+      : `qz-cmeditor markdown-body${strikesTasks ? " qz-completed-strike" : ""}`
     return [
       EditorView.contentAttributes.of({
         spellcheck: String(preferences.spellcheck === true),
@@ -140,8 +152,8 @@ export class EditorConfiguration {
         class: rootClass,
         "data-qz-mode": mode,
         style: `--qz-placeholder: ${JSON.stringify(texts.placeholder)}`,
-        ...(!this.isTail && {"data-document-theme": theme, "data-document-style-api": "1"}),
       }),
+      this.isTail ? [] : EditorView.editorAttributes.of(() => this.themeAttributes),
     ]
   }
 }

@@ -1,4 +1,4 @@
-import type {EditorContext} from "../context"
+import type {EditorContext, NestedEditor} from "../context"
 import type {EditorOutlineNode} from "./outline"
 
 export type OutlineListener = (outline: EditorOutlineNode, editor: EditorContext) => void
@@ -7,7 +7,7 @@ export type OutlineListener = (outline: EditorOutlineNode, editor: EditorContext
 export const editorRegistry = {
   outlineListeners: new Set<OutlineListener>(),
   lastFocused: undefined as EditorContext | undefined,
-  byRoot: new WeakMap<Element, EditorContext>(),
+  byRoot: new WeakMap<Element, NestedEditor>(),
 }
 
 /** The value of `data-qz-editor` on a Markdown editor's root. */

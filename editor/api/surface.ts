@@ -35,7 +35,7 @@ import {
   visualModeFacet,
 } from "../syntax"
 import {RawText} from "../syntax/raw-text"
-import {focusedTable, holdInPlace} from "../visual"
+import {focusedTable, followTheme, holdInPlace} from "../visual"
 import {ComposedText} from "./composed-text"
 import {composition} from "./composition"
 import {EditorConfiguration} from "./configuration"
@@ -128,7 +128,7 @@ export abstract class EditorSurface implements EditorContext {
   protected abstract onIndexed(): void
   /** Hands waiting change notices over. */
   protected abstract deliverChanges(): void
-  protected abstract findNested(root: Element): EditorContext | undefined
+  protected abstract findNested(root: Element): NestedEditor | undefined
   protected abstract createNested(options: EditorOptions, role: NestedRole): NestedEditor
 
   get blockFolding() {
@@ -269,9 +269,15 @@ export abstract class EditorSurface implements EditorContext {
   /** Resolves when the theme is applied. */
   async setTheme(theme: string) {
     this.assertActive()
-    this.flushCellInputs()
     this.theme = theme
-    this.reconfigure()
+    if (this.isComposing) await this.whenComposed()
+    if (this.destroyed) return
+    // All at once: whatever is measured from here on makes the browser apply the new colours to the whole page.
+    this.view.dom.dataset.documentTheme = theme
+    this.configuration.followTheme()
+    this.view.dispatch({})
+    followTheme(this.view)
+    for (const root of this.view.dom.querySelectorAll(".cm-editor")) this.findNested(root)?.setTheme(theme)
   }
 
   updatePreferences(patch: Partial<EditorPreferences>) {

@@ -107,7 +107,9 @@ it("ends with the theme that was chosen last, however long the others take", asy
   const slow = new Promise<boolean>((_, reject) => {
     fail = reject
   })
-  vi.mocked(applyThemeStylesheet).mockImplementation(async ({pluginId}) => (pluginId === "slow" ? slow : true))
+  vi.mocked(applyThemeStylesheet).mockImplementation(async ({pluginId}) =>
+    pluginId === "slow" ? slow : true,
+  )
   const choosing = themes.setTheme("slow")
   await themes.setTheme("quick")
   fail(new Error("Too late"))

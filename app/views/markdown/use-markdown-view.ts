@@ -133,8 +133,8 @@ export function useMarkdownView(
     },
   )
   watch(
-    () => useThemeStore().editorTheme,
-    theme => editorRepo.setTheme(theme),
+    () => [useThemeStore().editorTheme, useThemeStore().stylesheet],
+    () => editorRepo.updateTheme(),
   )
   watch(documentPluginSignature, () => editorRepo.updateDocumentPlugins())
   watch(

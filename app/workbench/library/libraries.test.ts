@@ -59,7 +59,9 @@ it("shows a theme from an archive, keeps it through restarts, and does without i
   const stylesheet = join(application.userData, "remote-plugins/theme-midnight/style.css")
   await rename(stylesheet, `${stylesheet}.away`)
   await workbench.start()
-  const notice = workbench.page.getByRole("alert").filter({hasText: "Theme temporarily unavailable · Midnight"})
+  const notice = workbench.page
+    .getByRole("alert")
+    .filter({hasText: "Theme temporarily unavailable · Midnight"})
   await notice.waitFor()
   expect(await workbench.page.locator("html").getAttribute("class")).toBe("light")
   await rename(`${stylesheet}.away`, stylesheet)

@@ -29,7 +29,7 @@ import {
   lineNumbers,
   rectangularSelection,
 } from "@codemirror/view"
-import {codeTokenHighlightStyles} from "../../syntax/languages"
+import {codeTokenHighlightStyle} from "../../syntax/languages"
 import {lineSeparatorHistory, type RawText, rawTextField} from "../../syntax/raw-text"
 import {braceGuides} from "./brace-guides"
 import {indentationOf} from "./indentation"
@@ -88,7 +88,12 @@ export const codeText = (text: RawText, undoHistory?: unknown): Extension => [
 const createTheme = (isDark: boolean) =>
   EditorView.theme(
     {
-      "&": {height: "100%", color: "var(--app-font-color,inherit)", backgroundColor: "transparent"},
+      "&": {
+        height: "100%",
+        color: "var(--app-font-color,inherit)",
+        backgroundColor: "transparent",
+        colorScheme: isDark ? "dark" : "light",
+      },
       "&.cm-focused": {outline: "none"},
       ".cm-scroller": {
         fontFamily: "var(--qz-code-font,Consolas,monospace)",
@@ -147,7 +152,7 @@ export function codeConfiguration({isReadOnly, isDark, language, fileName}: Code
       // Who may not write can still go through the text and copy.
       ...(isReadOnly && {tabindex: "0", "aria-readonly": "true"}),
     }),
-    syntaxHighlighting(codeTokenHighlightStyles[look]),
+    syntaxHighlighting(codeTokenHighlightStyle),
     themes[look],
   ]
 }

@@ -3,40 +3,19 @@ import {HighlightStyle, languageDataProp, type TagStyle} from "@codemirror/langu
 import type {NodeType} from "@lezer/common"
 import {tags as t} from "@lezer/highlight"
 
-interface CodeColors {
-  comment: string
-  keyword: string
-  string: string
-  constant: string
-  name: string
-  type: string
-  tag: string
-  invalid: string
+/** On light and on dark pages. */
+const colors = {
+  comment: "light-dark(#6e7781, #8b949e)",
+  keyword: "light-dark(#cf222e, #ff7b72)",
+  string: "light-dark(#0a3069, #a5d6ff)",
+  constant: "light-dark(#0550ae, #79c0ff)",
+  name: "light-dark(#8250df, #d2a8ff)",
+  type: "light-dark(#953800, #ffa657)",
+  tag: "light-dark(#116329, #7ee787)",
+  invalid: "light-dark(#82071e, #ffa198)",
 }
 
-const light: CodeColors = {
-  comment: "#6e7781",
-  keyword: "#cf222e",
-  string: "#0a3069",
-  constant: "#0550ae",
-  name: "#8250df",
-  type: "#953800",
-  tag: "#116329",
-  invalid: "#82071e",
-}
-
-const dark: CodeColors = {
-  comment: "#8b949e",
-  keyword: "#ff7b72",
-  string: "#a5d6ff",
-  constant: "#79c0ff",
-  name: "#d2a8ff",
-  type: "#ffa657",
-  tag: "#7ee787",
-  invalid: "#ffa198",
-}
-
-const rules = (colors: CodeColors): TagStyle[] => [
+const rules: TagStyle[] = [
   {tag: [t.comment, t.meta], color: colors.comment},
   {tag: [t.keyword, t.operatorKeyword, t.modifier, t.controlKeyword], color: colors.keyword},
   {tag: [t.string, t.special(t.string), t.regexp, t.attributeValue], color: colors.string},
@@ -59,8 +38,5 @@ const rules = (colors: CodeColors): TagStyle[] => [
 
 const isNestedLanguage = (top: NodeType) => top.prop(languageDataProp) !== markdownLanguage.data
 
-const forNestedCode = (colors: CodeColors) =>
-  Object.assign(HighlightStyle.define(rules(colors)), {scope: isNestedLanguage})
-
 /** Colours of code in fences; they leave the Markdown around it alone. */
-export const codeTokenHighlightStyles = {light: forNestedCode(light), dark: forNestedCode(dark)}
+export const codeTokenHighlightStyle = Object.assign(HighlightStyle.define(rules), {scope: isNestedLanguage})

@@ -13,8 +13,8 @@ export interface Diagram extends RenderedWidget {
   readonly language: string
   readonly code: string
   readonly isSelected: boolean
-  /** What the drawing depends on beside its source. */
-  readonly look: string
+  /** Draws PlantUML. */
+  readonly server: string
 }
 
 /** How long the preview below a source waits for the next key, in milliseconds. */
@@ -39,7 +39,9 @@ const idleTurn = (signal: AbortSignal) =>
 
 /** What has to be drawn anew when it changes. */
 const subjectOf = (diagram: Diagram) =>
-  isFormula(diagram) ? diagram.measurementKey : `${diagram.measurementKey}\n${diagram.look}`
+  isFormula(diagram)
+    ? diagram.measurementKey
+    : [diagram.measurementKey, diagram.editor.theme, diagram.server].join("\n")
 
 /**
  * A drawing with its tools. It stays while its source opens above it and closes again, and until the next drawing is
@@ -200,6 +202,10 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     if (isTyped) this.timer = setTimeout(() => this.draw(), previewPause)
     else this.draw()
     return true
+  }
+
+  followTheme() {
+    if (!isFormula(this.widget)) this.draw()
   }
 
   /** Formulas are typeset faster than found. */

@@ -12,15 +12,14 @@ const comparedFields = [
   "isPreview",
   "isSelected",
   "isReadOnly",
-  "look",
+  "server",
   "locale",
 ] as const
 
 /** A drawn diagram or formula. */
 export class DiagramWidget extends BlockWidget implements RenderedWidget {
   readonly isReadOnly = this.editor.isReadOnly()
-  /** What the drawing depends on beside its source. */
-  readonly look = JSON.stringify([this.editor.theme, this.editor.getPlantumlServer()])
+  readonly server = this.editor.getPlantumlServer()
   readonly locale = this.editor.preferences.locale
 
   constructor(

@@ -42,6 +42,12 @@ interface LiveEditor {
   place: ReferencingDocument
 }
 
+/** Names the window's theme with its stylesheet, which a newer version of the theme replaces. */
+function themeVersion(): string {
+  const {editorTheme, stylesheet = ""} = useThemeStore()
+  return `${editorTheme} ${stylesheet}`
+}
+
 /** The window's live editors: of each document one for the page and one for its source, as far as they were needed. */
 export class QzEditorRepo {
   /** Least recently opened first. */
@@ -125,7 +131,6 @@ export class QzEditorRepo {
     host.dataset.qzDocumentDir = parentFolder(path)
     element.append(host)
     const preferences = editorPreferenceSnapshot(mode)
-    const theme = useThemeStore().editorTheme
     const present = () => this.liveEditors.get(key)?.document ?? document
     const place: ReferencingDocument = {
       get path() {
@@ -140,7 +145,7 @@ export class QzEditorRepo {
       mode,
       documentId: id,
       content: text,
-      theme,
+      theme: useThemeStore().editorTheme,
       blockFolding: this.folds.foldingFor(path, id, () => {
         if (editor.destroyed) return
         editor.visualGeneration++
@@ -160,7 +165,7 @@ export class QzEditorRepo {
       isNew: true,
       preferences: JSON.stringify(preferences),
       shortcuts,
-      theme,
+      theme: themeVersion(),
       plugins: documentPluginSignature(),
       place,
     }
@@ -256,7 +261,7 @@ export class QzEditorRepo {
     const {overrides} = useMarkdownShortcutStore()
     if (live.shortcuts !== JSON.stringify(overrides)) live.editor.setShortcutOverrides(overrides)
     live.shortcuts = JSON.stringify(overrides)
-    this.setTheme(useThemeStore().editorTheme)
+    this.updateTheme()
     this.updateDocumentPlugins()
   }
 
@@ -286,11 +291,13 @@ export class QzEditorRepo {
       editor.updatePreferences({highlightCurrentBlock, focusMode})
   }
 
-  setTheme(theme: string) {
+  /** Gives the editors on the screen the window's theme, also when a newer version of the same one has come. */
+  updateTheme() {
+    const version = themeVersion()
     for (const live of [this.current, this.preview]) {
-      if (!live || live.theme === theme) continue
-      live.editor.setTheme(theme)
-      live.theme = theme
+      if (!live || live.theme === version) continue
+      live.editor.setTheme(useThemeStore().editorTheme)
+      live.theme = version
     }
   }
 
