@@ -5,36 +5,8 @@ import {markdown, markdownLanguage} from "@codemirror/lang-markdown"
 import {defaultHighlightStyle, forceParsing, syntaxHighlighting} from "@codemirror/language"
 import {drawSelection, EditorView, keymap} from "@codemirror/view"
 import {createQzEditor, type EditorMode} from "../../editor/api"
+import {createLongNote} from "../speed/long-note"
 import {placeCaret, typeAtCaret} from "../speed/typing"
-
-const section = (number: number) => `## Section ${number}
-
-A paragraph with **strong** words, *soft* ones, some \`code\`, a [link](notes/page-${number}.md) and plain text that
-goes on for a while, as text in notes does, until it ends.
-
-- one thing
-- another thing
-  - and a part of it
-- [ ] something to do
-
-> Quoted words, ${number} of them.
-
-\`\`\`
-code ${number}
-\`\`\`
-
-| a | b |
-| - | - |
-| 1 | ${number} |
-
-`
-
-function createNote(length: number) {
-  const sections: string[] = []
-  for (let total = 0; total < length; total += sections.at(-1)!.length)
-    sections.push(section(sections.length))
-  return sections.join("")
-}
 
 /** How long the page was busy with each message to and from the block index, in milliseconds. */
 const indexTimes: number[] = []
@@ -59,7 +31,7 @@ window.Worker = class extends Worker {
 }
 
 const parameters = new URLSearchParams(location.search)
-const note = createNote(Number(parameters.get("megabytes") ?? 1) * 1e6)
+const note = createLongNote(Number(parameters.get("megabytes") ?? 1) * 1e6)
 const middle = note.indexOf("goes on", note.length / 2) + "goes on".length
 const element = document.querySelector<HTMLElement>("#editor")!
 

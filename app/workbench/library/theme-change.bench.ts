@@ -1,50 +1,36 @@
-import type {Page} from "playwright-core"
+import {createLongNote} from "../../../dev/speed/long-note"
 import {report} from "../../../testing/bench"
 import {startWorkbench} from "../../../testing/workbench"
 
-const part = `## A heading
-
-Some *text* and **more of it** with \`code\`, ==marks== and [a link](b.md).
-
-| a | b |
-| - | - |
-| 1 | 2 |
-
-\`\`\`js
-const a = 1
-\`\`\`
-
-`
-const workbench = await startWorkbench({files: {"long.md": part.repeat(1_000_000 / part.length)}})
+const workbench = await startWorkbench({files: {"long.md": createLongNote(1_000_000)}})
 const {page} = workbench
 await workbench.open("long.md")
 
-/** Chooses a theme in the application's menu, and answers the longest task until the page is quiet again. */
-async function longestTask(page: Page, theme: string): Promise<number> {
-  await page.getByRole("button", {name: "Folivant"}).click()
-  await page.getByRole("menuitem", {name: "Theme"}).hover()
-  const entry = page
-    .getByRole("menuitemcheckbox", {name: theme})
-    .or(page.getByRole("menuitem", {name: theme}))
-  await entry.waitFor()
-  const tasks = await page.evaluateHandle(() => {
-    const times = [0]
-    new PerformanceObserver(list => times.push(...list.getEntries().map(({duration}) => duration))).observe({
-      type: "longtask",
-    })
-    return times
+const tasks = await page.evaluateHandle(() => {
+  const seen = {longest: 0, last: performance.now()}
+  new PerformanceObserver(list => {
+    seen.longest = Math.max(seen.longest, ...list.getEntries().map(({duration}) => duration))
+    seen.last = performance.now()
+  }).observe({type: "longtask"})
+  return seen
+})
+/** Answers the longest task since the last call, once the page has been quiet for a while. */
+async function longestTask(): Promise<number> {
+  await page.waitForFunction(seen => performance.now() - seen.last > 1500, tasks)
+  return tasks.evaluate(seen => {
+    const {longest} = seen
+    Object.assign(seen, {longest: 0, last: performance.now()})
+    return longest
   })
-  await entry.click()
-  await page.evaluate(() => new Promise(resolve => requestIdleCallback(() => setTimeout(resolve, 300))))
-  return tasks.evaluate(times => Math.max(...times))
 }
 
-for (const theme of ["GitHub Dark", "Theme: Academic", "GitHub Light"]) {
-  const longest = await longestTask(page, theme)
-  report(
-    `the longest task while the theme becomes "${theme}", with a note of 1 MB, against 100 ms`,
-    longest / 100,
-    1,
-  )
+for (const theme of ["GitHub Dark", "GitHub Light", "Theme: Academic", "GitHub Dark"]) {
+  await page.getByRole("button", {name: "Folivant"}).click()
+  await page.getByRole("menuitem", {name: "Theme"}).hover()
+  const entry = page.getByRole("menu").last().getByText(theme, {exact: true})
+  await entry.waitFor()
+  await longestTask()
+  await entry.click()
+  report(`longest task while "${theme}" comes to a 1 MB note, in ms`, await longestTask(), 100)
 }
 await workbench.dispose()
