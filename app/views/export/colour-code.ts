@@ -1,10 +1,13 @@
 import {LanguageDescription} from "@codemirror/language"
 import {highlightCode} from "@lezer/highlight"
-import {codeTokenHighlightStyles, fenceLanguageAlias, fenceLanguages} from "../../../editor/syntax/languages"
+import {
+  fenceLanguageAlias,
+  fenceLanguages,
+  codeTokenHighlightStyle as style,
+} from "../../../editor/syntax/languages"
 
 /** Gives code the colours that it has in the editor. Answers the rules that they need. */
-export async function colourCode(page: Document, isDark: boolean): Promise<string> {
-  const style = codeTokenHighlightStyles[isDark ? "dark" : "light"]
+export async function colourCode(page: Document): Promise<string> {
   for (const code of page.querySelectorAll("pre > code[class*=language-]")) {
     const name = fenceLanguageAlias(/(?:^|\s)language-(\S+)/.exec(code.className)?.[1] ?? "")
     const grammar = await LanguageDescription.matchLanguageName(fenceLanguages, name)?.load()

@@ -98,7 +98,7 @@ export async function buildStandaloneHtml(html: string, documentPath: string): P
     DOCUMENT_STYLE_API_CSS,
     documentStyle,
     formulas,
-    await colourCode(page, root.classList.contains("dark")),
+    await colourCode(page),
     pageStyle,
   ].join("\n")
   head.append(style)
