@@ -31,7 +31,7 @@ async function startWindow() {
   const plugins = usePluginMarketStore()
   const themes = useThemeStore()
   const beforePlugins = {theme: themes.curTheme, issue: themes.compatibilityIssue}
-  await vi.waitUntil(() => plugins.isLoaded)
+  await plugins.refreshAvailablePlugins(false)
   return {app, plugins, themes, beforePlugins}
 }
 
