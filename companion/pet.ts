@@ -13,6 +13,8 @@ const find = <Type extends HTMLElement = HTMLElement>(selector: string) =>
 const [pet, tools, agenda, menu, status] = ["#pet", "#tools", "#agenda", "#menu", "#status"].map(id =>
   find(id),
 )
+/** The window is narrower while it shows the pet alone. */
+const LEAST_WIDTH_WITH_AGENDA = 200
 const isPreview = parent !== window && location.protocol !== "file:"
 const isCalm = () => !isPreview && matchMedia("(prefers-reduced-motion: reduce)").matches
 const wasDragged = followPointer(pet!)
@@ -62,12 +64,20 @@ function setAgenda({state, todos, reminders}: CompanionAgenda) {
   find("#items").replaceChildren(...(entries.length ? entries : [line(reason)]))
 }
 
+let agendaSide = ""
+
 function setAgendaSide(side: string) {
-  const isVisible = side === "left" || side === "right"
-  if (isVisible) document.body.dataset.agendaSide = side
-  else delete document.body.dataset.agendaSide
-  agenda!.hidden = !isVisible
-  tellOutline()
+  agendaSide = side === "left" || side === "right" ? side : ""
+  followWidth()
+}
+
+/** The window grows before the list shows, and shrinks before the list goes: the pet stands still meanwhile. */
+function followWidth() {
+  const hasRoom = innerWidth >= LEAST_WIDTH_WITH_AGENDA
+  if (agendaSide) document.body.dataset.agendaSide = agendaSide
+  else if (!hasRoom) delete document.body.dataset.agendaSide
+  agenda!.hidden = !document.body.dataset.agendaSide
+  if (hasRoom === Boolean(agendaSide)) tellOutline()
 }
 
 // ------------------------------------------------------------------------------ on the desktop
@@ -148,7 +158,7 @@ function live(desk: NonNullable<typeof companionTools>) {
       showTools(false)
     }, 400)
   })
-  addEventListener("resize", tellOutline)
+  addEventListener("resize", followWidth)
   tellOutline()
 }
 

@@ -313,9 +313,10 @@ export class Companion {
     } else if (phase === "stop" && this.drag) {
       const {start} = this.drag
       this.drag = undefined
+      if (this.place.x === start.x && this.place.y === start.y) return
       this.moveTo(pullInside(this.place, await this.workArea(this.place)))
       await this.panel.placeAgain()
-      if (this.place.x !== start.x || this.place.y !== start.y) this.savePlace()
+      this.savePlace()
     }
   }
 

@@ -9,8 +9,11 @@ export const hasPet = ref(isStoredOn())
 
 watch(hasPet, on => localStorage.setItem(KEY, on ? "on" : "off"))
 
-/** Shows the pet while it is wanted. Answers the function that ends it. */
-export function keepPet() {
+/**
+ * Shows the pet while it is wanted. Answers the function that ends it.
+ * @param greet tells a pet that has come what it should know
+ */
+export function keepPet(greet: () => Promise<void>) {
   const follow = () => (hasPet.value = isStoredOn())
   addEventListener("storage", follow)
   const stops = [
@@ -22,6 +25,7 @@ export function keepPet() {
         if (!on && before === undefined) return
         try {
           await desktopExperienceApi.setCompanionVisible(on)
+          if (on) await greet()
         } catch (error) {
           console.warn("The pet can't be shown", error)
           hasPet.value = false

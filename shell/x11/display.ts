@@ -16,6 +16,7 @@ interface Shape {
   Kind: {Bounding: number}
   Mask(operation: number, kind: number, window: number, x: number, y: number, bitmap: number): void
   Rectangles(operation: number, kind: number, window: number, x: number, y: number, areas: number[][]): void
+  SelectInput(window: number, enable: 0 | 1): void
 }
 
 /** Events of the whole screen and of changed properties, as a window manager's clients see them. */

@@ -1,10 +1,11 @@
 import {type ChildProcess, spawn, spawnSync} from "node:child_process"
 import {once} from "node:events"
 import type {Readable} from "node:stream"
+import {isDeepStrictEqual} from "node:util"
 import {afterAll, beforeAll, describe, expect, it} from "vitest"
 import type {Session} from "../browser/connection"
 import {startTestShell, type TestShell, until} from "../test-shell"
-import type {WindowOptions} from "../types"
+import type {Area, WindowOptions} from "../types"
 import {XDisplay} from "./display"
 
 const hasServer = spawnSync("Xvfb", ["-help"]).error === undefined
@@ -37,7 +38,7 @@ describe.skipIf(!hasServer)("a window's marks for the window manager", () => {
     let id = 0
     test.shell.windows.get(window.id)!.xWindow.then(marked => (id = marked!.id))
     await until(() => id)
-    return {window, numbers: (property: string) => display.numbers(id, property)}
+    return {window, id, numbers: (property: string) => display.numbers(id, property)}
   }
 
   it("are there though the host was busy while the window opened", async () => {
@@ -57,5 +58,26 @@ describe.skipIf(!hasServer)("a window's marks for the window manager", () => {
     await until(async () => (await numbers("WM_HINTS"))[1] === takesKeyboard)
     const above = await display.atom("_NET_WM_STATE_ABOVE")
     await until(async () => (await numbers("_NET_WM_STATE")).includes(above))
+  })
+
+  it("leave of a window what its page shows, wherever it is moved", async () => {
+    const {window, id} = await open({frame: "none", transparent: true})
+    const shape = (await display.shape()) as unknown as {
+      Mask(...values: number[]): void
+      GetRectangles(
+        id: number,
+        kind: number,
+        answer: (error: unknown, form: {rectangles: unknown}) => void,
+      ): void
+    }
+    const form = () =>
+      new Promise(resolve => shape.GetRectangles(id, 0, (_, {rectangles}) => resolve(rectangles)))
+    const areas: Area[] = [[10, 20, 30, 40]]
+    window.setOutline(areas)
+    await until(async () => isDeepStrictEqual(await form(), areas))
+
+    // The browser makes a window whole when it notices the move.
+    shape.Mask(0, 0, id, 0, 0, 0)
+    await until(async () => isDeepStrictEqual(await form(), areas))
   })
 })

@@ -98,6 +98,7 @@ export class XWindow {
   async cut(areas: Area[]) {
     this.#form = areas
     const shape = await this.x.shape()
+    shape.SelectInput(this.id, 1)
     shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, this.id, 0, 0, areas)
   }
 
@@ -107,7 +108,10 @@ export class XWindow {
     shape.Mask(shape.Op.Set, shape.Kind.Bounding, this.id, 0, 0, 0)
   }
 
-  /** The window manager has taken the window in, with a new and whole frame. */
+  /**
+   * The window is whole again, though nobody here wanted it: the window manager has taken it in with a new frame,
+   * or the browser, which knows of no form, has noticed that it was moved.
+   */
   async renewForm() {
     if (this.#form) await this.cut(this.#form)
   }
@@ -203,6 +207,8 @@ export class XWindowFinder {
         await finder.#windows.get(event.wid)?.keepMinimumSize()
       } else if (event.name === "PropertyNotify" && event.atom === managerState) {
         await finder.#windows.get(event.wid)?.renewForm()
+      } else if (event.name === "ShapeNotify" && !event.shaped) {
+        await finder.#windows.get(event.window!)?.renewForm()
       } else if (event.name === "PropertyNotify" && event.atom === motifHints) {
         await welcome(event.wid)
       }

@@ -11,6 +11,9 @@ declare module "x11" {
   export interface XEvent {
     name: string
     wid: number
+    /** Of a change of form: whose, and whether the window is still cut. */
+    window?: number
+    shaped?: number
     atom?: number
     overrideRedirect?: boolean
     x?: number
