@@ -85,7 +85,7 @@ export class BrowserControl {
       try {
         return await this.#run()
       } catch (error) {
-        if (this.#isStopping || attempt === firstAttempts) throw error
+        if (this.#isStopping || attempt === firstAttempts || !findBrowser()) throw error
         console.error(error)
         this.#release()
       }
