@@ -14,7 +14,8 @@ const functionKeys = new Set(["f1", "f3", "f5", "f6", "f7", "f10", "f11", "f12"]
 
 function isBrowserCommand({key, ctrlKey, metaKey, altKey, shiftKey}: KeyboardEvent) {
   const name = key.toLowerCase()
-  if (functionKeys.has(name)) return true
+  // With Shift, F10 asks for the context menu, which is the page's own.
+  if (functionKeys.has(name)) return !(name === "f10" && shiftKey)
   // Its task manager.
   if (name === "escape") return shiftKey
   const isMac = navigator.platform.startsWith("Mac")
