@@ -67,3 +67,13 @@ export function tellOutline() {
   last = key
   companionTools.tellOutline(areas)
 }
+
+/** The browser asks for this many frames before the first of them is surely on the screen. */
+const FRAMES_ON_THE_WAY = 5
+
+/** Tells the outline, which the host has taken back, once the page shows in its new size. */
+export function renewOutline(frames = FRAMES_ON_THE_WAY) {
+  if (frames) return void requestAnimationFrame(() => renewOutline(frames - 1))
+  last = ""
+  tellOutline()
+}

@@ -2,7 +2,7 @@ import type {AgendaItem, CompanionAgenda} from "../packages/core/channels/compan
 import type {PanelKind, PetPose} from "../packages/core/channels/pet"
 import {companionTools, pageLanguage} from "./bridge"
 import {clearConfetti, playConfetti} from "./confetti"
-import {tellOutline} from "./outline"
+import {renewOutline, tellOutline} from "./outline"
 import {followPointer} from "./pointer"
 import {textsFor} from "./texts"
 
@@ -77,7 +77,7 @@ function followWidth() {
   if (agendaSide) document.body.dataset.agendaSide = agendaSide
   else if (!hasRoom) delete document.body.dataset.agendaSide
   agenda!.hidden = !document.body.dataset.agendaSide
-  if (hasRoom === Boolean(agendaSide)) tellOutline()
+  if (hasRoom === Boolean(agendaSide)) renewOutline()
 }
 
 // ------------------------------------------------------------------------------ on the desktop

@@ -285,8 +285,11 @@ export class Companion {
   async showAgenda(isVisible: unknown) {
     if (typeof isVisible !== "boolean" || isVisible === Boolean(this.side)) return
     if (isVisible) this.panel.hide()
+    const before = this.side
     this.side = isVisible ? agendaSide(this.place, await this.workArea(this.place)) : undefined
-    // The page moves the pet within its window at the same time.
+    // While a window changes its left edge, the browser draws the old picture at the wrong place. Nothing shows
+    // until the page has drawn anew and tells its outline.
+    if (this.side === "left" || before === "left") this.window?.setOutline([])
     this.tellPet(pet.agendaSide, this.side ?? "")
     this.moveTo(this.place)
     await this.panel.placeAgain()
