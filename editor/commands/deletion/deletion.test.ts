@@ -31,6 +31,11 @@ describe("joining blocks", () => {
     ["the next item", "- one|\n- two", "- one|two"],
     ["past an empty paragraph first", "one|\n\n\n\ntwo", "one|\n\ntwo"],
     ["the first item of a list", "one|\n\n1. two\n2. three", "one|two\n\n2. three"],
+    [
+      "the first item, whose rest stays apart from the others",
+      "one|\n\n1. two\n\n   more\n2. three",
+      "one|two\n\nmore\n\n2. three",
+    ],
     ["a quote's first paragraph", "one|\n\n> two\n> more\n>\n> three", "one|two\nmore\n\n> three"],
     ["what follows a list", "- one\n  - two|\n\nthree", "- one\n  - two|three"],
     ["the next item of the list around", "- one\n  - two|\n- three", "- one\n  - two|three"],

@@ -90,7 +90,13 @@ function followText(state: EditorState, block: SyntaxNode, above: number): Chang
     const blank = nextLine.text.startsWith(around) ? around : ""
     changes.push({from: last.to, to: nextLine.from, insert: `\n${blank}\n`})
   }
-  if (item && next.from < item.to) changes.push(...shiftRest(state, item, nextLine.number, home))
+  if (!item || next.from >= item.to) return changes
+  changes.push(...shiftRest(state, item, nextLine.number, home))
+  // Out of the list, the rest of the item would take in the items after it.
+  const end = doc.lineAt(listContentEnd(item))
+  const following = neighbourOf(item, 1)
+  if (!home && following && doc.lineAt(following.from).number === end.number + 1)
+    changes.push({from: end.to, insert: `\n${quotePrefix(prefix).trimEnd()}`})
   return changes
 }
 
