@@ -41,6 +41,7 @@ describe("joining blocks", () => {
     ["the next item of the list around", "- one\n  - two|\n- three", "- one\n  - two|three"],
     ["not code", "one|\n\n```\ntwo\n```", "one|\n\n```\ntwo\n```"],
     ["nothing below an empty task", "a\n- [ ] |", "a\n- [ ] |"],
+    ["nothing around an empty task in an item", "9.     - [ ] |", "9.     - [ ] |"],
     ["nothing around an empty task", "- [ ] |", "- [ ] |"],
     ["the task below an empty one", "a\n- [ ] |\n- [ ] longer text", "a\n- [ ] |longer text"],
   ])("Delete: %s", (_name, before, after) => check(joinBlocksCommand(1), before, after))

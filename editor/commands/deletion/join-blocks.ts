@@ -163,6 +163,7 @@ export const joinBlocksCommand =
     // Below the last text there is nothing that shows.
     if (!sibling) return direction > 0
     const lineBelow = state.doc.lineAt(sibling.from)
+    if (direction > 0 && lineBelow.from <= caret) return true
     if (direction > 0 && isEmptyItemLine(lineBelow))
       return deleteText(target, 1, {from: lineBelow.from - 1, to: lineBelow.to, caret})
     // Text of an item goes to the end of the item above only if no nested list is there.
