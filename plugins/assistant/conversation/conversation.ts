@@ -48,18 +48,32 @@ export function speak(language: string) {
 
 // ------------------------------------------------------------------------------ keeping it
 
-const isRestored = askBackend<Conversation | null>("load")
-  .then(stored => {
-    if (stored && Array.isArray(stored.messages) && !conversation.messages.length)
-      Object.assign(conversation, stored)
-  })
-  .catch(() => {})
+let restoring: Promise<void> | undefined
+
+/** Brings back the last conversation, as soon as somebody looks for it. */
+export function restore(): Promise<void> {
+  restoring ??= askBackend<Conversation | null>("load")
+    .then(stored => {
+      if (stored && Array.isArray(stored.messages) && !conversation.messages.length)
+        Object.assign(conversation, stored)
+    })
+    .catch(() => {})
+  return restoring
+}
+
+/** Changes with every word; cheap to ask for while an answer streams in. */
+export function progress(): string {
+  const {id, access, messages} = conversation
+  const last = messages.at(-1)
+  const length = last?.role === "assistant" ? last.text.length + last.reasoning.length : 0
+  return [id, access, messages.length, length, failure.value].join()
+}
 
 let saving: ReturnType<typeof setTimeout> | undefined
-watch(conversation, () => {
+watch(progress, () => {
   clearTimeout(saving)
   saving = setTimeout(async () => {
-    await isRestored
+    await restore()
     await askBackend("save", conversation).catch(error => console.warn("The conversation isn't saved", error))
   }, 1000)
 })
