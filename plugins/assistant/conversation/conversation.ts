@@ -71,8 +71,9 @@ export function progress(): string {
 
 let saving: ReturnType<typeof setTimeout> | undefined
 watch(progress, () => {
-  clearTimeout(saving)
-  saving = setTimeout(async () => {
+  // An answer that takes long is kept as far as it has come.
+  saving ??= setTimeout(async () => {
+    saving = undefined
     await restore()
     await askBackend("save", conversation).catch(error => console.warn("The conversation isn't saved", error))
   }, 1000)
