@@ -245,15 +245,14 @@ export function useCodeDocument(
   ]
 
   onMounted(load)
-  watch(isActive, active => {
+  watch(isActive, async active => {
     if (state.isLoading || state.isBlocked || !editor) return
     if (!active) return editor.leave()
     listener.onReady()
     publish()
-    nextTick(() => {
-      if (isActive()) editor?.comeBack()
-      focus()
-    })
+    await nextTick()
+    if (isActive()) editor?.comeBack()
+    focus()
   })
   watch(
     () => useThemeStore().editorTheme,
