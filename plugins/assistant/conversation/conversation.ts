@@ -72,11 +72,14 @@ export function progress(): string {
 let saving: ReturnType<typeof setTimeout> | undefined
 watch(progress, () => {
   // An answer that takes long is kept as far as it has come.
-  saving ??= setTimeout(async () => {
-    saving = undefined
-    await restore()
-    await askBackend("save", conversation).catch(error => console.warn("The conversation isn't saved", error))
-  }, 1000)
+  if (!saving)
+    saving = setTimeout(async () => {
+      saving = undefined
+      await restore()
+      await askBackend("save", conversation).catch(error =>
+        console.warn("The conversation isn't saved", error),
+      )
+    }, 1000)
 })
 
 export function startAgain() {
