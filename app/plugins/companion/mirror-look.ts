@@ -14,14 +14,18 @@ function copySheets(target: Document, copies: Map<Element, Element>) {
       copy.remove()
       copies.delete(source)
     }
+  let before: Element | undefined
   for (const source of sources) {
     let copy = copies.get(source)
     if (!copy) {
       copy = target.importNode(source, true)
       if (source instanceof HTMLLinkElement) copy.setAttribute("href", source.href)
       copies.set(source, copy)
-      target.head.append(copy)
+      // In the page's order, which decides between rules of equal weight.
+      if (before) before.after(copy)
+      else target.head.prepend(copy)
     } else if (copy.textContent !== source.textContent) copy.textContent = source.textContent
+    before = copy
   }
 }
 
