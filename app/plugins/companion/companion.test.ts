@@ -32,6 +32,15 @@ it("knows today's tasks, and loses no word of its quick note when it is sent awa
   const panel = await workbench.application.page("about:blank")
   await panel.locator(".cm-content").first().click()
   await panel.keyboard.type("half a thought")
+
+  // The panel's look follows the page's, whose order of style sheets decides between equal rules.
+  await workbench.page.evaluate(() => {
+    document.head.prepend(Object.assign(document.createElement("style"), {textContent: ".weakest {}"}))
+  })
+  await vi.waitFor(async () =>
+    expect(await panel.evaluate(() => document.querySelector("style")!.textContent)).toBe(".weakest {}"),
+  )
+
   await page.locator("#pet").click({button: "right"})
   await page.getByRole("button", {name: "Close the pet"}).click()
   await workbench.application.until(() => page.isClosed() && panel.isClosed())
