@@ -63,8 +63,8 @@ export function createWorkspaceAgentAPI(sources: WorkspaceSources) {
   function page(known: KnownFile[], {query = "", offset = 0, limit = 50}: Paging, complaint: string) {
     const isValid = query.length <= 200 && isCount(offset, 0) && isCount(limit, 1, 100)
     if (!isValid) throw new Error(complaint)
-    const wanted = query.toLocaleLowerCase()
-    const matching = wanted ? known.filter(({name}) => name.toLocaleLowerCase().includes(wanted)) : known
+    const wanted = query.toLowerCase()
+    const matching = wanted ? known.filter(({name}) => name.toLowerCase().includes(wanted)) : known
     return {total: matching.length, items: matching.slice(offset, offset + limit)}
   }
 

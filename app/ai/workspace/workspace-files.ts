@@ -1,16 +1,28 @@
 import {resolveCodeFileLanguage} from "../../../editor/code"
-import {baseName, isMarkdownFile, normalizeWorkspaceRoot} from "../../../packages/core"
+import {baseName, isMarkdownFile, normalizeWorkspaceRoot, toForwardSlashes} from "../../../packages/core"
 
 interface ListedFile {
   path: string
   name: string
 }
 
-/** A file of the workspace as sessions know it. */
-export interface KnownFile extends ListedFile {
-  id: string
+/** A file of the workspace as sessions know it. Most are only counted: what else is known of them is worked out when asked. */
+export class KnownFile implements ListedFile {
+  constructor(
+    readonly path: string,
+    readonly name: string,
+    private readonly rootLength: number,
+    private readonly idOf: () => string,
+  ) {}
+
+  get id() {
+    return this.idOf()
+  }
+
   /** After the root, with "/" separators. */
-  relativePath: string
+  get relativePath() {
+    return toForwardSlashes(this.path).slice(this.rootLength)
+  }
 }
 
 export interface FileSources {
@@ -33,37 +45,40 @@ export class WorkspaceFiles {
 
   constructor(private readonly sources: FileSources) {}
 
-  /** Every known file, in the order of the tree. */
-  list(): KnownFile[] {
+  /** Every known file by its key, in the order of the tree. */
+  private read(): Map<string, KnownFile> {
     const root = this.sources.root()
     if (root !== this.lastRoot) {
       this.lastRoot = root
       this.idByKey.clear()
       this.found.clear()
     }
-    if (!root) return []
-    const start = `${normalizeWorkspaceRoot(root)}/`
     const files = new Map<string, KnownFile>()
+    if (!root) return files
+    const start = `${normalizeWorkspaceRoot(root)}/`
     const add = ({path, name}: ListedFile) => {
       const key = normalizeWorkspaceRoot(path)
-      if (!key.startsWith(start)) return
-      const relativePath = path.slice(start.length).replaceAll("\\", "/")
-      if (relativePath.split("/").includes("..")) return
-      files.set(key, {id: this.idOf(key), path, name, relativePath})
+      const isInside = key.startsWith(start) && !key.includes("/../")
+      if (isInside) files.set(key, new KnownFile(path, name, start.length, () => this.idOf(key)))
     }
     for (const file of this.sources.files()) add(file)
     for (const file of this.found.values()) add(file)
-    return [...files.values()]
+    return files
+  }
+
+  list(): KnownFile[] {
+    return [...this.read().values()]
   }
 
   find(id: string): KnownFile | undefined {
-    return this.list().find(file => file.id === id)
+    const files = this.read()
+    for (const [key, known] of this.idByKey) if (known === id) return files.get(key)
   }
 
   /** The ids of files that a search has found, by their relative paths. */
   identify(relativePaths: string[]): Map<string, string> {
     const root = this.sources.root().replace(/\/$/, "")
-    const known = new Set(this.list().map(({path}) => normalizeWorkspaceRoot(path)))
+    const known = this.read()
     const ids = new Map<string, string>()
     for (const relativePath of relativePaths) {
       const path = `${root}/${relativePath}`
