@@ -38,6 +38,15 @@ export interface SyncOptions {
   refreshSameVersion: boolean
 }
 
+/** A damaged manifest has no version: its plugin is as good as missing. */
+function versionIn(manifest: string): unknown {
+  try {
+    return (JSON.parse(manifest) as {version?: unknown} | null)?.version
+  } catch {
+    return undefined
+  }
+}
+
 /** Copies the shipped plugins that are newer than the user's copies into the folder of installed ones. */
 export async function syncBundledPlugins(source: string, target: string, options: SyncOptions) {
   const {verify, grants, refreshSameVersion} = options
@@ -52,7 +61,7 @@ export async function syncBundledPlugins(source: string, target: string, options
     const installed = join(target, id)
     const present = await readFile(join(installed, "manifest.json"), "utf8").catch(unlessMissing)
     if (present !== undefined) {
-      const version = (JSON.parse(present) as {version?: unknown} | null)?.version
+      const version = versionIn(present)
       const isSameBuild = () =>
         verify(installed).then(
           copy => copy.buildHash === buildHash,

@@ -119,21 +119,30 @@ describe("the shipped plugins", () => {
     Object.keys(JSON.parse(await readFile(at("data/plugin-backend-grants.json"), "utf8")))
 
   it("replace older copies and keep newer ones; each may run its backend", async () => {
-    for (const id of ["new", "older", "newer", "odd"])
+    for (const id of ["new", "older", "newer", "odd", "damaged"])
       await writePackage(at("shipped", id), {id, ...withBackend}, {"backend.cjs": ""})
     await writeFile(at("shipped/file"), "")
     await mkdir(at("shipped/No-Plugin"))
     for (const [id, version] of Object.entries({older: "1.1.9", newer: "2.0.0", odd: "unknown"}))
       await writePackage(at("data/remote-plugins", id), {id, version})
+    await mkdir(at("data/remote-plugins/damaged"))
+    await writeFile(at("data/remote-plugins/damaged/manifest.json"), "{")
     await sync()
-    expect(await Promise.all(["new", "older", "newer", "odd"].map(installed))).toEqual([
+    expect(await Promise.all(["new", "older", "newer", "odd", "damaged"].map(installed))).toEqual([
       "1.2.0",
       "1.2.0",
       "2.0.0",
       "1.2.0",
+      "1.2.0",
     ])
-    expect((await readdir(at("data/remote-plugins"))).sort()).toEqual(["new", "newer", "odd", "older"])
-    expect(await grants()).toHaveLength(4)
+    expect((await readdir(at("data/remote-plugins"))).sort()).toEqual([
+      "damaged",
+      "new",
+      "newer",
+      "odd",
+      "older",
+    ])
+    expect(await grants()).toHaveLength(5)
     const {ino} = await stat(at("data/remote-plugins/new"))
     await sync()
     expect((await stat(at("data/remote-plugins/new"))).ino).toBe(ino)
