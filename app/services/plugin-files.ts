@@ -1,6 +1,6 @@
 import {fileAddress} from "../../packages/core"
+import {isPluginId} from "../../packages/plugin-core"
 
-const idPattern = /^[a-z][a-z0-9-]{0,63}$/
 const fileNamePattern = /^[\w.-]+$/
 
 /** The address of a folder, without a separator at its end. */
@@ -12,7 +12,7 @@ export const directoryFileUrl = (folder: string): string =>
  * @param version keeps the browser from showing an earlier version's file
  */
 export function pluginFileUrl(folder: string, id: string, fileName: string, version?: string): string | null {
-  if (!folder || !idPattern.test(id) || !fileNamePattern.test(fileName)) return null
+  if (!folder || !isPluginId(id) || !fileNamePattern.test(fileName)) return null
   const query = version ? `?v=${encodeURIComponent(version)}` : ""
   return `${directoryFileUrl(folder)}/${id}/${fileName}${query}`
 }

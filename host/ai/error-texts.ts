@@ -1,6 +1,7 @@
 import {isRecord} from "../../packages/core"
 import type {Language} from "../../shell"
 import {type LocalizedError, messageIn} from "../localized-error"
+import {redactSecrets} from "../redact-secrets"
 import {failure, texts} from "./texts"
 
 /** What a provider says of an error, in whichever of the usual forms. */
@@ -63,10 +64,7 @@ export function formatAiError(error: unknown, secrets: string[], language: Langu
     lines.push(typeof code === "string" && !message.includes(code) ? `${code}: ${message}` : message)
   }
   const {causedBy, failed} = texts[language]
-  let text = lines.join(`\n${causedBy}`) || failed
-  for (const secret of [...secrets].filter(Boolean).sort((a, b) => b.length - a.length))
-    text = text.replaceAll(secret, "[redacted]")
-  return text
+  return redactSecrets(lines.join(`\n${causedBy}`) || failed, secrets)
     .replace(/\bBearer\s+\S+/gi, "Bearer [redacted]")
     .replace(/(https?:\/\/)[^\s/@]+@/gi, "$1[redacted]@")
     .slice(0, 3000)

@@ -22,7 +22,7 @@ import {
   pullInside,
   type Side,
 } from "./pet-place"
-import {choosePose, type Pose} from "./poses"
+import {choosePose} from "./poses"
 import {failure} from "./texts"
 
 const POSE_REFRESH = 750
@@ -52,8 +52,8 @@ export class Companion {
   private side?: Side
   private drag?: {offset: Point; start: Point}
   private panelDrag?: Point
-  private sentPose?: Pose
-  private passing?: {pose: Pose; until: number}
+  private sentPose?: pet.PetPose
+  private passing?: {pose: pet.PetPose; until: number}
   private timer?: NodeJS.Timeout
   private saving?: NodeJS.Timeout
   /** Windows that want the pet, … */

@@ -1,8 +1,8 @@
-export type Pose = "idle" | "focused" | "sleepy" | "thinking" | "reminder" | "happy"
+import type {PetPose} from "../../packages/core/channels/pet"
 
 interface Situation {
   /** A pose that an event has asked for, until its time is over. */
-  passing?: Pose
+  passing?: PetPose
   isThinking: boolean
   /** The user works in one of the windows. */
   isFocused: boolean
@@ -10,7 +10,7 @@ interface Situation {
 }
 
 /** What the pet does: whatever just happened first, then work, then sleep. */
-export function choosePose({passing, isThinking, isFocused, hour}: Situation): Pose {
+export function choosePose({passing, isThinking, isFocused, hour}: Situation): PetPose {
   if (passing) return passing
   if (isThinking) return "thinking"
   if (hour >= 23 || hour < 5) return "sleepy"

@@ -1,5 +1,6 @@
 import type {ShellWindow} from "../../shell"
 import {LocalizedError} from "../localized-error"
+import {redactSecrets} from "../redact-secrets"
 
 interface CallOptions {
   id: number
@@ -47,11 +48,7 @@ export class BackendCall {
     else this.options.resolve(outcome.value)
   }
 
-  /** Takes the secrets out of a text, the longest first: one may hold another. */
   redact(text: string): string {
-    return [...this.secrets]
-      .filter(Boolean)
-      .sort((a, b) => b.length - a.length)
-      .reduce((rest, secret) => rest.replaceAll(secret, "[redacted]"), text)
+    return redactSecrets(text, this.secrets)
   }
 }
