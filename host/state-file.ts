@@ -1,11 +1,12 @@
 import {mkdir} from "node:fs/promises"
 import {dirname} from "node:path"
+import {createTurns} from "../packages/core"
 import {readWhole} from "./read-file"
 import {replaceFile} from "./replace-file"
 
 /** A small JSON file of the host's own. It holds an old value or the new one, never a part of either. */
 export class StateFile {
-  private lastWrite: Promise<void> = Promise.resolve()
+  private readonly inTurn = createTurns()
 
   /** @param mode who may use it, as for `replaceFile` */
   constructor(
@@ -21,9 +22,7 @@ export class StateFile {
   /** Writes follow one another in the order of the calls. */
   write(value: unknown): Promise<void> {
     const text = `${JSON.stringify(value, null, 2)}\n`
-    const written = this.lastWrite.catch(() => {}).then(() => this.replace(text))
-    this.lastWrite = written
-    return written
+    return this.inTurn(() => this.replace(text))
   }
 
   private async replace(text: string) {

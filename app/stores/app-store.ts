@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
 import {ref} from "vue"
-import {childPath, hasCode} from "../../packages/core"
+import {childPath, createTurns, hasCode} from "../../packages/core"
 import {appApi, fsApi} from "../services"
 import {JsonStateFile} from "../services/state-files"
 import {usePluginMarketStore} from "./plugin-market/plugin-market"
@@ -52,13 +52,7 @@ export const useAppStore = defineStore("app-store", () => {
   let stateFile: JsonStateFile | undefined
   let settingsFile: JsonStateFile | undefined
   /** Loads and saves follow one another. */
-  let pending: Promise<unknown> = Promise.resolve()
-
-  function inTurn(work: () => Promise<void>): Promise<void> {
-    const result = pending.then(work)
-    pending = result.catch(() => {})
-    return result
-  }
+  const inTurn = createTurns()
 
   /** Puts exactly the stores' values into the file. */
   async function collect(file: JsonStateFile, stores: PersistedStore[]) {

@@ -1,4 +1,4 @@
-import {errorMessage} from "../../packages/core"
+import {createTurns, errorMessage} from "../../packages/core"
 import type {AccountStatus, AccountWallet} from "../../packages/core/channels/account"
 import type {Language} from "../../shell"
 import {answerIn} from "../localized-error"
@@ -70,7 +70,7 @@ export class AccountSession {
   private isRead = false
   private refreshing?: Promise<void>
   private signIn?: BrowserSignIn
-  private lastWrite: Promise<unknown> = Promise.resolve()
+  private readonly inTurn = createTurns()
 
   constructor(private readonly options: AccountSessionOptions) {}
 
@@ -87,11 +87,10 @@ export class AccountSession {
   /** Reads the stored account once; after a failure the next caller tries again. */
   private load(): Promise<void> {
     if (this.isRead) return Promise.resolve()
-    const {generation} = this
     this.reading ??= this.options
       .read()
       .then(record => {
-        if (generation === this.generation) this.record ??= record
+        this.record = record
         this.isRead = true
       })
       .finally(() => (this.reading = undefined))
@@ -105,11 +104,7 @@ export class AccountSession {
 
   /** Writes follow one another, and only what still counts is written. */
   private store(generation: number, record?: AccountSessionRecord): Promise<void> {
-    const written = this.lastWrite
-      .catch(() => {})
-      .then(() => (generation === this.generation ? this.options.write(record) : undefined))
-    this.lastWrite = written
-    return written
+    return this.inTurn(() => (generation === this.generation ? this.options.write(record) : undefined))
   }
 
   private async storeAgain() {

@@ -1,5 +1,5 @@
 import {join} from "node:path"
-import {isMissing, isRecord} from "../../packages/core"
+import {createTurns, isMissing, isRecord} from "../../packages/core"
 import type {
   AiCredentials,
   AiProviderChange,
@@ -54,7 +54,7 @@ const providerView = (provider: StoredProvider): AiProviderView => ({
 export class AiSettingsFile {
   readonly credentials: CredentialKeeper
   private readonly file: StateFile
-  private lastChange: Promise<unknown> = Promise.resolve()
+  private readonly inTurn = createTurns()
 
   constructor(userData: string, secrets: Secrets) {
     this.file = new StateFile(join(userData, "ai-settings.json"), 0o600)
@@ -78,9 +78,7 @@ export class AiSettingsFile {
 
   /** Reads, changes and writes before the next change reads. */
   private change<Result>(work: (stored: StoredAiSettings) => Promise<Result>): Promise<Result> {
-    const done = this.lastChange.catch(() => {}).then(async () => work(await this.read()))
-    this.lastChange = done
-    return done
+    return this.inTurn(async () => work(await this.read()))
   }
 
   async settings(): Promise<AiSettingsView> {

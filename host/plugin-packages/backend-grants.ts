@@ -1,13 +1,13 @@
 import {randomUUID} from "node:crypto"
 import {join} from "node:path"
-import {isRecord, unlessMissing} from "../../packages/core"
+import {createTurns, isRecord, unlessMissing} from "../../packages/core"
 import {readWhole} from "../read-file"
 import {replaceFile} from "../replace-file"
 
 /** The builds of plugins whose backends may run, kept in the user data folder. A permission is never taken back. */
 export class BackendGrants {
   private readonly path: string
-  private lastChange: Promise<unknown> = Promise.resolve()
+  private readonly inTurn = createTurns()
 
   constructor(userData: string) {
     this.path = join(userData, "plugin-backend-grants.json")
@@ -19,17 +19,13 @@ export class BackendGrants {
 
   /** Changes follow one another: of two at once, none is lost. */
   add(pluginId: string, buildHash: string): Promise<void> {
-    const change = this.lastChange
-      .catch(() => {})
-      .then(async () => {
-        if (await this.has(pluginId, buildHash)) return
-        const text = JSON.stringify({...(await this.read()), [`${pluginId}:${buildHash}`]: true})
-        await replaceFile(this.path, `${this.path}.${randomUUID()}.tmp`, file => file.writeFile(text), {
-          mode: 0o600,
-        })
+    return this.inTurn(async () => {
+      if (await this.has(pluginId, buildHash)) return
+      const text = JSON.stringify({...(await this.read()), [`${pluginId}:${buildHash}`]: true})
+      await replaceFile(this.path, `${this.path}.${randomUUID()}.tmp`, file => file.writeFile(text), {
+        mode: 0o600,
       })
-    this.lastChange = change
-    return change
+    })
   }
 
   private async read(): Promise<Record<string, unknown>> {

@@ -14,6 +14,19 @@ function addressOf(region: ServiceRegion, isPackaged: boolean): string {
   return isPackaged ? serviceBase(region) : DEVELOPMENT_ADDRESS
 }
 
+const withoutSlash = (address: string) => address.replace(/\/$/, "")
+
+/** Whether a consent holds for an address. Who gave theirs to the maker's former address means the maker. */
+export function coversEndpoint(consentEndpoint: unknown, endpoint: string): boolean {
+  const {legacyBackendOrigin, serviceBases} = serviceConfig
+  if (consentEndpoint === endpoint) return true
+  return (
+    legacyBackendOrigin !== "" &&
+    consentEndpoint === legacyBackendOrigin &&
+    endpoint === withoutSlash(serviceBases.global)
+  )
+}
+
 /** The address that usage statistics go to; empty when there is none that may be used. */
 export function telemetryEndpoint(region: ServiceRegion, isPackaged: boolean): string {
   const {FOLIVANT_TELEMETRY_URL, FOLIVANT_ALLOW_LOCAL_HTTP} = process.env
@@ -24,5 +37,5 @@ export function telemetryEndpoint(region: ServiceRegion, isPackaged: boolean): s
   const mayBePlain =
     isThisComputer(hostname) || (FOLIVANT_ALLOW_LOCAL_HTTP === "1" && isPrivateAddress(hostname))
   if (protocol !== "https:" && !(protocol === "http:" && mayBePlain)) return ""
-  return href.replace(/\/$/, "")
+  return withoutSlash(href)
 }

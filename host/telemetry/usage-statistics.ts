@@ -1,14 +1,14 @@
 import {randomUUID} from "node:crypto"
 import {release} from "node:os"
 import {serviceUrl} from "../../config/folivant-services"
-import {errorMessage, isRecord} from "../../packages/core"
+import {createTurns, errorMessage, isRecord} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import type {TelemetryPreferences} from "../../packages/core/channels/telemetry"
 import type {Size} from "../../shell"
 import {logErrorEvent, logEvent} from "../logging"
 import {networkFetch} from "../network"
 import type {StateFile} from "../state-file"
-import {telemetryEndpoint} from "./endpoint"
+import {coversEndpoint, telemetryEndpoint} from "./endpoint"
 import {UsageCounts} from "./usage-counts"
 
 /** Terms under which the user agrees to anything. A new version asks everybody again. */
@@ -44,6 +44,9 @@ interface UsageOptions {
   isInUse(): Promise<boolean>
 }
 
+const isQueuedReport = (entry: unknown): entry is UsageState["queue"][number] =>
+  isRecord(entry) && isRecord(entry.report)
+
 const roundTo = (step: number, value: number) => Math.round(value / step) * step
 
 /**
@@ -56,8 +59,10 @@ export class UsageStatistics {
   private theme = "unknown"
   private isLaunchCounted = false
   private isScheduled = false
-  private lastStep: Promise<unknown> = Promise.resolve()
-  private request?: AbortController
+  /** Steps that read or write the state follow one another. */
+  private readonly inTurn = createTurns()
+  /** Ends the reports that are on their way. */
+  private sending?: AbortController
 
   constructor(private readonly options: UsageOptions) {}
 
@@ -66,11 +71,9 @@ export class UsageStatistics {
     return telemetryEndpoint(region.currentRegion(), app.isPackaged)
   }
 
-  /** Steps that read or write the state follow one another. */
-  private inTurn<Result>(step: () => Promise<Result>): Promise<Result> {
-    const done = this.lastStep.catch(() => {}).then(step)
-    this.lastStep = done
-    return done
+  /** Whoever runs the sources sees what is sent. */
+  private tellDeveloper(text: string) {
+    if (!this.options.app.isPackaged) console.info(`[telemetry] ${text}`)
   }
 
   // ------------------------------------------------------------------------------ state
@@ -92,7 +95,7 @@ export class UsageStatistics {
     const isValid =
       isRecord(stored) &&
       stored.version === TELEMETRY_POLICY_VERSION &&
-      stored.consentEndpoint === consentEndpoint &&
+      coversEndpoint(stored.consentEndpoint, consentEndpoint) &&
       Array.isArray(stored.queue)
     this.state = isValid
       ? {
@@ -100,11 +103,24 @@ export class UsageStatistics {
           usage: stored.usage === true,
           consentUpdatedAt: String(stored.consentUpdatedAt ?? ""),
           installed: stored.installed === true,
-          queue: stored.usage === true ? (stored.queue as UsageState["queue"]) : [],
+          queue: stored.usage === true ? (stored.queue as unknown[]).filter(isQueuedReport) : [],
         }
       : fresh
-    if (stored !== undefined && !isValid) await file.write(this.state)
+    const isReset = stored !== undefined && !isValid
+    if (isReset) await file.write(this.state)
     this.dropOldReports(this.state)
+    const {usage, queue} = this.state
+    this.tellDeveloper(
+      `endpoint=${consentEndpoint || "not configured"} usage=${usage} pending=${queue.length}`,
+    )
+    if (isReset)
+      this.tellDeveloper(
+        "Recipient or policy changed. Enable usage statistics again in Preferences to resume reporting.",
+      )
+    else if (!usage)
+      this.tellDeveloper(
+        "Reporting disabled. No statistics will be sent until Help improve Folivant is enabled.",
+      )
     return this.state
   }
 
@@ -124,7 +140,7 @@ export class UsageStatistics {
     const {usage, device} = isRecord(choice) ? choice : {}
     if (typeof usage !== "boolean" || device === true)
       throw new Error("Invalid analytics preferences; device registration is not analytics")
-    this.request?.abort()
+    this.sending?.abort()
     const view = await this.options.region.runInRegion(() =>
       this.inTurn(async () => {
         const state = await this.load()
@@ -132,6 +148,7 @@ export class UsageStatistics {
         state.consentUpdatedAt = new Date().toISOString()
         if (!usage) this.forget(state)
         await this.options.file.write(state)
+        this.tellDeveloper(`usage=${usage} endpoint=${state.consentEndpoint}`)
         return this.viewOf(state)
       }),
     )
@@ -216,27 +233,29 @@ export class UsageStatistics {
   }
 
   private async upload(state: UsageState) {
-    this.dropOldReports(state)
-    while (state.usage && state.queue.length) {
-      await this.post(state.consentEndpoint, state.queue[0]!.report)
+    this.sending = new AbortController()
+    const {signal} = this.sending
+    while (state.queue.length) {
+      await this.post(state.consentEndpoint, state.queue[0]!.report, signal)
       state.queue.shift()
       await this.options.file.write(state)
     }
   }
 
-  private async post(endpoint: string, report: Record<string, unknown>) {
+  private async post(endpoint: string, report: Record<string, unknown>, signal: AbortSignal) {
     // The address of a region's service names the version of its interface already.
     const hasVersion = this.options.app.isPackaged && !process.env.FOLIVANT_TELEMETRY_URL
-    this.request = new AbortController()
-    const response = await networkFetch(`${endpoint}${hasVersion ? "" : "/v1"}/telemetry/events`, {
+    const address = `${endpoint}${hasVersion ? "" : "/v1"}/telemetry/events`
+    const response = await networkFetch(address, {
       method: "POST",
       redirect: "error",
       headers: {"Content-Type": "application/json"},
       body: JSON.stringify(report),
-      signal: AbortSignal.any([this.request.signal, AbortSignal.timeout(5000)]),
+      signal: AbortSignal.any([signal, AbortSignal.timeout(5000)]),
     })
     const {status, ok} = response
     logEvent(ok ? "info" : "warn", "telemetry.request.result", {status})
+    this.tellDeveloper(`POST ${address} ${status}`)
     if (!ok) throw new Error(`Telemetry request failed (${status})`)
     await response.json()
   }
@@ -244,6 +263,7 @@ export class UsageStatistics {
   private async report() {
     const state = await this.load()
     if (!state.usage || !state.consentEndpoint) return
+    this.dropOldReports(state)
     await this.queueReport(state)
     await this.upload(state)
   }
@@ -259,6 +279,7 @@ export class UsageStatistics {
       await this.options.region.runInRegion(() => this.inTurn(() => this.report()))
     } catch (error) {
       logErrorEvent("telemetry.request.failed", error)
+      this.tellDeveloper(`report deferred: ${errorMessage(error)}`)
     }
   }
 

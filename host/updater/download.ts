@@ -30,7 +30,7 @@ export async function downloadInstaller(
       for await (const chunk of response.body) {
         received += chunk.length
         digest.update(chunk)
-        await file.write(chunk)
+        await file.appendFile(chunk)
         const percent = total > 0 ? Math.min(100, Math.round((received / total) * 100)) : undefined
         if (percent !== told) onProgress(percent)
         told = percent

@@ -37,19 +37,3 @@ export async function verifyInstaller(path: string, info: UpdateInfo) {
   for await (const chunk of createReadStream(path)) digest.update(chunk)
   if (digest.digest("hex") !== value) throw failure("damagedAgain")
 }
-
-const parts = (version: string) =>
-  version
-    .replace(/^v/, "")
-    .split(/[.-]/)
-    .map(part => Number(part) || 0)
-
-/** Above 0 when the first version is newer, below 0 when it is older. */
-export function compareVersions(first: string, second: string): number {
-  const [a, b] = [parts(first), parts(second)]
-  for (let index = 0; index < Math.max(a.length, b.length); index++) {
-    const difference = (a[index] ?? 0) - (b[index] ?? 0)
-    if (difference) return Math.sign(difference)
-  }
-  return 0
-}

@@ -23,7 +23,7 @@ async function replaceProgram(installer: string, program: string) {
     await rename(fresh, program)
   } catch (error) {
     await rm(fresh, {force: true}).catch(() => {})
-    throw error
+    throw Object.assign(failure("notReplaced", program), {cause: error})
   }
 }
 

@@ -22,6 +22,8 @@ const english = {
   saveTimedOut:
     "Saving the documents took too long, so the installation was cancelled. Please save, close the other windows and try again.",
   saveFailed: (reason: string) => `Saving the documents failed, so the installation was cancelled: ${reason}`,
+  notReplaced: (program: string) =>
+    `The new version can't take the place of ${program}. Please check that you may write there, and that the disk isn't full`,
   notStarted: (reason: string) => `The installer could not be started: ${reason}`,
   invalidVersion: "Invalid update version",
 }
@@ -47,6 +49,7 @@ export const texts: Record<Language, typeof english> = {
     outdated: "更新信息已失效，请重新检测更新",
     saveTimedOut: "保存文档超时，已取消安装。请保存并关闭其他窗口后重试。",
     saveFailed: reason => `保存文档失败，已取消安装：${reason}`,
+    notReplaced: program => `新版本无法替换 ${program}。请检查写入权限和磁盘空间`,
     notStarted: reason => `无法启动安装器：${reason}`,
     invalidVersion: "无效的更新版本",
   },

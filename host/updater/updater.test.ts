@@ -7,7 +7,6 @@ import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
 import {replaceServiceConfig} from "../../config/folivant-services"
 import type {UpdateInfo} from "../../packages/core/channels/updater"
-import {compareVersions} from "./installer-file"
 import {Updater} from "./updater"
 
 const installer = Buffer.from("installer".repeat(50_000))
@@ -154,14 +153,4 @@ it("skips a version only where nobody asked, and remembers a hundred of them", a
   expect(await updater.choices.isSkipped("1.1.0")).toBe(false)
   await updater.choices.setLooksForUpdates(false)
   expect(await open().choices.looksForUpdates()).toBe(false)
-})
-
-it("compares versions by their numbers", () => {
-  const order: [string, string, number][] = [
-    ["1.2", "1.2.0", 0],
-    ["v1.10.0", "1.9.9", 1],
-    ["1.2.0-beta", "1.2.0.0", 0],
-    ["1.0", "1.0.1", -1],
-  ]
-  for (const [first, second, result] of order) expect(compareVersions(first, second)).toBe(result)
 })

@@ -2,7 +2,7 @@ import {mkdir, readdir, rm} from "node:fs/promises"
 import {networkInterfaces} from "node:os"
 import {basename, join} from "node:path"
 import {rewriteInstallerUrl, serviceConfig, serviceUrl} from "../../config/folivant-services"
-import {hasCode, isRecord, toError} from "../../packages/core"
+import {compareVersions, errorMessage, hasCode, isRecord, toError} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import type {UpdateInfo, UpdaterStatus} from "../../packages/core/channels/updater"
 import type {Desktop} from "../../shell"
@@ -10,7 +10,7 @@ import {logErrorEvent, logEvent, timeOperation} from "../logging"
 import {networkFetch} from "../network"
 import {StateFile} from "../state-file"
 import {downloadInstaller} from "./download"
-import {compareVersions, installerChecksum, installerName, verifyInstaller} from "./installer-file"
+import {installerChecksum, installerName, verifyInstaller} from "./installer-file"
 import {canInstall, startInstaller, startWindowsInstaller} from "./start-installer"
 import {failure} from "./texts"
 import {UpdateChoices} from "./update-choices"
@@ -167,6 +167,7 @@ export class Updater {
       // The user was just choosing other servers.
       if (hasCode(error, "OVERTAKEN")) return this.scheduleAutomaticCheck()
       logErrorEvent("updater.automatic.failed", error)
+      console.error("[updater] automatic update skipped:", errorMessage(error))
       if (!isOffline()) this.options.announce({state: "error", automatic: true, error: toError(error)})
     }
   }
@@ -178,15 +179,17 @@ export class Updater {
 
   // ------------------------------------------------------------------------------ downloading
 
+  /** Answers where the offered installer lies. All who ask meanwhile share one download. */
   download(): Promise<string> {
-    return this.options.region.runInRegion(async () => {
-      if (!this.downloading && this.offered?.enabled && (await this.restorePending(this.offered)))
-        return this.installer!
-      this.downloading ??= timeOperation("updater.download", () => this.downloadOffered()).finally(
-        () => (this.downloading = undefined),
-      )
+    return this.options.region.runInRegion(() => {
+      this.downloading ??= this.obtainInstaller().finally(() => (this.downloading = undefined))
       return this.downloading
     })
+  }
+
+  private async obtainInstaller(): Promise<string> {
+    if (this.offered?.enabled && (await this.restorePending(this.offered))) return this.installer!
+    return timeOperation("updater.download", () => this.downloadOffered())
   }
 
   private async downloadOffered(): Promise<string> {

@@ -1,7 +1,7 @@
 import {copyFile, mkdir, readFile} from "node:fs/promises"
 import {dirname} from "node:path"
 import initSqlJs, {type BindParams, type Database, type ParamsObject, type SqlJsStatic} from "sql.js"
-import {unlessMissing} from "../../packages/core"
+import {createTurns, unlessMissing} from "../../packages/core"
 import {logErrorEvent} from "../logging"
 import {replaceFile} from "../replace-file"
 import {schema} from "./schema"
@@ -25,7 +25,7 @@ function connect(sqlite: SqlJsStatic, image?: Uint8Array) {
 
 /** An SQLite database in memory, written whole to its file after every operation that changed it. */
 export class StoredDatabase {
-  private operationChain: Promise<unknown> = Promise.resolve()
+  private readonly inTurn = createTurns()
 
   private constructor(
     readonly filePath: string,
@@ -50,13 +50,11 @@ export class StoredDatabase {
 
   /** Runs the operation when all earlier ones have settled, then stores what it changed. */
   enqueue<Result>(operation: () => Result | Promise<Result>): Promise<Result> {
-    const result = this.operationChain.then(async () => {
+    return this.inTurn(async () => {
       const value = await operation()
       await this.persist()
       return value
     })
-    this.operationChain = result.catch(() => {})
-    return result
   }
 
   get(statement: string, parameters?: BindParams): ParamsObject | undefined {

@@ -1,16 +1,5 @@
+import {compareVersions} from "../../../packages/core"
 import {type PluginManifest, pluginCompatibility} from "../../../packages/plugin-core"
-
-/** Whether a package is newer: versions are compared number by number, and a missing one counts as 0. */
-export function isNewerVersion(version: string, than: string): boolean {
-  const [ours, others] = [version, than].map(text =>
-    text.split(/[.-]/).map(part => Number.parseInt(part, 10) || 0),
-  )
-  for (let index = 0; index < Math.max(ours!.length, others!.length); index++) {
-    const difference = (ours![index] ?? 0) - (others![index] ?? 0)
-    if (difference) return difference > 0
-  }
-  return false
-}
 
 /** The version that the market has for an installed plugin, or null when there is nothing better. */
 export function availableUpdate(
@@ -22,7 +11,7 @@ export function availableUpdate(
   const canRun = (manifest: PluginManifest) =>
     pluginCompatibility({...manifest, kind: "theme"}, hostVersion).compatible
   const repairs = offered.kind === "theme" && canRun(offered) && !canRun(installed)
-  return repairs || isNewerVersion(offered.version, installed.version) ? offered.version : null
+  return repairs || compareVersions(offered.version, installed.version) > 0 ? offered.version : null
 }
 
 /** Adds what only the market has. Of themes, it also knows better which look they are made for. */

@@ -10,7 +10,7 @@ import * as updater from "../../../packages/core/channels/updater"
 import {startPageHost} from "../../../testing/page-host"
 import {documentLifecycle, documentsApi} from "../../services"
 import {useAppStore} from "../app-store"
-import {availableUpdate, isNewerVersion, mergeCatalogManifests} from "./catalog"
+import {availableUpdate, mergeCatalogManifests} from "./catalog"
 import {usePluginMarketStore} from "./plugin-market"
 
 vi.mock("../../themes/apply-theme")
@@ -195,14 +195,7 @@ it("updates what can be updated, and tells what can't", async () => {
   expect(plugins.updateAvailablePlugins.map(({id}) => id)).toEqual(["a"])
 })
 
-it("compares versions by their numbers, and repairs themes", () => {
-  const pairs = [
-    ["1.10.0", "1.9.3", true],
-    ["2.0.0-beta", "2.0.0", false],
-    ["1.2", "1.2.0", false],
-  ] as const
-  for (const [version, than, isNewer] of pairs) expect(isNewerVersion(version, than)).toBe(isNewer)
-
+it("offers newer versions, and repairs themes", () => {
   const theme = (apiVersion?: number) => manifestOf("theme-a", {kind: "theme", theme: {apiVersion}})
   expect(availableUpdate(theme(1), theme(), "1.0.0")).toBe("1.0.0")
   expect(mergeCatalogManifests([theme()], [{...theme(1), version: "3.0.0"}])).toMatchObject([

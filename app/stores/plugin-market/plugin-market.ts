@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
 import {computed, onScopeDispose, ref, shallowRef} from "vue"
-import {hasCode, hasEnding} from "../../../packages/core"
+import {createTurns, hasCode, hasEnding} from "../../../packages/core"
 import type {PluginDownloadProgress} from "../../../packages/core/channels/plugin-market"
 import type {ServiceRegion} from "../../../packages/core/channels/region"
 import {
@@ -144,12 +144,7 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   // ------------------------------------------------------------------------------ changing what runs
 
   /** Changes follow one another. */
-  let pending: Promise<unknown> = Promise.resolve()
-  function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const result = pending.then(work)
-    pending = result.catch(() => {})
-    return result
-  }
+  const inTurn = createTurns()
 
   /**
    * Brings a new selection into force. The open documents of plugins that stop with it are settled first; when the

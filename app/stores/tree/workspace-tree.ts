@@ -1,5 +1,5 @@
 import {onScopeDispose, reactive, ref, shallowRef} from "vue"
-import {isPathWithin, parentFolder} from "../../../packages/core"
+import {createTurns, isPathWithin, parentFolder} from "../../../packages/core"
 import {notifyPlugin} from "../../../packages/plugin-core"
 import {failureText, t} from "../../i18n"
 import {fsApi} from "../../services"
@@ -48,7 +48,7 @@ export function createWorkspaceTree({
 
   let watcher: FileTreeWatcher | undefined
   /** One folder is read at a time. */
-  let reading: Promise<unknown> = Promise.resolve()
+  const exclusively = createTurns()
   let refreshing: Promise<WorkspaceResult> | undefined
   let isRefreshWanted = false
   let returning: ReturnType<typeof setTimeout> | undefined
@@ -93,12 +93,6 @@ export function createWorkspaceTree({
       await folderWatcher.stop()
       throw error
     }
-  }
-
-  function exclusively<Result>(work: () => Promise<Result>): Promise<Result> {
-    const result = reading.then(work)
-    reading = result.catch(() => {})
-    return result
   }
 
   async function watchAgain(previous: FileTreeWatcher | undefined) {

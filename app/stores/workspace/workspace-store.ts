@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
 import {computed, ref, watch} from "vue"
-import {isMarkdownNote, workspaceRootFor} from "../../../packages/core"
+import {createTurns, isMarkdownNote, workspaceRootFor} from "../../../packages/core"
 import * as desktopWindow from "../../../packages/core/channels/window"
 import {documentLifecycle, fsApi, windowApi} from "../../services"
 import {ask, getBridge} from "../../services/bridge"
@@ -30,7 +30,7 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
   let busy = 0
   let isRevealing = false
   let timer: ReturnType<typeof setTimeout> | undefined
-  let saves: Promise<void> = Promise.resolve()
+  const inTurn = createTurns()
   let reveals: Promise<void> = Promise.resolve()
 
   async function whileBusy<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -55,10 +55,7 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
   /** Writes the window's record now. */
   function saveState(): Promise<void> {
     const target = record
-    if (!target) return saves
-    const save = saves.then(() => writeRecord(target))
-    saves = save.catch(() => {})
-    return save
+    return inTurn(() => target && writeRecord(target))
   }
 
   function scheduleSave() {

@@ -1,4 +1,4 @@
-import {codedError, hasCode} from "../../../packages/core"
+import {codedError, createTurns, hasCode} from "../../../packages/core"
 import type {SearchMatch, TextMatch} from "../../../packages/core/channels/search"
 import {fsApi, revealTextLocation} from "../../services"
 import {openFileByPath} from "../../stores"
@@ -12,7 +12,7 @@ const INTERVAL = 25
 type FindAgain = (match: TextMatch) => Promise<TextMatch | undefined>
 
 let latest = 0
-let queue: Promise<unknown> = Promise.resolve()
+const inTurn = createTurns()
 
 async function assertUnchanged({path, diskVersion}: TextMatch) {
   if (!diskVersion) return
@@ -56,9 +56,5 @@ async function navigate(match: SearchMatch, navigation: number, findAgain?: Find
 /** Goes to a match when the way to the one before it has ended; of several that wait, only to the newest. */
 export function queueSearchNavigation(match: SearchMatch, findAgain?: FindAgain): Promise<boolean> {
   const navigation = ++latest
-  const run = queue
-    .catch(() => {})
-    .then(() => (navigation === latest ? navigate(match, navigation, findAgain) : true))
-  queue = run
-  return run
+  return inTurn(() => (navigation === latest ? navigate(match, navigation, findAgain) : true))
 }
