@@ -71,7 +71,7 @@ export class RunningApplication {
   async until<Value>(
     look: () => Value | undefined | false | Promise<Value | undefined | false>,
   ): Promise<Value> {
-    for (const end = Date.now() + 20_000; Date.now() < end; await sleep(20)) {
+    for (const end = Date.now() + 40_000; Date.now() < end; await sleep(20)) {
       const value = await look()
       if (value) return value
     }

@@ -90,7 +90,11 @@ it("keeps the place when the mode changes", async () => {
       .locator(".cm-scroller >> visible=true")
       .first()
       .evaluate((scroller, top) => scroller.scrollTo(0, top), scrollTop)
-    const {line} = await place()
+    // The editor draws new lines a frame after the scrolling.
+    const {line} = await application.until(async () => {
+      const now = await place()
+      return now.line >= 0 && now
+    })
     for (const mode of ["3", "1"]) {
       await page.keyboard.press(`Control+Shift+${mode}`)
       await page.waitForSelector(`${mode === "3" ? ".markdown-source" : ".markdown-wysiwyg"} >> visible=true`)
