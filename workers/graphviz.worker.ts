@@ -1,4 +1,5 @@
 import {instance} from "@viz-js/viz"
+import {errorMessage} from "../packages/core"
 
 export interface GraphvizRequest {
   dot: string
@@ -26,7 +27,7 @@ addEventListener("message", async ({data}: MessageEvent<GraphvizRequest>) => {
       edgeAttributes: colors,
     })
   } catch (error) {
-    reply.error = error instanceof Error ? error.message : String(error)
+    reply.error = errorMessage(error)
   }
   postMessage(reply)
 })

@@ -5,6 +5,7 @@
 import {AsyncLocalStorage} from "node:async_hooks"
 import {createRequire} from "node:module"
 import {isMainThread, Worker, workerData} from "node:worker_threads"
+import {errorMessage} from "../packages/core"
 import type {
   BackendHost,
   BackendStart,
@@ -17,15 +18,13 @@ import type {
 
 type Request = Extract<HostToBackend, {type: "request"}>
 
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
-
 /** Sends an answer, or the reason why it can't be copied to the host. */
 function sendResult(id: number, outcome: Outcome) {
   const message: BackendToHost = {type: "result", id, ...outcome}
   try {
     process.send!(message)
   } catch (error) {
-    process.send!({...message, value: undefined, error: textOf(error)})
+    process.send!({...message, value: undefined, error: errorMessage(error)})
   }
 }
 
@@ -108,7 +107,7 @@ function serve({entry, storageDir, modelService}: BackendStart) {
       if (typeof backend.run !== "function") throw new Error("Plugin backend does not export run")
       sendResult(request.id, {value: await backend.run(request.method, request.payload, hostFor(request))})
     } catch (error) {
-      sendResult(request.id, {error: textOf(error) || "Plugin backend failed"})
+      sendResult(request.id, {error: errorMessage(error) || "Plugin backend failed"})
     }
   }
 
@@ -152,7 +151,7 @@ if (isMainThread) {
   new Worker(new URL(import.meta.url), {workerData: start.hostId}).unref()
   process.on("disconnect", () => process.exit())
   process.on("uncaughtException", error => {
-    const message: BackendToHost = {type: "crash", error: textOf(error)}
+    const message: BackendToHost = {type: "crash", error: errorMessage(error)}
     process.send!(message, () => process.exit(1))
   })
   serve(start)

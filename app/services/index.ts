@@ -1,5 +1,6 @@
 export {type BridgePage, getBridge, type PageBridge} from "./bridge"
 export * from "./clients"
+export * from "./data-url"
 export * from "./desktop"
 export * from "./diagram-previews"
 export * from "./documents"

@@ -1,4 +1,5 @@
 import {decode, encode} from "plantuml-encoder"
+import {errorMessage} from "../../packages/core"
 import type {DiagramValidation} from "../../packages/core/channels/plantuml"
 
 /** The form in which a server's addresses hold a diagram. */
@@ -97,7 +98,7 @@ export async function validatePlantUml(source: string, serverUrl: string): Promi
     if (body === undefined) return finding("unavailable", "PlantUML validation response exceeded 2 MB.")
     return judge(answer, body)
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error)
+    const message = errorMessage(error)
     return unavailable("network", `PlantUML validation unavailable: ${message}`)
   }
 }

@@ -1,5 +1,6 @@
 import image from "lucide-static/icons/image.svg?raw"
 import link from "lucide-static/icons/link.svg?raw"
+import {errorMessage} from "../../packages/core"
 import {captureInsertion} from "../commands"
 import type {EditorContext} from "../context"
 import {linkDestination, linkLabel} from "../markdown/destination"
@@ -87,7 +88,7 @@ export function openLinkDialog(editor: EditorContext, kind: LinkKind) {
       form.querySelector("[role=alert]")?.remove()
       const alert = page.createElement("p")
       alert.setAttribute("role", "alert")
-      alert.textContent = error instanceof Error ? error.message : String(error)
+      alert.textContent = errorMessage(error)
       form.append(alert)
     }
   })

@@ -1,4 +1,5 @@
 import {reactive} from "vue"
+import {errorMessage} from "../../packages/core"
 import {documentLifecycle, documentsApi, fsApi, initialNotesApi, PluginDocument} from "./host"
 
 interface Surface {
@@ -35,7 +36,7 @@ export class BoardFile {
   }
 
   private fail(error: unknown) {
-    this.state.failure = error instanceof Error ? error.message : String(error)
+    this.state.failure = errorMessage(error)
   }
 
   private async find(folder: string): Promise<string | undefined> {

@@ -1,6 +1,6 @@
 import {isMissing, isRecord} from "../../../packages/core"
 import {isPluginId, type PluginManifest} from "../../../packages/plugin-core"
-import {appApi, fsApi, pluginMarketApi} from "../../services"
+import {appApi, dataUrl, fsApi, pluginMarketApi} from "../../services"
 
 /** What the folder of installed plugins holds. */
 export interface InstalledPlugins {
@@ -48,12 +48,8 @@ const pictureTypes: Record<string, string> = {jpg: "image/jpeg", jpeg: "image/jp
 
 async function readPicture(folder: string, name: string): Promise<string> {
   const bytes = await fsApi.readBinaryFile(`${folder}/${name}`)
-  // A call takes only so many arguments.
-  const slices = Array.from({length: Math.ceil(bytes.length / 32768)}, (_, index) =>
-    String.fromCharCode(...bytes.subarray(index * 32768, (index + 1) * 32768)),
-  )
   const type = pictureTypes[/[^.]*$/.exec(name)![0].toLowerCase()] ?? "image/png"
-  return `data:${type};base64,${btoa(slices.join(""))}`
+  return dataUrl(new Blob([bytes as BlobPart], {type}))
 }
 
 /** Reads a file that a manifest names. A wrong name costs the plugin that file, and nothing else. */

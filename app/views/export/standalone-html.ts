@@ -10,10 +10,9 @@ import {
   splitAddress,
 } from "../../../packages/core"
 import {t} from "../../i18n"
-import {fsApi} from "../../services"
+import {dataUrl, fsApi} from "../../services"
 import {adaptContent} from "./adapt-content"
 import {colourCode} from "./colour-code"
-import {dataUrl} from "./data-url"
 import {formulaStyle} from "./formula-style"
 import pageStyle from "./page.css?inline"
 import {themeStyle} from "./theme-style"

@@ -1,4 +1,4 @@
-import {dataUrl} from "./data-url"
+import {dataUrl} from "../../services"
 
 /** A rule with the fonts and pictures that it names. What can't be read keeps its address. */
 async function embedFiles(rule: string, base: string | null): Promise<string> {

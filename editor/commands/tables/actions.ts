@@ -1,3 +1,4 @@
+import {errorMessage} from "../../../packages/core"
 import {type Alignment, type Step, type TableModel, tableAsHtml, tableAsMarkdown} from "../../markdown/tables"
 import {editorTexts} from "../../texts"
 import type {TableView} from "../../visual"
@@ -104,7 +105,7 @@ export function runTableAction(table: TableView, action: TableAction): boolean |
   try {
     return run(table, action)
   } catch (error) {
-    showReason(table, error instanceof Error ? error.message : String(error))
+    showReason(table, errorMessage(error))
     return true
   }
 }

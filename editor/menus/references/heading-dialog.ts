@@ -1,3 +1,4 @@
+import {errorMessage} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {parseWikiDocument} from "../../markdown"
 import {anchorsOf} from "../../markdown/heading-anchors"
@@ -62,7 +63,7 @@ export function chooseHeading(editor: EditorContext): Promise<ChosenReference | 
       filter.value = ""
       showList()
     } catch (error) {
-      message.textContent = error instanceof Error ? error.message : String(error)
+      message.textContent = errorMessage(error)
     } finally {
       fileButton.disabled = false
       filter.focus()

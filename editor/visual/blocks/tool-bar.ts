@@ -1,3 +1,4 @@
+import {errorMessage} from "../../../packages/core"
 import {CODE_TOOL_ICONS} from "./tool-icons"
 
 export interface Tool {
@@ -29,7 +30,7 @@ function confirmCopies(button: HTMLButtonElement, {icon, title, done, copy}: Cop
     try {
       await copy()
     } catch (error) {
-      button.title = error instanceof Error ? error.message : String(error)
+      button.title = errorMessage(error)
       return
     }
     show(CODE_TOOL_ICONS.check, done)

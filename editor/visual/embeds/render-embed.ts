@@ -1,5 +1,5 @@
 // Draws another file, or a part of it, into an element.
-import {decodeAddress, hasEnding, imageTypeForPath, splitAddress} from "../../../packages/core"
+import {decodeAddress, errorMessage, hasEnding, imageTypeForPath, splitAddress} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
 import type {Reference, ReferenceFile} from "../../options"
@@ -138,10 +138,7 @@ export async function renderEmbed(
     } else showText(element, file.title)
   } catch (error) {
     if (signal.aborted) return
-    showText(
-      element,
-      texts.failed.replace("{reason}", error instanceof Error ? error.message : String(error)),
-    )
+    showText(element, texts.failed.replace("{reason}", errorMessage(error)))
   }
   onRendered()
 }

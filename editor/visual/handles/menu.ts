@@ -5,6 +5,7 @@ import expand from "lucide-static/icons/chevron-up.svg?raw"
 import copy from "lucide-static/icons/copy.svg?raw"
 import cut from "lucide-static/icons/scissors.svg?raw"
 import remove from "lucide-static/icons/trash-2.svg?raw"
+import {errorMessage} from "../../../packages/core"
 import {type EditorTexts, editorTexts} from "../../texts"
 import type {BlockAction} from "./actions"
 
@@ -48,7 +49,7 @@ export class BlockMenu {
           await run(action)
           this.close()
         } catch (failure) {
-          error.textContent = failure instanceof Error ? failure.message : String(failure)
+          error.textContent = errorMessage(failure)
           dom.append(error)
         }
       })

@@ -1,3 +1,4 @@
+import {errorMessage} from "../../../packages/core"
 import {getWorkspaceAgentAPI} from "../../../packages/plugin-core"
 import {askBackend} from "../host"
 import type {ToolCall} from "./messages"
@@ -43,7 +44,7 @@ export async function callTool(call: ToolCall, scope: ToolScope, requestId: stri
     const result = await askBackend("callTool", request)
     return {result: JSON.stringify(result ?? null), isFailed: false}
   } catch (error) {
-    return {result: error instanceof Error ? error.message : String(error), isFailed: true}
+    return {result: errorMessage(error), isFailed: true}
   }
 }
 

@@ -1,3 +1,4 @@
+import {errorMessage} from "../../../../packages/core"
 import {frontMatterValueText, parseFrontMatter, renderFrontMatterProperties} from "../../../markdown"
 import {editorTexts} from "../../../texts"
 import {focusQuietly} from "../../navigation/caret"
@@ -162,7 +163,7 @@ export class PropertyCells {
     const message = document.createElement("span")
     message.className = "qz-front-matter-cell-error"
     message.setAttribute("role", "alert")
-    message.textContent = error instanceof Error ? error.message : String(error)
+    message.textContent = errorMessage(error)
     cell.append(message)
   }
 

@@ -1,3 +1,4 @@
+/** A file as an address that holds it whole. */
 export function dataUrl(bytes: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
