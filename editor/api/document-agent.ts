@@ -1,7 +1,7 @@
 import type {Extension, Transaction} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
-import {type Capture, Captures, type TableCell} from "../agent/captures"
-import {contextRangeOf, setAiContextRange} from "../agent/context-range"
+import type {TableCell} from "../agent/captures"
+import {contextRangeOf} from "../agent/context-range"
 import {
   blockRange,
   type DocumentReading,
@@ -10,15 +10,13 @@ import {
   sectionEnd,
 } from "../agent/document-reads"
 import {type ProposedEdit, placeEdit, type ReviewProposal} from "../agent/proposals"
-import type {ReviewReceipt} from "../agent/receipts"
 import {pluginReferenceForLink, readReferences} from "../agent/references"
 import type {TextRangeRequest} from "../agent/text-range"
 import {type AgentBlock, TrackedBlocks} from "../agent/tracked-blocks"
 import {validateMarkdown} from "../agent/validate-markdown"
 import {validatePlantUml} from "../markdown/plantuml"
 import type {TextRange} from "../syntax"
-import {rawTextField} from "../syntax/raw-text"
-import {pageCard, proposalCards, Reviews} from "../visual/proposals"
+import {pageCard} from "../visual/proposals"
 import {EditorSurface} from "./surface"
 
 /** A selection under an id that holds until its text changes. */
@@ -39,56 +37,35 @@ const pluginLanguages = ["folivant-plugin", "qz-plugin"]
  */
 export abstract class DocumentAgent extends EditorSurface {
   private readonly trackedBlocks = new TrackedBlocks()
-  private readonly captures = new Captures()
-  private readonly reviews = new Reviews<ProposedEdit>(this, edit =>
-    placeEdit(
-      {
-        text: this.view.state.field(rawTextField),
-        block: id => this.read().blocks.find(block => block.id === id),
-        capture: this.captures.get,
-      },
-      edit,
-    ),
-  )
   /** The cells that the user has selected in a table, whose text has no selection. */
   private tableSelection?: CapturedSelection
-  /** Before the user has pointed or typed, the selection means nothing. */
-  private userSelected = false
 
-  /** Hears every change of the text, after `revision` has risen. */
-  protected trackAgent(transaction: Transaction) {
+  protected override follow(transaction: Transaction) {
     const {changes, startState, state} = transaction
     this.tableSelection = undefined
     this.trackedBlocks.follow(changes)
-    this.captures.follow(changes)
-    this.reviews.follow(transaction)
+    super.follow(transaction)
     const context = contextRangeOf(startState)
     if (context?.cells) this.notify("qz-ai-table-context")
     if (context && !contextRangeOf(state)) this.notify("qz-ai-context-invalidated", true)
   }
 
-  /** The document has become another one. */
-  protected resetAgent() {
-    this.reviews.reset()
+  protected override forget() {
+    const {tableContext} = this
+    super.forget()
     this.tableSelection = undefined
     this.trackedBlocks.reset()
-    this.captures.clear()
-    this.userSelected = false
+    if (tableContext) this.notify("qz-ai-table-context")
   }
 
   protected ownExtensions(): Extension {
-    return [
-      proposalCards(this, pageCard),
-      EditorView.domEventObservers({
-        pointerdown: () => {
-          this.userSelected = true
-        },
-        keydown: () => {
-          this.userSelected = true
-          this.reviews.noteKey()
-        },
-      }),
-    ]
+    return this.proposals(pageCard)
+  }
+
+  protected placeEdit(edit: ProposedEdit) {
+    const {text, captures} = this
+    const block = (wanted: string) => this.read().blocks.find(({id}) => id === wanted)
+    return placeEdit({text, block, capture: captures.get}, edit)
   }
 
   private notify(event: string, bubbles = false) {
@@ -99,7 +76,7 @@ export abstract class DocumentAgent extends EditorSurface {
 
   private read(): DocumentReading {
     this.assertActive()
-    const text = this.view.state.field(rawTextField)
+    const {text} = this
     return {text, blocks: this.trackedBlocks.read(text.doc, () => this.cachedBlocks(text.text))}
   }
 
@@ -244,7 +221,7 @@ export abstract class DocumentAgent extends EditorSurface {
 
   readTextRange(request: TextRangeRequest) {
     this.assertActive()
-    const range = this.captures.readTextRange(this.view.state.field(rawTextField), this.revision, request)
+    const range = this.captures.readTextRange(this.text, this.revision, request)
     return {...this.getTextDocumentInfo(), ...range}
   }
 
@@ -281,22 +258,11 @@ export abstract class DocumentAgent extends EditorSurface {
     return range?.cells ? {from: range.from, cells: range.cells} : null
   }
 
-  /** Shows the user what the assistant works on; without an id, nothing any more. */
-  setContextSelection(id?: string | null) {
-    this.assertActive()
-    const capture: Capture | undefined = id ? this.captures.get(id) : undefined
-    if (id && !capture) throw new Error("Selection is stale")
+  override setContextSelection(id?: string | null) {
     const {cells} = this.tableContext ?? {}
-    this.view.dispatch({effects: setAiContextRange.of(capture ?? null)})
-    if (cells !== capture?.cells) this.notify("qz-ai-table-context")
+    super.setContextSelection(id)
+    if (cells !== this.tableContext?.cells) this.notify("qz-ai-table-context")
     this.refreshVisual()
-  }
-
-  // ------------------------------------------------------------------------------ proposals
-
-  /** The text before and after a proposal, which changes nothing. */
-  previewChanges(proposal: ReviewProposal) {
-    return this.reviews.preview(proposal)
   }
 
   /** Makes all edits at once. */
@@ -305,33 +271,7 @@ export abstract class DocumentAgent extends EditorSurface {
     return this.getDocumentSnapshot()
   }
 
-  /** Shows each edit to the user, who decides. */
-  reviewChanges(proposal: ReviewProposal, options?: {locale?: string}): ReviewReceipt {
-    return this.reviews.start(proposal, options)
-  }
-
   get reviewOperations() {
     return this.reviews.operations
-  }
-
-  acceptReview(id: string) {
-    this.reviews.decide("accept", id)
-  }
-
-  rejectReview(id: string) {
-    this.reviews.decide("reject", id)
-  }
-
-  /** @param id of any edit that waits */
-  acceptAllReviews(id: string) {
-    this.reviews.decide("all", id)
-  }
-
-  cancelReview() {
-    this.reviews.cancel()
-  }
-
-  getReviewStatus(proposalId: string): ReviewReceipt {
-    return this.reviews.status(proposalId)
   }
 }

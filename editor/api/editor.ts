@@ -7,7 +7,7 @@ import {MarkdownBlockIndex} from "../markdown/block-index"
 import type {ChangeCallback, ChangeSetCallback, EditorOptions} from "../options"
 import {reportError} from "../report-error"
 import {hardBreaksField} from "../syntax"
-import {RawText, rawTextField, replaceRawText, synchronization} from "../syntax/raw-text"
+import {isSynchronization, RawText} from "../syntax/raw-text"
 import {ChangeNotices} from "./change-notices"
 import {endLostComposition, guardComposition} from "./composition"
 import {textDigest} from "./digest"
@@ -102,12 +102,10 @@ export class QzEditor extends DocumentAgent {
   }
 
   private onTextChanged(transactions: readonly Transaction[]) {
-    this.revision += transactions.length
     this.endExports()
-    for (const transaction of transactions) this.trackAgent(transaction)
+    for (const transaction of transactions) this.follow(transaction)
     this.binding.raise(this.documentId)
-    const isOwn = ({effects}: Transaction) => !effects.some(effect => effect.is(replaceRawText))
-    this.notices.report(transactions.filter(isOwn))
+    this.notices.report(transactions.filter(transaction => !isSynchronization(transaction)))
     if (editorRegistry.outlineListeners.size) {
       clearTimeout(this.outlineTimer)
       this.outlineTimer = setTimeout(() => this.notifyOutline(), outlinePause)
@@ -134,10 +132,6 @@ export class QzEditor extends DocumentAgent {
   }
 
   // ---- The document
-
-  private get text(): RawText {
-    return this.view.state.field(rawTextField)
-  }
 
   /** Binds the editor to a document; throws and changes nothing when revision or state don't fit it. */
   bindDocument({documentId, revision, state, content, onChange, onChangeSet}: DocumentBinding) {
@@ -176,8 +170,7 @@ export class QzEditor extends DocumentAgent {
   private startAnew() {
     this.contentGeneration++
     this.endExports()
-    this.revision++
-    this.resetAgent()
+    this.forget()
     this.callbacks.startAnew()
   }
 
@@ -201,15 +194,6 @@ export class QzEditor extends DocumentAgent {
     this.followIndex()
     if (snapshot) this.view.dispatch({effects: snapshot.state.scroll})
     this.notifyOutline()
-  }
-
-  /** Brings the text to one that the application holds: the smallest change, without undo step and notice. */
-  synchronizeContent(content: string) {
-    this.assertActive()
-    const transaction = synchronization(this.view.state, content)
-    if (!transaction) return
-    this.view.dispatch(transaction)
-    if (!transaction.changes) this.revision++
   }
 
   /** The file's text with everything that was typed. */

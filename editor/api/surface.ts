@@ -2,6 +2,7 @@ import {closeCompletion} from "@codemirror/autocomplete"
 import {EditorState, type Extension, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import {withLineFeeds} from "../../packages/core"
+import type {ProposedEdit} from "../agent/proposals"
 import {createFormatCommand, fixUndoSelection, runCellCommand} from "../commands"
 import type {EditorContext, NestedEditor} from "../context"
 import {
@@ -36,6 +37,7 @@ import {
 } from "../syntax"
 import {RawText} from "../syntax/raw-text"
 import {focusedTable, followTheme, holdInPlace} from "../visual"
+import {TextEditor} from "../visual/text-editor"
 import {ComposedText} from "./composed-text"
 import {composition} from "./composition"
 import {EditorConfiguration} from "./configuration"
@@ -65,7 +67,7 @@ export interface NestedRole {
  * A view that shows Markdown text and can be switched between modes, themes and preferences at any time. What is
  * asked for while an input method composes waits until it has finished.
  */
-export abstract class EditorSurface implements EditorContext {
+export abstract class EditorSurface extends TextEditor<ProposedEdit> implements EditorContext {
   readonly composedText = new ComposedText()
   readonly view: EditorView
   parser: MarkdownParser
@@ -76,17 +78,10 @@ export abstract class EditorSurface implements EditorContext {
   mode: EditorMode
   documentId: string
   documentPlugins: readonly DocumentPlugin[]
-  revision = 0
-  destroyed = false
   plainTextPastePending = false
-  visualGeneration = 0
 
-  /** The user's part of being read-only; `prepared` is the application's. */
-  protected readOnly: boolean
   protected deferredReadOnly?: boolean
   protected reconfigurePending = false
-  /** The application has taken the text and must not be overtaken by edits. */
-  protected prepared = false
   protected readonly cleanups: (() => void)[] = []
   private readonly configuration: EditorConfiguration
   private readonly blockIndex = new MarkdownBlockIndex(
@@ -100,6 +95,7 @@ export abstract class EditorSurface implements EditorContext {
     readonly options: EditorOptions,
     protected readonly role: NestedRole = {},
   ) {
+    super()
     const {element} = options
     this.mode = options.mode ?? "visual"
     this.documentId = options.documentId ?? randomId()
@@ -161,10 +157,6 @@ export abstract class EditorSurface implements EditorContext {
 
   assertActive() {
     if (this.destroyed) throw new Error("QzEditor SDK instance has been destroyed")
-  }
-
-  isReadOnly(): boolean {
-    return this.readOnly || this.prepared
   }
 
   /** Whether an input method composes, in the text or in an input of a widget. */

@@ -52,7 +52,8 @@ it("saves every file, and shows each again as it was left", async () => {
     await open(workbench, name)
     await page.click(`${host(name)} .cm-line >> nth=3`)
     await page.keyboard.press("Control+End")
-    await page.keyboard.type(`// ${name}`)
+    // As one step of the history, however slow the machine is.
+    await page.keyboard.insertText(`// ${name}`)
     places.set(name, await scrollTop(name))
   }
   await application.until(async () => (await page.locator(".code-document-host").count()) === 8)

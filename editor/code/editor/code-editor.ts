@@ -3,14 +3,12 @@ import {historyField} from "@codemirror/commands"
 import {Compartment, EditorState, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import type {ChangeBatch} from "../../../packages/core"
-import {Captures} from "../../agent/captures"
-import {contextRangeOf, setAiContextRange} from "../../agent/context-range"
-import {type ProposedTextEdit, placeTextEdit, type ReviewProposal} from "../../agent/proposals"
-import type {ReviewReceipt} from "../../agent/receipts"
+import {contextRangeOf} from "../../agent/context-range"
+import {type ProposedTextEdit, placeTextEdit} from "../../agent/proposals"
 import type {TextRangeRequest} from "../../agent/text-range"
 import {isDarkDocumentTheme} from "../../markdown/document-theme"
-import {RawText, rawChanges, rawTextField, replaceRawText, synchronization} from "../../syntax/raw-text"
-import {proposalCards, type ReviewedEditor, Reviews} from "../../visual/proposals"
+import {isSynchronization, RawText, rawChanges, rawTextField} from "../../syntax/raw-text"
+import {TextEditor} from "../../visual/text-editor"
 import {type CodeFileLanguage, codeFileLanguage, resolveCodeFileLanguage} from "../file-languages"
 import {codeConfiguration, codeText} from "./configuration"
 import {findCodeLanguage} from "./find-language"
@@ -40,25 +38,13 @@ export interface CodeEditorOptions {
 }
 
 /** The editor of every text that isn't Markdown: source code, logs, data. */
-export class QzCodeEditor implements ReviewedEditor {
+export class QzCodeEditor extends TextEditor<ProposedTextEdit> {
   readonly view: EditorView
   readonly documentId: string
   language: CodeFileLanguage
-  visualGeneration = 0
-  revision = 0
 
   private readonly fileName: string
   private theme: string
-  private readOnly: boolean
-  /** The application has taken the text and must not be overtaken by edits. */
-  private prepared = false
-  private destroyed = false
-  /** Before the user has pointed or typed, the selection means nothing. */
-  private userSelected = false
-  private readonly captures = new Captures()
-  private readonly reviews = new Reviews<ProposedTextEdit>(this, edit =>
-    placeTextEdit(this.captures.get, edit),
-  )
   private readonly languageSlot = new Compartment()
   private readonly configurationSlot = new Compartment()
   private languageLoad = Promise.resolve()
@@ -68,6 +54,7 @@ export class QzCodeEditor implements ReviewedEditor {
   private leftAt?: ReturnType<QzCodeEditor["scrollPlace"]>
 
   constructor(private readonly options: CodeEditorOptions) {
+    super()
     const {element, content = "", fileName = "", documentId, language, readOnly, theme} = options
     this.fileName = fileName
     this.documentId = documentId || fileName || crypto.randomUUID()
@@ -87,18 +74,9 @@ export class QzCodeEditor implements ReviewedEditor {
       selection: snapshot?.selection,
       extensions: [
         codeText(text, snapshot?.field(historyField)),
-        proposalCards(this, (_, {before, insert, to}) => ({before, after: insert, at: to, isBelow: true})),
+        this.proposals((_, {before, insert, to}) => ({before, after: insert, at: to, isBelow: true})),
         this.configurationSlot.of(this.configuration),
         this.languageSlot.of(this.grammar),
-        EditorView.domEventObservers({
-          pointerdown: () => {
-            this.userSelected = true
-          },
-          keydown: () => {
-            this.userSelected = true
-            this.reviews.noteKey()
-          },
-        }),
         EditorView.updateListener.of(update => this.onUpdate(update)),
       ],
     })
@@ -123,16 +101,12 @@ export class QzCodeEditor implements ReviewedEditor {
     if (this.destroyed) throw new Error("Code editor has been destroyed")
   }
 
-  isReadOnly(): boolean {
-    return this.readOnly || this.prepared
-  }
-
   get isComposing() {
     return this.view.composing
   }
 
-  private get text(): RawText {
-    return this.view.state.field(rawTextField)
+  protected placeEdit(edit: ProposedTextEdit) {
+    return placeTextEdit(this.captures.get, edit)
   }
 
   private notify(event: string, init?: CustomEventInit) {
@@ -144,11 +118,7 @@ export class QzCodeEditor implements ReviewedEditor {
   private onUpdate({docChanged, transactions, startState}: ViewUpdate) {
     if (!docChanged) return
     const changes = transactions.filter(transaction => transaction.docChanged)
-    for (const transaction of changes) {
-      this.revision++
-      this.captures.follow(transaction.changes)
-      this.reviews.follow(transaction)
-    }
+    for (const transaction of changes) this.follow(transaction)
     const context = contextRangeOf(startState)
     if (context && context.from < context.to)
       queueMicrotask(() => {
@@ -159,7 +129,7 @@ export class QzCodeEditor implements ReviewedEditor {
 
   private tell(transactions: readonly Transaction[]) {
     const {onChange, onChangeSet} = this.options
-    const own = transactions.filter(({effects}) => !effects.some(effect => effect.is(replaceRawText)))
+    const own = transactions.filter(transaction => !isSynchronization(transaction))
     if (!own.length) return
     onChangeSet?.(own.map(rawChanges))
     if (!onChange) return
@@ -191,22 +161,10 @@ export class QzCodeEditor implements ReviewedEditor {
 
   private show(text: RawText, snapshot?: CodeEditorSnapshot) {
     this.flush()
-    this.revision++
-    this.reviews.reset()
-    this.captures.clear()
-    this.userSelected = false
+    this.forget()
     this.view.setState(this.createState(text, snapshot?.state))
     if (snapshot) this.view.dispatch({effects: snapshot.scroll})
     this.loadLanguage()
-  }
-
-  /** Brings the text to one that the application holds: the smallest change, without undo step and notice. */
-  synchronizeContent(content: string) {
-    this.assertActive()
-    const transaction = synchronization(this.view.state, content)
-    if (!transaction) return
-    this.view.dispatch(transaction)
-    if (!transaction.changes) this.revision++
   }
 
   saveState(): CodeEditorSnapshot {
@@ -408,43 +366,6 @@ export class QzCodeEditor implements ReviewedEditor {
   getSelectionContext() {
     this.assertActive()
     return this.userSelected ? this.getSelection() : null
-  }
-
-  /** Shows the user what the assistant works on; without an id, nothing any more. */
-  setContextSelection(id?: string | null) {
-    this.assertActive()
-    const capture = id ? this.captures.get(id) : undefined
-    if (id && !capture) throw new Error("Selection is stale")
-    this.view.dispatch({effects: setAiContextRange.of(capture ?? null)})
-  }
-
-  previewChanges(proposal: ReviewProposal<ProposedTextEdit>) {
-    return this.reviews.preview(proposal)
-  }
-
-  reviewChanges(proposal: ReviewProposal<ProposedTextEdit>, options?: {locale?: string}): ReviewReceipt {
-    return this.reviews.start(proposal, options)
-  }
-
-  acceptReview(id: string) {
-    this.reviews.decide("accept", id)
-  }
-
-  rejectReview(id: string) {
-    this.reviews.decide("reject", id)
-  }
-
-  /** @param id of any edit that waits */
-  acceptAllReviews(id: string) {
-    this.reviews.decide("all", id)
-  }
-
-  cancelReview() {
-    this.reviews.cancel()
-  }
-
-  getReviewStatus(proposalId: string): ReviewReceipt {
-    return this.reviews.status(proposalId)
   }
 
   createReadOnlyPreview(element: HTMLElement, content: string): QzCodeEditor {

@@ -2,5 +2,11 @@ export {textDifference} from "./difference"
 export {rawChanges} from "./raw-changes"
 export {applyRawEdits} from "./raw-edits"
 export {RawText} from "./raw-text"
-export {lineSeparatorHistory, rawTextField, replaceRawText, setLineSeparators} from "./raw-text-field"
+export {
+  isSynchronization,
+  lineSeparatorHistory,
+  rawTextField,
+  replaceRawText,
+  setLineSeparators,
+} from "./raw-text-field"
 export {synchronization} from "./synchronize"

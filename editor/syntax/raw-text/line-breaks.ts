@@ -31,7 +31,20 @@ export function readLineBreaks(raw: string): LineBreaks {
   return counts.size > 1 ? {eol, record: codes.join("")} : {eol}
 }
 
-export const splitLines = (raw: string) => raw.split(raw.includes("\r") ? /\r\n?|\n/ : "\n")
+/** Characters split at a time: in one go, the lines of a text of megabytes take three times as long. */
+const STRETCH = 64 * 1024
+
+export function splitLines(raw: string): string[] {
+  const lineBreak = raw.includes("\r") ? /\r\n?|\n/ : "\n"
+  const stretches: string[][] = []
+  let from = 0
+  for (let at = raw.indexOf("\n", STRETCH); at >= 0; at = raw.indexOf("\n", from + STRETCH)) {
+    stretches.push(raw.slice(from, raw[at - 1] === "\r" ? at - 1 : at).split(lineBreak))
+    from = at + 1
+  }
+  stretches.push(raw.slice(from).split(lineBreak))
+  return stretches.flat()
+}
 
 /** Writes the line feeds of a text as the kinds of a record say. */
 export function writeLineBreaks(text: string, record: string): string {

@@ -6,6 +6,9 @@ import {RawText, usualBreak} from "./raw-text"
 /** Gives the document another file text. Its characters must be those of the new document. */
 export const replaceRawText = StateEffect.define<RawText>()
 
+/** Whether a transaction only brings the text to the file's: no edit of the user. */
+export const isSynchronization = ({effects}: Transaction) => effects.some(effect => effect.is(replaceRawText))
+
 /** Says of which kind all line breaks of the new document are. */
 export const setLineSeparators = StateEffect.define<string>()
 

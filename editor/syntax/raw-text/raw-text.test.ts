@@ -1,5 +1,5 @@
 import {history, redo, undo} from "@codemirror/commands"
-import {EditorState, Transaction, type TransactionSpec} from "@codemirror/state"
+import {EditorState, Text, Transaction, type TransactionSpec} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {applyDocumentChanges} from "../../../packages/core/documents"
 import {
@@ -70,6 +70,11 @@ describe("a file's line breaks", () => {
     const text = RawText.read(raw)
     expect(text).toMatchObject({separators, eol, uniformEol, text: raw.replace(/\r\n?/g, "\n")})
     expect(new RawText(text.doc, {eol: text.eol, record: separators}).raw).toBe(raw)
+  })
+
+  it.each(["\n", "\r\n", "\r", "\n\r\n\r"])("%j parts the lines of a long text", lineBreak => {
+    const raw = `a line of the file${lineBreak}`.repeat(10_000)
+    expect(RawText.read(raw).doc.eq(Text.of(raw.split(/\r\n?|\n/)))).toBe(true)
   })
 
   it.each([

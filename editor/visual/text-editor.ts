@@ -1,0 +1,128 @@
+import type {EditorState, Extension, Transaction} from "@codemirror/state"
+import {EditorView} from "@codemirror/view"
+import {Captures} from "../agent/captures"
+import {contextRangeOf, setAiContextRange} from "../agent/context-range"
+import type {Replacement, ReviewOperation, ReviewProposal} from "../agent/proposals"
+import type {ReviewReceipt} from "../agent/receipts"
+import {reviewOf, setReview} from "../agent/review-state"
+import {type RawText, rawTextField, synchronization} from "../syntax/raw-text"
+import {type CardContent, proposalCards, type ReviewedEditor, Reviews} from "./proposals"
+
+/**
+ * What the editors of all texts have in common: who may write, the places that the assistant and plugins remember in
+ * the text, and the edits that they propose.
+ */
+export abstract class TextEditor<Edit> implements ReviewedEditor {
+  abstract readonly view: EditorView
+  abstract readonly documentId: string
+  /** Whether an input method composes. */
+  abstract readonly isComposing: boolean
+  /** Rises with every change of the text. */
+  revision = 0
+  visualGeneration = 0
+  destroyed = false
+
+  /** The user's part of being read-only; `prepared` is the application's. */
+  protected readOnly = false
+  /** The application has taken the text and must not be overtaken by edits. */
+  protected prepared = false
+  /** Before the user has pointed or typed, the selection means nothing. */
+  protected userSelected = false
+  protected readonly captures = new Captures()
+  protected readonly reviews = new Reviews<Edit>(this, edit => this.placeEdit(edit))
+
+  abstract assertActive(): void
+  abstract createReadOnlyPreview(element: HTMLElement, content: string): {destroy(): void}
+  /** Finds the stretch of the text that a proposed edit replaces. */
+  protected abstract placeEdit(edit: Edit): Replacement
+
+  isReadOnly(): boolean {
+    return this.readOnly || this.prepared
+  }
+
+  protected get text(): RawText {
+    return this.view.state.field(rawTextField)
+  }
+
+  /** Shows proposed edits as cards, and notices that the user has pointed or typed. */
+  protected proposals(cardOf: (state: EditorState, operation: ReviewOperation) => CardContent): Extension {
+    return [
+      proposalCards(this, cardOf),
+      EditorView.domEventObservers({
+        pointerdown: () => {
+          this.userSelected = true
+        },
+        keydown: () => {
+          this.userSelected = true
+          this.reviews.noteKey()
+        },
+      }),
+    ]
+  }
+
+  /** Must hear every change of the text. */
+  protected follow(transaction: Transaction) {
+    this.revision++
+    this.captures.follow(transaction.changes)
+    this.reviews.follow(transaction)
+  }
+
+  /** The text has become another one. */
+  protected forget() {
+    this.revision++
+    this.captures.clear()
+    this.reviews.reset()
+    this.userSelected = false
+    const {state} = this.view
+    if (reviewOf(state) || contextRangeOf(state))
+      this.view.dispatch({effects: [setReview.of(null), setAiContextRange.of(null)]})
+  }
+
+  /** Brings the text to one that the application holds: the smallest change, without undo step and notice. */
+  synchronizeContent(content: string) {
+    this.assertActive()
+    const transaction = synchronization(this.view.state, content)
+    if (!transaction) return
+    this.view.dispatch(transaction)
+    if (!transaction.changes) this.revision++
+  }
+
+  /** Shows the user what the assistant works on; without an id, nothing any more. */
+  setContextSelection(id?: string | null) {
+    this.assertActive()
+    const capture = id ? this.captures.get(id) : undefined
+    if (id && !capture) throw new Error("Selection is stale")
+    this.view.dispatch({effects: setAiContextRange.of(capture ?? null)})
+  }
+
+  /** The text before and after a proposal, which changes nothing. */
+  previewChanges(proposal: ReviewProposal<Edit>) {
+    return this.reviews.preview(proposal)
+  }
+
+  /** Shows each edit to the user, who decides. */
+  reviewChanges(proposal: ReviewProposal<Edit>, options?: {locale?: string}): ReviewReceipt {
+    return this.reviews.start(proposal, options)
+  }
+
+  acceptReview(id: string) {
+    this.reviews.decide("accept", id)
+  }
+
+  rejectReview(id: string) {
+    this.reviews.decide("reject", id)
+  }
+
+  /** @param id of any edit that waits */
+  acceptAllReviews(id: string) {
+    this.reviews.decide("all", id)
+  }
+
+  cancelReview() {
+    this.reviews.cancel()
+  }
+
+  getReviewStatus(proposalId: string): ReviewReceipt {
+    return this.reviews.status(proposalId)
+  }
+}
