@@ -1,3 +1,5 @@
-import {answerMatchTask, type MatchTask} from "../app/views/markdown/find/match-finder"
+import {createMatchAnswerer, type MatchTask} from "../app/views/markdown/find/match-finder"
 
-addEventListener("message", ({data}: MessageEvent<MatchTask>) => postMessage(answerMatchTask(data)))
+const answer = createMatchAnswerer(reply => postMessage(reply))
+
+addEventListener("message", ({data}: MessageEvent<MatchTask>) => answer(data))

@@ -1,12 +1,15 @@
 import {afterEach, describe, expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../../testing/workbench"
-import {findMatches, nextMatch, preserveCaseReplacement} from "./matches"
+import {countMatches, findMatches, matchAt, nextMatch, preserveCaseReplacement} from "./matches"
 
 describe("matches", () => {
-  const found = (text: string, query: string, options = {}) =>
-    findMatches(text, {query, ignoreCase: true, isExpression: false, ...options}).map(({from, to}) =>
-      text.slice(from, to),
-    )
+  const found = (text: string, query: string, options = {}) => {
+    const matches = findMatches(text, {query, ignoreCase: true, isExpression: false, ...options})
+    return Array.from({length: countMatches(matches)}, (_, index) => {
+      const {from, to} = matchAt(matches, index)
+      return text.slice(from, to)
+    })
+  }
 
   it.each([
     ["the very characters", "a.b axb A.B", "a.b", {}, ["a.b", "A.B"]],
@@ -18,7 +21,7 @@ describe("matches", () => {
   })
 
   it("are gone through around the ends", () => {
-    const matches = [3, 6, 9].map(from => ({from, to: from + 1}))
+    const matches = Uint32Array.of(3, 4, 6, 7, 9, 10)
     expect([-1, 3, 9].map(position => nextMatch(matches, position, false))).toEqual([0, 1, 0])
     expect([3, 9, Number.POSITIVE_INFINITY].map(position => nextMatch(matches, position, true))).toEqual([
       2, 1, 2,

@@ -1,78 +1,111 @@
+import type {Text} from "@codemirror/state"
 import {errorMessage} from "../../../../packages/core"
-import {findMatches, type Match, type MatchQuery} from "./matches"
+import {findMatches, type Matches, type MatchQuery} from "./matches"
 
 export interface MatchTask extends MatchQuery {
-  text: string
+  id: number
+  /** Left out where it is that of the task before. */
+  text?: string
 }
 
-/** Pairs of offsets, or what is wrong with the query. */
-export type MatchReply = {offsets: Uint32Array} | {error: string}
+export type MatchReply = {id: number} & ({hasBegun: true} | {matches: Matches} | {error: string})
 
-export function answerMatchTask({text, ...query}: MatchTask): MatchReply {
-  try {
-    return {offsets: Uint32Array.from(findMatches(text, query).flatMap(({from, to}) => [from, to]))}
-  } catch (error) {
-    return {error: errorMessage(error)}
+/** The worker's side. */
+export function createMatchAnswerer(reply: (reply: MatchReply) => void) {
+  let text = ""
+  return ({id, text: given = text, ...query}: MatchTask) => {
+    text = given
+    reply({id, hasBegun: true})
+    try {
+      reply({id, matches: findMatches(text, query)})
+    } catch (error) {
+      reply({id, error: errorMessage(error)})
+    }
   }
 }
 
 /** Milliseconds that a regular expression may take: some never end. */
 const LIMIT = 1000
 
-const spawn = () =>
-  new Worker(new URL("../../../../workers/text-matches.worker.ts", import.meta.url), {type: "module"})
+interface Search {
+  id: number
+  isExpression: boolean
+  resolve(matches: Matches | undefined): void
+  reject(error: Error): void
+  timer?: ReturnType<typeof setTimeout>
+}
 
-/** Finds matches. Regular expressions are tried beside the page, and given up when they take too long. */
-export function createMatchFinder(tooSlow: () => string) {
-  let worker: Worker | undefined
-  let giveUp: (() => void) | undefined
+/** Finds matches beside the page, and gives up regular expressions that take too long. */
+export class MatchFinder {
+  private worker?: Worker
+  /** What the worker has. */
+  private text?: Text
+  private search?: Search
+  private lastId = 0
 
-  function stop() {
-    worker?.terminate()
-    worker = undefined
-  }
+  constructor(private readonly tooSlow: () => string) {}
 
-  function findExpression(task: MatchTask): Promise<Match[] | undefined> {
-    giveUp?.()
-    worker ??= spawn()
-    const own = worker
+  /** Answers nothing when another search begins meanwhile; fails when the expression can't be used. */
+  find(text: Text, query: MatchQuery): Promise<Matches | undefined> {
+    this.giveUp()
+    this.worker ??= this.start()
+    const id = ++this.lastId
+    const task: MatchTask = {id, text: text === this.text ? undefined : text.toString(), ...query}
+    this.worker.postMessage(task)
+    this.text = text
     return new Promise((resolve, reject) => {
-      const end = () => {
-        clearTimeout(timer)
-        giveUp = undefined
-      }
-      const timer = setTimeout(() => {
-        end()
-        stop()
-        reject(new Error(tooSlow()))
-      }, LIMIT)
-      giveUp = () => {
-        end()
-        stop()
-        resolve(undefined)
-      }
-      own.onmessage = ({data}: MessageEvent<MatchReply>) => {
-        end()
-        if ("error" in data) return reject(new Error(data.error))
-        const {offsets} = data
-        resolve(
-          Array.from({length: offsets.length / 2}, (_, at) => ({
-            from: offsets[2 * at]!,
-            to: offsets[2 * at + 1]!,
-          })),
-        )
-      }
-      own.postMessage(task)
+      this.search = {id, isExpression: query.isExpression, resolve, reject}
     })
   }
 
-  return {
-    /** Answers nothing when another search has begun since; fails when the expression can't be used. */
-    find: async (text: string, query: MatchQuery): Promise<Match[] | undefined> =>
-      query.isExpression && query.query ? findExpression({text, ...query}) : findMatches(text, query),
-    stop() {
-      giveUp?.()
-      stop()
-    },
+  private start() {
+    const worker = new Worker(new URL("../../../../workers/text-matches.worker.ts", import.meta.url), {
+      type: "module",
+    })
+    worker.onmessage = ({data}: MessageEvent<MatchReply>) => this.receive(data)
+    return worker
+  }
+
+  private receive(reply: MatchReply) {
+    const {search} = this
+    if (reply.id !== search?.id) return
+    if ("hasBegun" in reply) {
+      if (search.isExpression) search.timer = setTimeout(() => this.refuse(search), LIMIT)
+      return
+    }
+    this.end(search)
+    if ("error" in reply) search.reject(new Error(reply.error))
+    else search.resolve(reply.matches)
+  }
+
+  private refuse(search: Search) {
+    this.end(search)
+    this.stopWorker()
+    search.reject(new Error(this.tooSlow()))
+  }
+
+  private end({timer}: Search) {
+    clearTimeout(timer)
+    this.search = undefined
+  }
+
+  private giveUp() {
+    const {search} = this
+    if (!search) return
+    // It may hold the worker for ever.
+    if (search.isExpression) this.stopWorker()
+    this.end(search)
+    search.resolve(undefined)
+  }
+
+  private stopWorker() {
+    this.worker?.terminate()
+    this.worker = this.text = undefined
+  }
+
+  /** Frees what it needs; a later search starts anew. */
+  stop() {
+    this.giveUp()
+    this.stopWorker()
   }
 }

@@ -11,12 +11,24 @@ export interface Match {
   to: number
 }
 
+/** Where each match begins and ends, one after the other: a letter is found many thousand times. */
+export type Matches = Uint32Array
+
+export const countMatches = (matches: Matches): number => matches.length / 2
+
+export const matchAt = (matches: Matches, index: number): Match => ({
+  from: matches[2 * index]!,
+  to: matches[2 * index + 1]!,
+})
+
 /** Fails when the query isn't a valid regular expression. */
-export function findMatches(text: string, {query, ignoreCase, isExpression}: MatchQuery): Match[] {
-  if (!query) return []
+export function findMatches(text: string, {query, ignoreCase, isExpression}: MatchQuery): Matches {
   const source = isExpression ? query : query.replaceAll(/[.*+?^${}()|[\]\\]/g, "\\$&")
-  const pattern = new RegExp(source, `gmu${ignoreCase ? "i" : ""}`)
-  return Array.from(text.matchAll(pattern), ({index, 0: {length}}) => ({from: index, to: index + length}))
+  const offsets: number[] = []
+  if (query)
+    for (const {index, 0: match} of text.matchAll(new RegExp(source, `gmu${ignoreCase ? "i" : ""}`)))
+      offsets.push(index, index + match.length)
+  return Uint32Array.from(offsets)
 }
 
 const capitalize = (text: string) => {
@@ -37,12 +49,10 @@ export function preserveCaseReplacement(replacement: string, matched: string): s
  * The match to go to from a place, around the ends of the text.
  * @param matches at least one
  */
-export function nextMatch(matches: readonly Match[], position: number, isBackwards: boolean): number {
-  if (!isBackwards)
-    return Math.max(
-      0,
-      matches.findIndex(({from}) => from > position),
-    )
-  const index = matches.findLastIndex(({from}) => from < position)
-  return index < 0 ? matches.length - 1 : index
+export function nextMatch(matches: Matches, position: number, isBackwards: boolean): number {
+  const isBeyond = (from: number, at: number) =>
+    at % 2 === 0 && (isBackwards ? from < position : from > position)
+  const at = isBackwards ? matches.findLastIndex(isBeyond) : matches.findIndex(isBeyond)
+  if (at >= 0) return at / 2
+  return isBackwards ? countMatches(matches) - 1 : 0
 }
