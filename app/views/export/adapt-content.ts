@@ -3,6 +3,8 @@ import {i18n} from "../../i18n"
 
 /** Lines of code or rows of a table that may not fit on what is left of a page. */
 const LONG_BLOCK = 20
+/** Columns of a table that fit on a page only in small letters. */
+const WIDE_TABLE = 8
 
 /** Shows the kind of an alert as the editor does, in place of its mark. */
 function nameAlerts(page: Document) {
@@ -18,6 +20,12 @@ function nameAlerts(page: Document) {
 function nameProperties(page: Document) {
   const heading = page.querySelector(".qz-front-matter-header > strong")
   if (heading) heading.textContent = editorTexts(i18n.global.locale.value).frontMatter.title
+}
+
+/** Shows the names of footnotes as their references do: without marks. */
+function nameFootnotes(page: Document) {
+  for (const name of page.querySelectorAll(".qz-footnote-definition-marker"))
+    name.textContent = name.textContent!.replace(/^\[\^(.*)\]:$/, "$1.")
 }
 
 /** Drawings shrink with the page. */
@@ -36,10 +44,17 @@ function divideLongBlocks(page: Document) {
   }
 }
 
+function narrowWideTables(page: Document) {
+  for (const table of page.querySelectorAll("table"))
+    if ((table.rows[0]?.cells.length ?? 0) >= WIDE_TABLE) table.classList.add("wide")
+}
+
 /** Makes of a rendered document what its reader sees in the editor, and what fits on pages. */
 export function adaptContent(page: Document) {
   nameAlerts(page)
   nameProperties(page)
+  nameFootnotes(page)
   scaleDrawings(page)
   divideLongBlocks(page)
+  narrowWideTables(page)
 }

@@ -11,6 +11,7 @@ const text = [
   "![pic](<a (1).png>) [same](<a (1).png>) [next](b.md#part) [web](https://example.com)",
   "$x^2$",
   "> [!NOTE]\r\n> An alert",
+  "Text[^1]\r\n\r\n[^1]: Small print",
   "```js\r\nlet code = '[code](b.md)'\r\n```",
 ].join("\r\n\r\n")
 
@@ -53,6 +54,7 @@ it("makes a page that needs nothing else", async () => {
   expect(article).toContain(`src="data:image/png;base64,${picture}"`)
   expect(article).toContain(`href="file://${encodeURI(workbench.notes)}/b.md#part"`)
   expect(article).toMatch(/>Note\b/)
+  expect(article).toMatch(/>1\.<\/span> Small print/)
   expect(article).toContain("YAML document properties")
   expect(article).toMatch(/<span class="[^"]+">let<\/span> code/)
   const style = html.slice(0, html.indexOf("<article"))

@@ -8,6 +8,7 @@ import {stripCodeFence} from "./source"
 type IPureNode = ReturnType<Transformer["transform"]>["root"]
 
 const height = 520
+const margin = 8
 
 /** The view inserts each node's content as HTML. */
 const cleanTree = (node: IPureNode): IPureNode => ({
@@ -30,6 +31,16 @@ function darkColors(target: HTMLElement, svg: SVGSVGElement) {
   return {color: ({state}: {state: {path: string}}) => pickColor(state.path, colors)}
 }
 
+/** Leaves no empty room around a drawing. */
+function crop(svg: SVGSVGElement) {
+  const {x, y, width, height} = svg.getBBox()
+  svg.setAttribute("viewBox", [x - margin, y - margin, width + 2 * margin, height + 2 * margin].join(" "))
+  svg.setAttribute("width", String(Math.ceil(width + 2 * margin)))
+  svg.removeAttribute("height")
+  svg.style.removeProperty("width")
+  svg.style.removeProperty("height")
+}
+
 /** Draws the outline of a Markdown text. */
 export const renderMindmap: DiagramRenderer = async (target, source, {isStill}) => {
   const {root} = new Transformer().transform(stripCodeFence(source, ["mindmap", "markmap"]))
@@ -42,8 +53,12 @@ export const renderMindmap: DiagramRenderer = async (target, source, {isStill}) 
   svg.style.cssText = `width:100%;height:${height}px;pointer-events:none`
   target.append(svg)
   const colors = isDarkDiagramHost(target) && darkColors(target, svg)
-  const view = Markmap.create(svg, {duration: 0, zoom: false, pan: false, ...colors})
+  const size = isStill && {maxInitialScale: 1}
+  const view = Markmap.create(svg, {duration: 0, zoom: false, pan: false, ...colors, ...size})
   const drawn = view.setData(cleanTree(root)).then(() => view.fit())
-  if (isStill) await drawn
+  if (isStill) {
+    await drawn
+    crop(svg)
+  }
   return () => view.destroy()
 }
