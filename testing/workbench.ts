@@ -100,6 +100,8 @@ export async function startWorkbench(options: WorkbenchSettings = {}): Promise<W
   const pluginIds = plugins.map(({id}) => id)
   const stored = {
     [join(configuration, "privacy-consent.json")]: {policyId: POLICY_ID, policyVersion: POLICY_VERSION},
+    // An offer that comes by itself would lie over whatever is being tried.
+    [join(userData, "updates", "auto-update.json")]: {enabled: false},
     [join(configuration, "state.json")]: {recentDirs: [workbench.notes], recentFiles: []},
     [join(configuration, "settings.json")]: {
       "plugins.installed": pluginIds,

@@ -144,6 +144,19 @@ it("installs only what is still whole, and goes on when that fails", async () =>
   await expect(updater.install()).rejects.toThrow("download it again")
 })
 
+it("offers by itself only what the user wants to hear of", async () => {
+  await updater.checkAutomatically()
+  expect(asked.automatic).toBe(true)
+  expect(statuses).toMatchObject([{state: "available", automatic: true, info: {version: "1.1.0"}}])
+
+  await updater.skipVersion("1.1.0")
+  await updater.checkAutomatically()
+  offer.version = "1.2.0"
+  await updater.choices.setLooksForUpdates(false)
+  await updater.checkAutomatically()
+  expect(statuses).toHaveLength(1)
+})
+
 it("skips a version only where nobody asked, and remembers a hundred of them", async () => {
   await updater.check()
   await expect(updater.skipVersion("9.9.9")).rejects.toThrow("Invalid update version")

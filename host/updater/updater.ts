@@ -153,7 +153,8 @@ export class Updater {
     setTimeout(() => void this.checkAutomatically(), FIRST_CHECK_AFTER).unref()
   }
 
-  private async checkAutomatically() {
+  /** Tells of a new version that the user doesn't know of yet. */
+  async checkAutomatically() {
     if (!(await this.choices.looksForUpdates())) return
     try {
       const info = await timeOperation("updater.automatic.check", () => this.ask(true))

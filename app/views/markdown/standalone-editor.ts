@@ -1,7 +1,7 @@
 import {watch} from "vue"
-import {createQzEditor} from "../../../editor/api"
+import {createQzEditor, type EditorPreferences} from "../../../editor/api"
 import {registerStandaloneMarkdownEditor, type StandaloneEditorOptions} from "../../../packages/plugin-core"
-import {useThemeStore} from "../../stores"
+import {useLanguageStore, useThemeStore} from "../../stores"
 import type {ReferencingDocument} from "../references"
 import {editorRepo} from "./repository"
 import {editorPreferenceSnapshot, markdownFileOptions} from "./repository/editor-options"
@@ -22,13 +22,16 @@ export function createStandaloneEditor({
   readOnly,
 }: StandaloneEditorOptions & {readOnly?: boolean}) {
   const theme = () => useThemeStore().editorTheme
-  const preferences = () => editorPreferenceSnapshot("visual")
+  /** What is no note takes only the language. */
+  const preferences = (): EditorPreferences =>
+    path ? editorPreferenceSnapshot("visual") : {locale: useLanguageStore().locale}
   const editor = createQzEditor({
-    ...(path &&
-      markdownFileOptions(
-        placeOf(path, () => !editor.destroyed),
-        preferences(),
-      )),
+    ...(path
+      ? markdownFileOptions(
+          placeOf(path, () => !editor.destroyed),
+          preferences(),
+        )
+      : {preferences: preferences()}),
     element: element as HTMLElement,
     content: markdown,
     theme: theme(),
@@ -36,8 +39,10 @@ export function createStandaloneEditor({
     readOnly,
     standalone: true,
   })
-  const stops = [watch(theme, now => editor.setTheme(now))]
-  if (path) stops.push(watch(preferences, now => editor.updatePreferences(now)))
+  const stops = [
+    watch(theme, now => editor.setTheme(now)),
+    watch(preferences, now => editor.updatePreferences(now)),
+  ]
   return {
     getContent: () => editor.getContent(),
     setContent: (text: string) => editor.setContent(text),
