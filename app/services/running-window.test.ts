@@ -4,13 +4,13 @@ import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {promisify} from "node:util"
 import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it, vi} from "vitest"
+import {afterAll, beforeAll, expect, it} from "vitest"
 import type {WindowTools} from "../../dev/window/main"
 import {type RunningApplication, startApplication} from "../../testing/application"
+import {eventually} from "../../testing/eventually"
 
 const page = "dev/window/index.html"
 
-const patience = {timeout: 15_000}
 const run = promisify(execFile)
 const shell = (command: string) => run("sh", ["-c", command], {cwd: notes})
 
@@ -53,26 +53,26 @@ it("keeps every key while answers come late, get lost or are refused", async () 
   const typed = Array.from({length: 40}, (_, n) => `word${n} `).join("")
   await editor().pressSequentially(typed, {delay: 5, timeout: 0})
   await window.selectOption("#fate", "arrive")
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     await press("Save")
     expect(await onDisk()).toBe(`Start\n${typed}`)
-  }, patience)
+  })
 })
 
 it("shows a conflict with a change from outside, and lets the user choose", async () => {
   await editor().fill("mine")
   await writeFile(join(notes, "a.md"), "outside")
-  await vi.waitFor(async () => expect(await status()).toContain("conflict"), patience)
+  await eventually(async () => expect(await status()).toContain("conflict"))
   await press("Save")
   expect(await onDisk()).toBe("outside")
   await press("Overwrite the disk")
-  await vi.waitFor(async () => expect(await onDisk()).toBe("mine"), patience)
+  await eventually(async () => expect(await onDisk()).toBe("mine"))
 
   await editor().fill("mine again")
   await writeFile(join(notes, "a.md"), "outside again")
-  await vi.waitFor(async () => expect(await status()).toContain("conflict"), patience)
+  await eventually(async () => expect(await status()).toContain("conflict"))
   await press("Take the disk's text")
-  await vi.waitFor(async () => expect(await editor().inputValue()).toBe("outside again"), patience)
+  await eventually(async () => expect(await editor().inputValue()).toBe("outside again"))
 })
 
 it("follows what shell commands do to the folder", async () => {
@@ -86,17 +86,17 @@ it("follows what shell commands do to the folder", async () => {
     (await paths()).filter(path => path.startsWith(join(notes, part))).length
 
   await shell("mkdir -p old/inner && echo x > old/inner/x.md && echo y > y.md")
-  await vi.waitFor(holds("old/inner/x.md", "y.md"), patience)
+  await eventually(holds("old/inner/x.md", "y.md"))
   await shell("mv old new && rm y.md")
-  await vi.waitFor(holds("new/inner/x.md"), patience)
-  await vi.waitFor(async () => expect([await count("old"), await count("y.md")]).toEqual([0, 0]), patience)
+  await eventually(holds("new/inner/x.md"))
+  await eventually(async () => expect([await count("old"), await count("y.md")]).toEqual([0, 0]))
 
   await shell("mkdir ../many && cd ../many && for n in $(seq 2000); do echo $n > $n.md; done")
   await shell("cp -r ../many copy")
-  await vi.waitFor(async () => expect(await count("copy/")).toBe(2000), patience)
+  await eventually(async () => expect(await count("copy/")).toBe(2000))
   expect(new Set(await paths()).size).toBe((await paths()).length)
   await shell("rm -r copy")
-  await vi.waitFor(async () => expect(await count("copy")).toBe(0), patience)
+  await eventually(async () => expect(await count("copy")).toBe(0))
 })
 
 it("comes back after a restart as it was left", async () => {

@@ -2,6 +2,7 @@ import {afterEach, describe, expect, it, vi} from "vitest"
 import * as documents from "../../packages/core/channels/documents"
 import * as tools from "../../packages/core/channels/host-tools"
 import * as search from "../../packages/core/channels/search"
+import {eventually} from "../../testing/eventually"
 import {PageBridge} from "../../testing/page-host"
 import {createStandInShell} from "../../testing/stand-in-shell"
 import {subscribeSharedChannel} from "./bridge"
@@ -73,12 +74,12 @@ describe("a search", () => {
       {root: "/", pattern: "x"},
       () => new Promise<void>(resolve => (finish = resolve)),
     )
-    await vi.waitFor(() => expect(sent).toEqual([search.startSearch.name]))
+    await eventually(() => expect(sent).toEqual([search.startSearch.name]))
     deliver({id: "another", sequence: 1, event: {type: "results", matches: []}})
     deliver({id: session.id, sequence: 1, event: {type: "results", matches: []}})
     expect(sent).not.toContain(search.acknowledgeSearch.name)
     finish()
-    await vi.waitFor(() => expect(sent).toContain(search.acknowledgeSearch.name))
+    await eventually(() => expect(sent).toContain(search.acknowledgeSearch.name))
     deliver({id: session.id, sequence: 2, event: {type: "complete", summary}})
     finish()
     expect(await session.completion).toEqual(summary)
@@ -118,7 +119,7 @@ it("answers host tools, but not those that the host gave up", async () => {
   })
   for (const id of ["good", "bad", "slow"]) page.deliver(tools.toolRequest.name, {id})
   page.deliver(tools.toolCancel.name, "slow")
-  await vi.waitFor(() => expect(sent).toHaveBeenCalledTimes(2))
+  await eventually(() => expect(sent).toHaveBeenCalledTimes(2))
   const results = sent.mock.calls.map(([, result]) => result)
   expect(results).toContainEqual({id: "good", value: "tools"})
   expect(results).toContainEqual({id: "bad", error: "No such tool"})

@@ -1,4 +1,5 @@
-import {expect, it, vi} from "vitest"
+import {expect, it} from "vitest"
+import {eventually} from "../../testing/eventually"
 import {useVisualPage} from "../../testing/visual-page"
 
 const editor = useVisualPage()
@@ -73,5 +74,5 @@ it("shows an edit inside a table with the head of its columns, and no other rows
   const shown = editor.page.locator(".qz-ai-review-preview")
   const words = async () =>
     (await shown.allInnerTexts()).map(text => text.split(/\s+/).filter(Boolean).join(" "))
-  await vi.waitFor(async () => expect(await words()).toEqual(["a b 3 4", "a b new 4"]), {timeout: 20_000})
+  await eventually(async () => expect(await words()).toEqual(["a b 3 4", "a b new 4"]))
 })

@@ -1,4 +1,5 @@
-import {expect, it, vi} from "vitest"
+import {expect, it} from "vitest"
+import {eventually} from "../../testing/eventually"
 import type {EditorContext} from "../context"
 import type {Reference, ReferenceChange, ReferenceFile, ReferenceOptions} from "../options"
 import {ReferenceCache} from "./cache"
@@ -93,18 +94,18 @@ it("shows anew what other files make up only when one of them reads otherwise", 
   const stop = followReferences(editor, async load => {
     shown.push((await load(reference))?.content)
   })
-  await vi.waitFor(() => expect(shown).toEqual(["one"]))
+  await eventually(() => expect(shown).toEqual(["one"]))
   cache.change({paths: ["/notes/a.md"]})
-  await vi.waitFor(() => expect(reads).toHaveLength(2))
+  await eventually(() => expect(reads).toHaveLength(2))
   files["a.md"] = "two"
   cache.change({paths: ["/notes/a.md"]})
-  await vi.waitFor(() => expect(shown).toEqual(["one", "two"]))
+  await eventually(() => expect(shown).toEqual(["one", "two"]))
   delete files["a.md"]
   cache.change({paths: ["/notes/a.md"], structureChanged: true})
-  await vi.waitFor(() => expect(shown).toEqual(["one", "two", undefined]))
+  await eventually(() => expect(shown).toEqual(["one", "two", undefined]))
   files["a.md"] = "back"
   cache.change({paths: ["/notes/a.md"], structureChanged: true})
-  await vi.waitFor(() => expect(shown.at(-1)).toBe("back"))
+  await eventually(() => expect(shown.at(-1)).toBe("back"))
   stop()
   cache.change({})
   await Promise.resolve()

@@ -1,6 +1,7 @@
 import {createServer, request as httpRequest, type Server} from "node:http"
 import type {AddressInfo} from "node:net"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import {eventually} from "../../testing/eventually"
 import {AccountModels} from "./account-models"
 import {AccountSession, type AccountSessionRecord} from "./account-session"
 
@@ -138,7 +139,7 @@ it("lets only the latest sign-in count, and gives back tokens that come too late
   await session.logout()
   arrive()
   await page
-  await vi.waitFor(() => expect(calls.at(-1)).toMatchObject({path: "auth/logout"}))
+  await eventually(() => expect(calls.at(-1)).toMatchObject({path: "auth/logout"}))
   expect(stored).toBeUndefined()
   expect(await session.status("en")).toMatchObject({signedIn: false})
 })

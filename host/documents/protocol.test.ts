@@ -4,6 +4,7 @@ import {beforeEach, describe, expect, it, vi} from "vitest"
 import {closeCancelled, type DocumentState} from "../../packages/core"
 import type {PreparationRequest} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
+import {eventually} from "../../testing/eventually"
 import {createStandInShell, type StandInWindow} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
 import {createDocuments, type DocumentProtocol, type DocumentService, registerDocumentIpc} from "."
@@ -45,8 +46,8 @@ async function type(window: StandInWindow, {documentId, pathEpoch, leaseEpoch}: 
   await ask(window, documents.patch, {...request, operationId: `${window.id} ${revision}`})
 }
 
-const isClosed = (window: StandInWindow) => vi.waitFor(() => expect(window.isDestroyed).toBe(true))
-const boxShown = (count = 1) => vi.waitFor(() => expect(desktop.boxes).toHaveLength(count))
+const isClosed = (window: StandInWindow) => eventually(() => expect(window.isDestroyed).toBe(true))
+const boxShown = (count = 1) => eventually(() => expect(desktop.boxes).toHaveLength(count))
 
 beforeEach(async () => {
   desktop = createStandInShell()
@@ -87,11 +88,11 @@ describe("closing a window", () => {
       throw closeCancelled()
     })
     window.close()
-    await vi.waitFor(() => expect(messages(window, documents.resume)).not.toHaveLength(0))
+    await eventually(() => expect(messages(window, documents.resume)).not.toHaveLength(0))
     await type(window, state)
     expect(desktop.boxes).toHaveLength(0)
     window.close()
-    await vi.waitFor(() => expect(messages(window, documents.prepare)).toHaveLength(2))
+    await eventually(() => expect(messages(window, documents.prepare)).toHaveLength(2))
   })
 
   it("offers a way out when the page fails, and tries again", async () => {
@@ -158,11 +159,11 @@ describe("quitting", () => {
     desktop.answerBox = () => "Cancel"
     desktop.shell.app.quit()
     await boxShown()
-    await vi.waitFor(() => expect(service.list()[0]!.writerId).toBeNull())
+    await eventually(() => expect(service.list()[0]!.writerId).toBeNull())
     expect(desktop.hasQuit).toBe(false)
 
     desktop.answerBox = () => "Save"
-    await vi.waitFor(() => {
+    await eventually(() => {
       desktop.shell.app.quit()
       expect(desktop.hasQuit).toBe(true)
     })
@@ -177,8 +178,8 @@ describe("quitting", () => {
     const first: Awaited<ReturnType<typeof openWindow>> = await openWindow(() => settle(first))
     const second = await openWindow(() => Promise.reject(closeCancelled()))
     desktop.shell.app.quit()
-    await vi.waitFor(() => expect(messages(first.window, documents.resume)).not.toHaveLength(0))
-    await vi.waitFor(() => expect(service.list().some(({frozen}) => frozen)).toBe(false))
+    await eventually(() => expect(messages(first.window, documents.resume)).not.toHaveLength(0))
+    await eventually(() => expect(service.list().some(({frozen}) => frozen)).toBe(false))
     expect([desktop.hasQuit, first.window.isDestroyed, second.window.isDestroyed]).toEqual([
       false,
       false,

@@ -2,9 +2,10 @@ import {mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
-import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import {afterEach, beforeEach, expect, it} from "vitest"
 import type {DesktopBridge} from "../../shell"
 import type {RunningApplication} from "../../testing/application"
+import {eventually} from "../../testing/eventually"
 
 const address = "dev/documents/index.html"
 process.env.FOLIVANT_APP_PAGE = address
@@ -21,13 +22,13 @@ const writing = (page: Page) => page.getByRole("textbox")
 const status = (page: Page) => page.locator("#status")
 const press = (page: Page, name: string) => page.getByRole("button", {name, exact: true}).click()
 const has = (page: Page, words: string) =>
-  vi.waitFor(async () => expect(await status(page).textContent()).toBe(words))
+  eventually(async () => expect(await status(page).textContent()).toBe(words))
 
 /** Answers the host's box by a button's text. */
 async function answer(label: string) {
   const box = await application.page("dialog.html")
   await press(box, label)
-  await vi.waitFor(() => expect(box.isClosed()).toBe(true))
+  await eventually(() => expect(box.isClosed()).toBe(true))
 }
 
 /** All pages of the application, ready for their users. */
@@ -74,7 +75,7 @@ it("keeps two windows, the file and the user in step until everything is saved",
 
   await writing(second).fill("from the second")
   await press(second, "Save")
-  await vi.waitFor(async () => expect(await status(second).textContent()).toContain("conflict"))
+  await eventually(async () => expect(await status(second).textContent()).toContain("conflict"))
   expect(await onDisk()).toBe("from the first")
   await press(second, "Overwrite the disk")
   await has(second, "saved, present")

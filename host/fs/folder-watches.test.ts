@@ -4,6 +4,7 @@ import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
 import type {ShellWindow} from "../../shell"
+import {eventually} from "../../testing/eventually"
 import {writeExistingDocument} from "../documents"
 import {FolderWatches} from "./folder-watches"
 
@@ -51,7 +52,6 @@ afterEach(async () => {
 })
 
 /** Waits for a state, also on a machine that is busy with other tests. */
-const eventually = (check: () => void) => vi.waitFor(check, 20_000)
 
 let markers = 0
 

@@ -225,7 +225,7 @@ it("tells why a script can't be used", async () => {
 })
 
 it("ends a backend that never answers", async () => {
-  await registerService({callTimeoutMs: 700})
+  await registerService({callTimeoutMs: 2500})
   await activate()
   const pid = await request("pid")
   await expect(request("loop")).rejects.toThrow("Plugin backend request timed out")

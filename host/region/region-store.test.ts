@@ -5,6 +5,7 @@ import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
 import {replaceServiceConfig, serviceConfig} from "../../config/folivant-services"
+import {eventually} from "../../testing/eventually"
 import {StateFile} from "../state-file"
 import {RegionStore} from "./region-store"
 
@@ -117,7 +118,7 @@ it("never changes under a running request, nor runs one during a change", async 
     await new Promise<void>(resolve => (finish = resolve))
     return current
   })
-  await vi.waitFor(() => expect(region.currentRegion()).toBe("china"))
+  await eventually(() => expect(region.currentRegion()).toBe("china"))
   const busy = "Wait for official service requests or downloads to finish before switching region."
   await expect(region.setRegion("github")).rejects.toThrow(busy)
   finish()

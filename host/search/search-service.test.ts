@@ -3,7 +3,7 @@ import {tmpdir} from "node:os"
 import {dirname, join} from "node:path"
 import {rgPath} from "@vscode/ripgrep"
 import {build} from "vite"
-import {afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi} from "vitest"
+import {afterAll, afterEach, beforeAll, beforeEach, describe, expect, it} from "vitest"
 import type {
   SearchEvent,
   SearchKind,
@@ -13,6 +13,7 @@ import type {
   TextMatch,
 } from "../../packages/core/channels/search"
 import {nodeBuild} from "../../scripts/build.mjs"
+import {eventually} from "../../testing/eventually"
 import {createSearchService, type SearchService, type UnsavedText} from "./search-service"
 
 let output: string
@@ -59,7 +60,6 @@ const unsavedText = (name: string, content: string): UnsavedText => ({
 })
 
 /** Waits for a state, also on a machine that is busy with other tests. */
-const eventually = (check: () => void) => vi.waitFor(check, 20_000)
 
 let sessions = 0
 

@@ -2,7 +2,7 @@ import {execFileSync} from "node:child_process"
 import {mkdir, readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it, vi} from "vitest"
+import {afterAll, beforeAll, expect, it} from "vitest"
 import type {RequestChannel} from "../../packages/core"
 import * as dialogs from "../../packages/core/channels/dialogs"
 import * as documents from "../../packages/core/channels/documents"
@@ -14,6 +14,7 @@ import * as search from "../../packages/core/channels/search"
 import * as userState from "../../packages/core/channels/user-state"
 import type {DesktopBridge} from "../../shell"
 import {type RunningApplication, startApplication} from "../../testing/application"
+import {eventually} from "../../testing/eventually"
 
 declare const desktopBridge: DesktopBridge
 
@@ -54,7 +55,7 @@ it("reports files that another program copies", async () => {
   const events = await hear<files.WatchEvent>(files.watchEvents.addFile)
   await ask(files.watchDir, folder)
   execFileSync("sh", ["-c", "for i in 1 2 3; do echo note > $i.md; done"], {cwd: folder})
-  await vi.waitFor(async () => expect(await events()).toHaveLength(3), 10_000)
+  await eventually(async () => expect(await events()).toHaveLength(3))
   expect((await ask(files.readDir, folder)).map(({name}) => name).sort()).toEqual(["1.md", "2.md", "3.md"])
 })
 
@@ -65,11 +66,11 @@ it("finds what is typed but not saved", async () => {
   const edit = {documentId, operationId: "1", baseRevision, pathEpoch, leaseEpoch, content: "a new idea"}
   await ask(documents.edit, edit)
   await ask(search.startSearch, "search-1", "text", {root: folder, pattern: "idea"})
-  await vi.waitFor(async () => expect(await messages()).toHaveLength(1), 10_000)
+  await eventually(async () => expect(await messages()).toHaveLength(1))
   const [{event, sequence}] = (await messages()) as [search.SearchMessage]
   expect(event).toMatchObject({matches: [{relativePath: "1.md", source: "document", documentId}]})
   await ask(search.acknowledgeSearch, "search-1", sequence)
-  await vi.waitFor(async () => expect((await messages())[1]?.event.type).toBe("complete"), 10_000)
+  await eventually(async () => expect((await messages())[1]?.event.type).toBe("complete"))
   await ask(documents.discard, documentId, {skipConfirm: true})
 })
 
@@ -101,7 +102,7 @@ it("saves in the folder that the typed path leads to, under any name that the sy
   const dialog = await application.page("dialog.html")
   await dialog.fill("#file-name", `d/${name}`)
   await dialog.press("#file-name", "Enter")
-  await vi.waitFor(async () => expect(await dialog.inputValue("#file-name")).toBe(name), 10_000)
+  await eventually(async () => expect(await dialog.inputValue("#file-name")).toBe(name))
   dialog.press("#file-name", "Enter").catch(() => {}) // the dialog may be gone before it has told so
   expect(await answer).toBe(join(inner, name))
 })

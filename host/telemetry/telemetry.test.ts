@@ -5,6 +5,7 @@ import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
 import {replaceServiceConfig, serviceConfig} from "../../config/folivant-services"
+import {eventually} from "../../testing/eventually"
 import {StateFile} from "../state-file"
 import {telemetryEndpoint} from "./endpoint"
 import {codeLocations} from "./usage-counts"
@@ -62,7 +63,7 @@ it("counts nothing until the user joins, and forgets everything when they leave"
     await expect(usage.setPreferences(wrong)).rejects.toThrow("Invalid analytics preferences")
 
   await usage.setPreferences({usage: true})
-  await vi.waitFor(() => expect(reports).toHaveLength(1))
+  await eventually(() => expect(reports).toHaveLength(1))
   expect(reports[0]).toMatchObject({
     path: "/api/telemetry/events",
     operations: {install: 1, launch: 1},

@@ -1,4 +1,5 @@
-import {afterEach, expect, it, vi} from "vitest"
+import {afterEach, expect, it} from "vitest"
+import {eventually} from "../../../testing/eventually"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 let workbench: Workbench
@@ -24,7 +25,7 @@ it("knows today's tasks, and loses no word of its quick note when it is sent awa
   const wish = await openBoard()
   await wish.click()
   const page = await pet()
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await page.locator("#items").textContent()).toBe("Nothing seems to be planned for today"),
   )
 
@@ -37,14 +38,14 @@ it("knows today's tasks, and loses no word of its quick note when it is sent awa
   await workbench.page.evaluate(() => {
     document.head.prepend(Object.assign(document.createElement("style"), {textContent: ".weakest {}"}))
   })
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await panel.evaluate(() => document.querySelector("style")!.textContent)).toBe(".weakest {}"),
   )
 
   await page.locator("#pet").click({button: "right"})
   await page.getByRole("button", {name: "Close the pet"}).click()
   await workbench.application.until(() => page.isClosed() && panel.isClosed())
-  await vi.waitFor(async () => expect(await wish.getAttribute("aria-checked")).toBe("false"))
+  await eventually(async () => expect(await wish.getAttribute("aria-checked")).toBe("false"))
 
   await workbench.quit()
   await workbench.start()

@@ -2,6 +2,7 @@ import {readFile, writeFile} from "node:fs/promises"
 import {beforeEach, describe, expect, it, vi} from "vitest"
 import {codedError} from "../../../packages/core"
 import * as documents from "../../../packages/core/channels/documents"
+import {eventually} from "../../../testing/eventually"
 import {type Interference, type PageBridge, startPageHost} from "../../../testing/page-host"
 import {fsApi} from "../clients"
 import {DocumentClient} from "./document-client"
@@ -114,7 +115,7 @@ describe("a failed request", () => {
     await documentsApi.save(client.state.documentId)
     const moved = host.path("b.md")
     expect(await fsApi.move(path, moved)).toMatchObject({success: true})
-    await vi.waitFor(() => expect(client.state.path).toBe(moved))
+    await eventually(() => expect(client.state.path).toBe(moved))
     insert(client, client.text.length, " three")
     await client.save()
     expect(await readFile(moved, "utf8")).toBe("one two three")
@@ -130,7 +131,7 @@ describe("a failed request", () => {
     page.interfere = workAgain
     const {snapshot} = await documentsApi.save(client.state.documentId)
     expect(snapshot.content).toBe("one two")
-    await vi.waitFor(() => expect(texts.at(-1)).toBe("one two"))
+    await eventually(() => expect(texts.at(-1)).toBe("one two"))
     expect(texts).not.toContain(undefined)
     stop()
   })
@@ -162,7 +163,7 @@ describe("a change from elsewhere", () => {
   it("is adopted when nothing is pending, and must be shown before typing goes on", async () => {
     const client = await open()
     await changeOutside("outside")
-    await vi.waitFor(() => expect(client.text).toBe("outside"))
+    await eventually(() => expect(client.text).toBe("outside"))
     expect(client.needsBinding).toBe(true)
     client.setRendered(client.text)
     insert(client, 0, "typed ")
@@ -186,7 +187,7 @@ describe("a change from elsewhere", () => {
     const client = await open()
     await changeOutside("halfway")
     await changeOutside("outside")
-    await vi.waitFor(() => expect(client.text).toBe("outside"))
+    await eventually(() => expect(client.text).toBe("outside"))
     client.edit("one")
     expect(client.dirty).toBe(false)
     insert(client, 3, " two")

@@ -1,5 +1,6 @@
 import {readFile, writeFile} from "node:fs/promises"
 import {beforeEach, describe, expect, it, vi} from "vitest"
+import {eventually} from "../../../testing/eventually"
 import {type PageBridge, startPageHost} from "../../../testing/page-host"
 import {setDocumentRendererReady} from "../clients"
 import {DocumentClient} from "./document-client"
@@ -45,7 +46,7 @@ describe("an operation on the window's documents", () => {
     const textAtStart = await lifecycle.run("delete", () => readFile(path, "utf8"))
     expect(textAtStart).toBe("one two")
     expect(view.resume).toHaveBeenCalled()
-    await vi.waitFor(() => expect(client.state.frozen).toBe(false))
+    await eventually(() => expect(client.state.frozen).toBe(false))
     client.edit("one two three")
   })
 
@@ -58,7 +59,7 @@ describe("an operation on the window's documents", () => {
     expect(operation).not.toHaveBeenCalled()
     late.resume.mockClear()
     finish()
-    await vi.waitFor(() => expect(late.resume).toHaveBeenCalledOnce())
+    await eventually(() => expect(late.resume).toHaveBeenCalledOnce())
   })
 
   it("is tried once more when the user wants that, and cancels what waits behind it", async () => {
@@ -116,7 +117,7 @@ describe("closing the window", () => {
     )
     await setDocumentRendererReady(record)
     close()
-    await vi.waitFor(() => expect(page.window.isDestroyed).toBe(true))
+    await eventually(() => expect(page.window.isDestroyed).toBe(true))
     expect(order).toEqual(["waiting true", "ask", "finalize close"])
     expect(await readFile(path, "utf8")).toBe("one two")
   })
@@ -135,8 +136,8 @@ describe("closing the window", () => {
       record,
     )
     close()
-    await vi.waitFor(() => expect(waiting).toHaveBeenLastCalledWith(false))
-    await vi.waitFor(() => expect(client.state.frozen).toBe(false))
+    await eventually(() => expect(waiting).toHaveBeenLastCalledWith(false))
+    await eventually(() => expect(client.state.frozen).toBe(false))
     expect(page.window.isDestroyed).toBe(false)
     expect(view.resume).toHaveBeenCalled()
     expect(host.desktop.boxes).toEqual([])
@@ -148,7 +149,7 @@ describe("closing the window", () => {
     initializeDocumentLifecycle(() => true, undefined, undefined, undefined, undefined, record)
     close()
     await operation
-    await vi.waitFor(() => expect(page.window.isDestroyed).toBe(true))
+    await eventually(() => expect(page.window.isDestroyed).toBe(true))
     expect(await readFile(path, "utf8")).toBe("one two")
   })
 
@@ -170,7 +171,7 @@ describe("closing the window", () => {
       record,
     )
     close()
-    await vi.waitFor(() => expect(page.window.isDestroyed).toBe(true))
+    await eventually(() => expect(page.window.isDestroyed).toBe(true))
     expect(decide).toHaveBeenCalledOnce()
   })
 })

@@ -1,4 +1,5 @@
 import {beforeEach, expect, it, vi} from "vitest"
+import {eventually} from "../../../testing/eventually"
 import {clampLoadTimeout, DocumentLoadGuard} from "./load-guard"
 
 let entries: Map<string, string>
@@ -40,13 +41,13 @@ it("lets several windows load a document at once", async () => {
   })
   let finish = (_text: string) => {}
   const first = guard().run(() => new Promise<string>(resolve => (finish = resolve)))
-  await vi.waitFor(() => expect(entries.size).toBe(1))
+  await eventually(() => expect(entries.size).toBe(1))
   expect(await guard().run(() => "second")).toBe("second")
   finish("first")
   expect(await first).toBe("first")
   // A mark without its window is that of a crash.
   entries.set(guard().key, `${Date.now()}-0`)
-  await vi.waitFor(() => expect(held.size).toBe(0))
+  await eventually(() => expect(held.size).toBe(0))
   await expect(guard().run(() => "text")).rejects.toMatchObject({kind: "blocked"})
   // One whose window ends its load meanwhile is not.
   const next = guard().run(() => "text")

@@ -1,5 +1,6 @@
 import {readFile, writeFile} from "node:fs/promises"
 import {beforeEach, expect, it, vi} from "vitest"
+import {eventually} from "../../../testing/eventually"
 import {type PageBridge, startPageHost} from "../../../testing/page-host"
 import {revealTextLocation} from "../navigation"
 import {PluginDocument} from "./plugin-document"
@@ -47,12 +48,12 @@ it("shows the text, saves by itself and follows changes from elsewhere", async (
   await surface.document.open(path)
   expect(surface).toMatchObject({text: "one", writable: true})
   surface.type("two")
-  await vi.waitFor(async () => expect(await onDisk()).toBe("two"), {timeout: 5000})
+  await eventually(async () => expect(await onDisk()).toBe("two"))
 
   await writeFile(path, "outside")
   await host.documentService.refresh(path)
-  await vi.waitFor(() => expect(surface.text).toBe("outside"))
-  await vi.waitFor(() => expect(surface.resume).toHaveBeenCalled())
+  await eventually(() => expect(surface.text).toBe("outside"))
+  await eventually(() => expect(surface.resume).toHaveBeenCalled())
   surface.type("typed outside")
   await surface.document.flush()
   expect(await onDisk()).toBe("typed outside")
@@ -66,7 +67,7 @@ it("leaves its last edits with the host when it goes, and saves them if the user
   surface.type("kept")
   const {documentId} = surface.document.client.state
   surface.document.dispose()
-  await vi.waitFor(() => expect(page.requests.at(-1)).toBe("documents/release"))
+  await eventually(() => expect(page.requests.at(-1)).toBe("documents/release"))
   expect(host.documentService.versions(documentId, page.window.id)).toEqual({disk: "one", current: "kept"})
   expect(await onDisk()).toBe("one")
 
@@ -75,7 +76,7 @@ it("leaves its last edits with the host when it goes, and saves them if the user
   await next.document.open(path)
   expect(next.text).toBe("kept")
   next.document.dispose()
-  await vi.waitFor(async () => expect(await onDisk()).toBe("kept"))
+  await eventually(async () => expect(await onDisk()).toBe("kept"))
 })
 
 it("reveals search results that still fit its text", async () => {

@@ -5,6 +5,7 @@ import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
 import {codedError, isDocumentDirty, thisSystem} from "../../../packages/core"
 import * as files from "../../../packages/core/channels/files"
 import {onPluginNotification} from "../../../packages/plugin-core"
+import {eventually} from "../../../testing/eventually"
 import {type PageBridge, startPageHost} from "../../../testing/page-host"
 import {documentsApi} from "../../services"
 import {WorkspaceResult} from "../workspace-result"
@@ -36,8 +37,8 @@ const shown = (tree = useFileTreeStore()) =>
     .map(node => node.path.slice(folder.length + 1) + (node.isDirectory ? "/" : ""))
 
 const appears = (...paths: string[]) =>
-  vi.waitFor(() => expect(shown().filter(path => paths.includes(path))).toEqual(paths), {timeout: 5000})
-const vanishes = (path: string) => vi.waitFor(() => expect(shown()).not.toContain(path), {timeout: 5000})
+  eventually(() => expect(shown().filter(path => paths.includes(path))).toEqual(paths))
+const vanishes = (path: string) => eventually(() => expect(shown()).not.toContain(path))
 
 async function open() {
   const tree = useFileTreeStore()
@@ -147,9 +148,7 @@ describe("changes on disk", () => {
       Array.from({length: 2000}, (_, n) => writeFile(join(source, n % 2 ? "x" : "y/z", `${n}.md`), "")),
     )
     await cp(source, join(folder, "copy"), {recursive: true})
-    await vi.waitFor(() => expect(shown().filter(path => path.startsWith("copy/"))).toHaveLength(2004), {
-      timeout: 5000,
-    })
+    await eventually(() => expect(shown().filter(path => path.startsWith("copy/"))).toHaveLength(2004))
     expect(new Set(shown()).size).toBe(shown().length)
     expect(tree.treeManager!.findNode(`${folder}/copy`)!.isOpen).toBe(false)
   })
@@ -159,9 +158,9 @@ it("comes back by itself when the workspace folder was away for a while", async 
   vi.spyOn(console, "error").mockImplementation(() => {})
   const tree = await open()
   await rename(folder, `${folder} away`)
-  await vi.waitFor(() => expect(tree.loadError).toContain("exist"), {timeout: 5000})
+  await eventually(() => expect(tree.loadError).toContain("exist"))
   await rename(`${folder} away`, folder)
-  await vi.waitFor(() => expect(tree.loadError).toBe(null), {timeout: 5000})
+  await eventually(() => expect(tree.loadError).toBe(null))
   expect(shown()).toContain("a.md")
 })
 

@@ -4,6 +4,7 @@ import {createPinia, disposePinia, type Pinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
 import * as application from "../../../packages/core/channels/application"
 import * as desktopWindow from "../../../packages/core/channels/window"
+import {eventually} from "../../../testing/eventually"
 import {startPageHost} from "../../../testing/page-host"
 import {FileNode, useFileTreeStore} from "../tree"
 import {useExtensionTabsStore} from "./extension-tabs"
@@ -154,10 +155,10 @@ it("follows a note into its own folder, and leaves other files alone", async () 
   expect(tree.workDir).toBe(folder)
 
   await tree.updateOpenedFiles(FileNode.file(join(elsewhere, "x.md")))
-  await vi.waitFor(async () => expect(await records(elsewhere)).toEqual(["1.open.windows.json"]))
+  await eventually(async () => expect(await records(elsewhere)).toEqual(["1.open.windows.json"]))
   expect(tree.workDir).toBe(elsewhere)
   expect(tabs()).toEqual(["a.md", "x.txt", "kept.md", "x.md"])
-  await vi.waitFor(async () => expect(await records()).toEqual(["1.closed.windows.json"]))
+  await eventually(async () => expect(await records()).toEqual(["1.closed.windows.json"]))
 })
 
 describe("tabs", () => {
