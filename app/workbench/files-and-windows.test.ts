@@ -149,7 +149,7 @@ it("speaks of a note that was moved elsewhere only while it has a tab", async ()
 it("saves by itself what was typed before the browser died", async () => {
   const workbench = await start({
     files: {"a.md": "a"},
-    settings: {"editor.preferences": {autoSave: true, autoSaveInterval: 5}},
+    settings: {"editor.preferences": {autoSave: true, autoSaveInterval: 3600}},
   })
   const {page, application} = workbench
   await workbench.open("a.md")

@@ -5,7 +5,6 @@ import type {ChunkedText} from "./chunked-text"
 import {
   type DocumentSession,
   examineFile,
-  followDisk,
   hasUnsavedEdits,
   identityOf,
   keyOf,
@@ -128,16 +127,9 @@ export class DocumentFiles {
     if (state.pendingCreation) {
       const file = await examineFile(state.path)
       if (file) session.identity = identityOf(file)
-      delete state.pendingCreation
     }
-    delete state.discardedMissingRevision
-    const {resourceState} = state
-    const {external} = session
-    const outcome = followDisk(session, text)
-    if (outcome === "conflict" && resourceState === "conflict" && external?.equals(text)) return
-    logEvent("info", `documents.external.${outcome}`)
-    if (outcome === "adopted") this.sessions.publish(session)
-    else if (outcome === "conflict" || resourceState !== "present") this.sessions.publishFacts(session)
+    const outcome = this.sessions.follow(session, text)
+    if (outcome) logEvent("info", `documents.external.${outcome}`)
   }
 
   private markMissing(session: DocumentSession) {

@@ -1,4 +1,4 @@
-import {readFile, rm, writeFile} from "node:fs/promises"
+import {mkdir, readFile, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {beforeEach, describe, expect, it, vi} from "vitest"
 import {closeCancelled, type DocumentState} from "../../packages/core"
@@ -46,6 +46,13 @@ async function type(window: StandInWindow, {documentId, pathEpoch, leaseEpoch}: 
   await ask(window, documents.patch, {...request, operationId: `${window.id} ${revision}`})
 }
 
+/** The setting by which the host decides about text that no page looks after. */
+async function setAutosave(autoSave: boolean) {
+  const folder = join(desktop.userData, "appConfig")
+  await mkdir(folder, {recursive: true})
+  await writeFile(join(folder, "settings.json"), JSON.stringify({"editor.preferences": {autoSave}}))
+}
+
 const isClosed = (window: StandInWindow) => eventually(() => expect(window.isDestroyed).toBe(true))
 const boxShown = (count = 1) => eventually(() => expect(desktop.boxes).toHaveLength(count))
 
@@ -65,6 +72,7 @@ beforeEach(async () => {
   registerDocumentIpc({...created, shell, ipc, onReady: () => {}})
   path = join(desktop.userData, "a.md")
   await writeFile(path, "text")
+  await setAutosave(false)
 })
 
 describe("closing a window", () => {
@@ -149,6 +157,30 @@ describe("a page that comes back after a crash", () => {
     })
     await ask(window, documents.release, documentId, true)
     expect(service.list()).toEqual([])
+  })
+})
+
+describe("with autosave, text that no page looks after", () => {
+  const leave = {
+    "a dead page": (window: StandInWindow) => window.killPage(),
+    "a vanished window": (window: StandInWindow) => window.destroy(),
+  }
+  it.each(Object.entries(leave))("is saved at once for %s", async (_, lose) => {
+    await setAutosave(true)
+    const {window} = await openWindow()
+    lose(window)
+    await eventually(async () => expect(await onDisk()).toBe("new text"))
+    await eventually(() => expect(service.list()).toEqual([]))
+  })
+
+  it.each(["close", "quit"])("needs no question to %s", async end => {
+    await setAutosave(true)
+    const {window} = await openWindow(() => new Promise(() => {}))
+    if (end === "close") window.close()
+    else desktop.shell.app.quit()
+    window.killPage()
+    await isClosed(window)
+    expect(await onDisk()).toBe("new text")
   })
 })
 

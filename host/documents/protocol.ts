@@ -3,6 +3,7 @@ import type {PreparationReason} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
+import {logErrorEvent} from "../logging"
 import {readUserSettings} from "../user-settings"
 import {type Ask, createAsk} from "./ask"
 import {Preparations} from "./preparations"
@@ -49,8 +50,9 @@ export class DocumentProtocol {
     this.service = options.documentService
     this.ask = createAsk(this.shell.dialogs)
     this.unsaved = new UnsavedDocuments(this.service, this.shell.dialogs, this.ask)
-    this.preparations = new Preparations(this.ipc, this.service, window => {
-      options.bringUp(window)
+    this.preparations = new Preparations(this.ipc, this.service, async window => {
+      await this.saveAbandoned()
+      this.showForDecision(window, false)
       return this.unsaved.resolve({id: window.id, window})
     })
   }
@@ -102,6 +104,12 @@ export class DocumentProtocol {
   forgetWindowDocuments(windowId: number) {
     this.service.disconnect(windowId)
     this.preparations.forget(windowId)
+  }
+
+  /** A page that is gone saves nothing any more: the host does, unless the user saves by hand. */
+  private async saveAbandoned() {
+    const {autoSave} = await readUserSettings(this.shell.app.folders.userData)
+    if (autoSave) await this.service.saveAbandoned()
   }
 
   writableDocuments({id}: ShellWindow): DocumentState[] {
@@ -190,6 +198,9 @@ export class DocumentProtocol {
   guardWindowClose(window: ShellWindow) {
     this.guarded.add(window)
     this.preparations.watch(window)
+    window.onPageLeft(() => {
+      this.saveAbandoned().catch(error => logErrorEvent("documents.abandoned.failed", error))
+    })
     window.onCloseRequested(event => {
       if (this.quitState === "allowed" || this.mayClose.delete(window)) return
       event.preventDefault()
@@ -307,6 +318,7 @@ export class DocumentProtocol {
 
   /** Asks about text whose window vanished. It stays a draft when the user cancels. */
   private async settleDrafts() {
+    await this.saveAbandoned()
     const drafts = await this.service.adoptDrafts(hostId)
     if (!drafts.length) return
     try {

@@ -1,4 +1,4 @@
-import {mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
+import {mkdir, mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
@@ -52,6 +52,10 @@ beforeEach(async () => {
   const home = await mkdtemp(join(tmpdir(), "folivant-home-"))
   path = join(home, "a.md")
   await writeFile(path, "text")
+  const configuration = join(home, "settings/Folivant-dev/appConfig")
+  await mkdir(configuration, {recursive: true})
+  const saveByHand = {"editor.preferences": {autoSave: false}}
+  await writeFile(join(configuration, "settings.json"), JSON.stringify(saveByHand))
   application = await startApplication({
     args: [path],
     home,
@@ -72,11 +76,16 @@ it("keeps two windows, the file and the user in step until everything is saved",
   await press(first, "Save")
   await has(first, "saved, present")
   expect(await onDisk()).toBe("from the first")
+  await eventually(async () => expect(await writing(second).inputValue()).toBe("from the first"))
 
   await writing(second).fill("from the second")
+  await has(second, "unsaved, present")
+  await writing(first).fill("from the first again")
+  await press(first, "Save")
+  await has(first, "saved, present")
   await press(second, "Save")
   await eventually(async () => expect(await status(second).textContent()).toContain("conflict"))
-  expect(await onDisk()).toBe("from the first")
+  expect(await onDisk()).toBe("from the first again")
   await press(second, "Overwrite the disk")
   await has(second, "saved, present")
 

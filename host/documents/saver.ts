@@ -100,6 +100,7 @@ export class DocumentSaver {
       delete state.discardedMissingRevision
       this.coordinator.recreated(target)
       this.sessions.publish(session, {previousPath})
+      this.tellOthers(session)
       return stateOf(session)
     })
     return this.track(session, creation)
@@ -208,7 +209,17 @@ export class DocumentSaver {
     delete state.discardedMissingRevision
     state.persistedRevision = Math.max(state.persistedRevision, revision)
     this.setResource(session, "present")
+    this.tellOthers(session)
     return saved(session, "saved", revision)
+  }
+
+  /** Other windows' documents of the file follow at once: no watcher may look at its folder. */
+  private tellOthers(session: DocumentSession) {
+    for (const other of this.sessions.all()) {
+      if (other === session || other.key !== session.key) continue
+      other.identity = session.identity
+      this.sessions.follow(other, session.disk)
+    }
   }
 
   private async fail(session: DocumentSession, error: unknown): Promise<Result> {

@@ -108,6 +108,20 @@ describe("windows", () => {
     expect(service.list(one)).toHaveLength(0)
   })
 
+  it("shows in every window what one of them has saved", async () => {
+    const [first, second] = [await service.open(at("a.md"), one), await service.open(at("a.md"), two)]
+    type(first.documentId, "first ")
+    await service.save(first.documentId, one)
+    const text = "first \uFEFFalpha\r\n"
+    expect(current(second.documentId)).toMatchObject({content: text, revision: 1, persistedRevision: 1})
+
+    type(first.documentId, "also ")
+    type(second.documentId, "second ")
+    await service.save(second.documentId, two)
+    expect(current(first.documentId)).toMatchObject({content: `also ${text}`, resourceState: "conflict"})
+    expect(service.versions(first.documentId, one).disk).toBe(`second ${text}`)
+  })
+
   it("keeps the unsaved text of a window that vanished for the next one", async () => {
     const {documentId} = await service.open(at("a.md"), one)
     type(documentId, "draft ")

@@ -25,6 +25,7 @@ import {
   identifyFile,
   identityOf,
   isDraft,
+  isOpen,
   keyOf,
   realPath,
   stateOf,
@@ -139,6 +140,18 @@ export class DocumentService {
     options: SaveOptions = {},
   ): Promise<SaveResult<SentDocumentState>> {
     return this.saver.save(this.sessions.get(documentId, windowId, true), options)
+  }
+
+  /** Saves what vanished pages and windows left. What can't be saved stays for the next page that opens it. */
+  async saveAbandoned() {
+    const abandoned = this.sessions.all().filter(session => hasUnsavedEdits(session) && !isOpen(session))
+    await Promise.all(
+      abandoned.map(async session => {
+        await this.saver.save(session, {})
+        if (isDocumentDirty(session.state) || isOpen(session)) return
+        for (const windowId of session.viewers) this.leave(session, windowId, false)
+      }),
+    )
   }
 
   /** Writes the document to a new file and goes on there. Its window must have prepared it. */

@@ -45,6 +45,9 @@ export const hasUnsavedEdits = ({state}: DocumentSession) => state.revision !== 
 /** Text that the host holds for nobody: its window is gone. */
 export const isDraft = ({state, viewers}: DocumentSession) => viewers.size === 0 && state.writerId === null
 
+/** Whether a page has the document open. Without one, nobody but the host can save it. */
+export const isOpen = ({references}: DocumentSession) => [...references.values()].some(count => count > 0)
+
 export const keyOf = (path: string) => fileKey(resolve(path))
 
 /** The place of a file without links, or the one that a new file at the path would get. */

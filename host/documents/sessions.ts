@@ -1,5 +1,6 @@
 import {type DocumentState, isAtOrBelow, type SentDocumentState} from "../../packages/core"
-import {type DocumentSession, keyOf, stateOf} from "./session"
+import type {ChunkedText} from "./chunked-text"
+import {type DocumentSession, followDisk, keyOf, stateOf} from "./session"
 
 /** Delivers a document's new state to windows. */
 export type NotifyViewers = (state: SentDocumentState, windowIds: number[]) => void
@@ -55,6 +56,22 @@ export class DocumentSessions {
     return this.all().filter(
       ({key, state}) => isAtOrBelow(key, placeKey) || isAtOrBelow(keyOf(state.path), pathKey),
     )
+  }
+
+  /**
+   * The document's file holds this text: takes it over and tells the windows.
+   * Answers what became of it, or undefined for a conflict that is known.
+   */
+  follow(session: DocumentSession, text: ChunkedText) {
+    const {state, external} = session
+    const {resourceState} = state
+    delete state.pendingCreation
+    delete state.discardedMissingRevision
+    const outcome = followDisk(session, text)
+    if (outcome === "conflict" && resourceState === "conflict" && external?.equals(text)) return undefined
+    if (outcome === "adopted") this.publish(session)
+    else if (outcome === "conflict" || resourceState !== "present") this.publishFacts(session)
+    return outcome
   }
 
   /** Tells the windows that facts about the document have changed, but not its text. */
