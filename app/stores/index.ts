@@ -1,4 +1,5 @@
 export * from "./app-store"
+export type {AvailablePlugin} from "./plugin-market/available-plugins"
 export * from "./plugin-market/plugin-market"
 export * from "./settings"
 export * from "./state"

@@ -1,51 +1,24 @@
 import {defineStore} from "pinia"
 import {computed, onScopeDispose, ref, shallowRef} from "vue"
-import {createTurns, hasCode, hasEnding} from "../../../packages/core"
-import type {PluginDownloadProgress} from "../../../packages/core/channels/plugin-market"
+import {createTurns, hasEnding} from "../../../packages/core"
 import type {ServiceRegion} from "../../../packages/core/channels/region"
-import {
-  isPluginId,
-  type PluginCompatibility,
-  type PluginManifest,
-  pluginCompatibility,
-  pluginCompatibilityMessage,
-} from "../../../packages/plugin-core"
+import {isPluginId, type PluginManifest, pluginCompatibilityMessage} from "../../../packages/plugin-core"
 import {failureText} from "../../i18n"
 import {documentLifecycle, documentsApi, pluginMarketApi, updaterApi} from "../../services"
 import {isBuiltinTheme} from "../../themes/builtin-themes"
 import {settings} from "../settings/settings-table"
 import {refOf, storedIn} from "../stored-values"
-import {BUILTIN_THEME_MANIFESTS} from "./builtin-plugins"
-import {availableUpdate, mergeCatalogManifests} from "./catalog"
+import {createAvailablePlugins} from "./available-plugins"
 import {createFileRouting} from "./file-routing"
 import {NO_PLUGINS, scanInstalledPlugins} from "./installed-plugins"
+import {createMarketOffers} from "./market-offers"
 import {type PluginSelection, reconcileSelection, runningPlugins, stoppedPlugins} from "./selection"
 import {inWindowLanguage} from "./shipped-labels"
-
-export interface AvailablePlugin extends PluginCompatibility {
-  id: string
-  name: string
-  description: string
-  manifest: PluginManifest
-  /** What runs, where that is another one than the market's. */
-  runtimeManifest: PluginManifest
-  /** What an installation would bring. */
-  updateManifest: PluginManifest
-  updateCompatibility: PluginCompatibility
-  installed: boolean
-  enabled: boolean
-  /** Comes with the application: it can be disabled, but not uninstalled. */
-  shipped: boolean
-  /** The newer version, or null. */
-  updateAvailable: string | null
-}
 
 interface UserLists {
   installedIds: readonly string[]
   enabledIds: readonly string[]
 }
-
-const busyPhases: readonly PluginDownloadProgress["phase"][] = ["downloading", "verifying", "paused"]
 
 /** Which plugins there are, which of them the user has enabled, and what opens a file. */
 export const usePluginMarketStore = defineStore("plugin-market", () => {
@@ -56,15 +29,6 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   const shippedPluginIds = ref<string[]>([])
   /** Whether the folder of installed plugins was read: until then nobody knows which files they open. */
   const isLoaded = ref(false)
-
-  const catalog = shallowRef<PluginManifest[]>([])
-  const catalogError = ref("")
-  const lastRefreshed = ref<number | null>(null)
-  /** Whether the application knows an address of a market. */
-  const hasMarket = ref(false)
-  const downloadSource = ref<ServiceRegion>("github")
-
-  // ------------------------------------------------------------------------------ which plugins there are
 
   const manifests = computed(() => packages.value.manifests.map(inWindowLanguage))
 
@@ -77,59 +41,11 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     }),
   )
 
-  const availablePlugins = computed(() => {
-    const onDisk = new Map(manifests.value.map(manifest => [manifest.id, manifest]))
-    const offered = new Map(catalog.value.map(manifest => [manifest.id, manifest]))
-    const builtin = new Map(BUILTIN_THEME_MANIFESTS.map(manifest => [manifest.id, manifest]))
-    const known = new Map([...builtin, ...onDisk])
-    const running = new Set(runningPlugins(selection.value).map(({id}) => id))
-    return mergeCatalogManifests([...known.values()], catalog.value).map((manifest): AvailablePlugin => {
-      const {id, name, description = ""} = manifest
-      const own = onDisk.get(id)
-      const isBuiltin = manifest.kind === "theme" && isBuiltinTheme(id)
-      const runtimeManifest =
-        (isBuiltin && builtin.get(id)) || (own && {...own, kind: manifest.kind}) || manifest
-      const updateManifest = offered.get(id) ?? own ?? manifest
-      return {
-        id,
-        name,
-        description,
-        manifest,
-        runtimeManifest,
-        updateManifest,
-        updateCompatibility: pluginCompatibility(updateManifest, hostVersion.value),
-        ...pluginCompatibility(runtimeManifest, hostVersion.value),
-        ...(isBuiltin ? {compatible: true} : {}),
-        installed: isBuiltin || installedPluginIds.value.includes(id),
-        enabled: isBuiltin || running.has(id),
-        shipped: shippedPluginIds.value.includes(id),
-        updateAvailable: availableUpdate(offered.get(id), own, hostVersion.value),
-      }
-    })
-  })
-  const findPlugin = (id: string) => availablePlugins.value.find(plugin => plugin.id === id)
-
-  const themePlugins = computed(() =>
-    availablePlugins.value.filter(({manifest}) => manifest.kind === "theme"),
-  )
-  const updateAvailablePlugins = computed(() =>
-    availablePlugins.value.filter(
-      plugin => plugin.installed && plugin.updateAvailable && plugin.manifest.kind !== "theme",
-    ),
-  )
-  const compatibleUpdates = computed(() =>
-    updateAvailablePlugins.value.filter(({updateCompatibility}) => updateCompatibility.compatible),
-  )
-  const themeUpdatePlugins = computed(() =>
-    themePlugins.value.filter(plugin => plugin.installed && plugin.updateAvailable),
-  )
-  /** Changes whenever a theme may have become usable or unusable. */
-  const themeSignature = computed(() =>
-    themePlugins.value
-      .map(({id, installed, enabled, compatible, runtimeManifest: {version, theme}}) =>
-        [id, installed, enabled, compatible, version, theme?.apiVersion].join(":"),
-      )
-      .join("|"),
+  const {catalog, loadCatalog, download, downloading, ...offers} = createMarketOffers()
+  const {findPlugin, compatibleUpdates, ...available} = createAvailablePlugins(
+    selection,
+    catalog,
+    shippedPluginIds,
   )
 
   const enabledManifests = computed(() =>
@@ -205,37 +121,11 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     inTurn(() => load([], data)).catch(error => console.error("Plugins changed in another window", error))
   }
 
-  // ------------------------------------------------------------------------------ the market
+  onScopeDispose(() => otherWindows.close())
+
+  // ------------------------------------------------------------------------------ looking again
 
   const refreshes = ref(0)
-
-  async function readSource() {
-    try {
-      downloadSource.value = await pluginMarketApi.getSource()
-    } catch (error) {
-      console.warn("Plugin download source unavailable", error)
-    }
-  }
-
-  async function loadCatalog() {
-    catalogError.value = ""
-    await readSource()
-    const source = downloadSource.value
-    try {
-      const manifests = await pluginMarketApi.catalog()
-      if (source !== downloadSource.value) return
-      catalog.value = manifests as unknown as PluginManifest[]
-      lastRefreshed.value = Date.now()
-      hasMarket.value = true
-    } catch (error) {
-      catalog.value = []
-      lastRefreshed.value = null
-      hasMarket.value = !hasCode(error, "NOT_CONFIGURED")
-      if (!hasMarket.value) return
-      catalogError.value = failureText(error)
-      console.error("Plugin catalog unavailable; keeping installed plugins only", error)
-    }
-  }
 
   async function refresh(withCatalog: boolean) {
     refreshes.value++
@@ -260,30 +150,10 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     return shared
   }
 
-  /** Clients of the market learn of every download, whichever window has asked for it. */
-  const downloadProgress = ref<Record<string, PluginDownloadProgress>>({})
-  const downloading = computed(() =>
-    Object.values(downloadProgress.value).some(({phase}) => busyPhases.includes(phase)),
-  )
-  const stops = [
-    pluginMarketApi.onProgress(progress => {
-      downloadProgress.value[progress.id] = progress
-    }),
-    pluginMarketApi.onSourceChanged(region => {
-      downloadSource.value = region
-      catalog.value = []
-      lastRefreshed.value = null
-    }),
-  ]
-  onScopeDispose(() => {
-    for (const stop of stops) stop()
-    otherWindows.close()
-  })
-
   async function setDownloadSource(region: ServiceRegion) {
     if (downloading.value) throw new Error("Wait for plugin downloads to finish before switching source")
     await Promise.allSettled(running.values())
-    downloadSource.value = await pluginMarketApi.setSource(region)
+    offers.downloadSource.value = await pluginMarketApi.setSource(region)
     await refreshAvailablePlugins()
   }
 
@@ -307,21 +177,11 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
 
   /** Downloads a plugin, or its newer version, and enables it when it is new. */
   async function installPlugin(id: string) {
-    const present = downloadProgress.value[id]
-    if (present && busyPhases.includes(present.phase)) return
     if (!findPlugin(id)) await refreshAvailablePlugins()
     const plugin = findPlugin(id)
     if (!plugin) throw new Error(`Plugin not found: ${id}`)
     assertCompatible(plugin.updateManifest)
-    downloadProgress.value[id] = {id, received: 0, total: 0, phase: "downloading"}
-    try {
-      await pluginMarketApi.download(id)
-    } catch (error) {
-      downloadProgress.value[id] = {...downloadProgress.value[id]!, phase: "error"}
-      throw error
-    }
-    downloadProgress.value[id] = {...downloadProgress.value[id]!, phase: "complete"}
-    await adopt(id)
+    if (await download(id)) await adopt(id)
   }
 
   /** Answers how many plugins were updated; fails when one of them could not be. */
@@ -364,7 +224,7 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     if (!isPluginId(id)) throw new Error("Invalid plugin ID")
     await disablePlugin(id)
     await pluginMarketApi.remove(id)
-    delete downloadProgress.value[id]
+    delete offers.downloadProgress.value[id]
     await inTurn(() => load())
     tellOthers()
   }
@@ -375,20 +235,12 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     isLoaded,
     hostVersion,
     remotePluginDir: computed(() => packages.value.remotePluginDir),
-    availablePlugins,
-    themePlugins,
-    updateAvailablePlugins,
+    ...available,
     compatibleUpdateCount: computed(() => compatibleUpdates.value.length),
-    themeUpdatePlugins,
-    themeSignature,
     pluginFileIcons,
-    hasMarket,
-    catalogError,
-    lastRefreshed,
-    refreshing: computed(() => refreshes.value > 0),
-    downloadSource,
-    downloadProgress,
+    ...offers,
     downloading,
+    refreshing: computed(() => refreshes.value > 0),
     getEnabledPluginManifests: () => enabledManifests.value,
     ...createFileRouting(enabledManifests, packages),
     refreshAvailablePlugins,

@@ -21,7 +21,8 @@ import {
   themeStylesheetDescriptor,
   themeStylesheetUrl,
 } from "../../themes"
-import {type AvailablePlugin, usePluginMarketStore} from "../plugin-market/plugin-market"
+import type {AvailablePlugin} from "../plugin-market/available-plugins"
+import {usePluginMarketStore} from "../plugin-market/plugin-market"
 import {WorkspaceResult} from "../workspace-result"
 import {settings} from "./settings-table"
 
