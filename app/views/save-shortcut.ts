@@ -1,3 +1,5 @@
+import {keyName} from "../../editor/shortcuts"
+
 export interface SaveShortcutHooks {
   /** Whether a save can apply to what the user is working in. */
   available(): boolean
@@ -12,7 +14,7 @@ export interface SaveShortcutHooks {
 export function createSaveShortcutHandler(hooks: SaveShortcutHooks) {
   let isSaving = false
   return async (event: KeyboardEvent) => {
-    if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "s" || !hooks.available()) return
+    if (!(event.ctrlKey || event.metaKey) || keyName(event) !== "s" || !hooks.available()) return
     event.preventDefault()
     if (isSaving) return
     if (hooks.conflicted()) return void hooks.openConflict()

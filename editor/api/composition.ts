@@ -1,5 +1,6 @@
 import type {Extension} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
+import {keyName} from "../shortcuts"
 import type {ComposedText} from "./composed-text"
 
 interface ComposingContext {
@@ -8,8 +9,8 @@ interface ComposingContext {
   finishComposition(): void
 }
 
-const isPlainPaste = ({key, ctrlKey, metaKey, shiftKey, altKey}: KeyboardEvent) =>
-  (ctrlKey || metaKey) && shiftKey && !altKey && key.toLowerCase() === "v"
+const isPlainPaste = (event: KeyboardEvent) =>
+  (event.ctrlKey || event.metaKey) && event.shiftKey && !event.altKey && keyName(event) === "v"
 
 /** Notes when an input method composes, and whether the last key asked to paste plain text. */
 export const composition = (editor: ComposingContext): Extension => [

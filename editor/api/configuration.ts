@@ -7,7 +7,13 @@ import {
   keymap,
   lineNumbers,
 } from "@codemirror/view"
-import {codeShortcutGuard, formatShortcutKeymap, listEditingKeymap, tableScope} from "../commands"
+import {
+  codeShortcutGuard,
+  formatShortcutKeymap,
+  listEditingKeymap,
+  shiftedSignKeys,
+  tableScope,
+} from "../commands"
 import type {EditorContext} from "../context"
 import {iconMarkup} from "../elements"
 import type {SyntaxOptions} from "../markdown"
@@ -118,6 +124,7 @@ export class EditorConfiguration {
     const {shortcutOverrides} = editor
     const format = formatShortcutKeymap(shortcutOverrides, syntaxOptions, id => editor.runCommand(id))
     return [
+      Prec.highest(shiftedSignKeys(format)),
       Prec.highest(keymap.of(format.map(binding => ({...binding, scope: `editor ${tableScope}`})))),
       Prec.high(keymap.of(listEditingKeymap)),
       keymap.of(codeShortcutGuard(shortcutOverrides)),

@@ -111,6 +111,36 @@ it("gives commands the keys that were pressed, and tells of one that is taken", 
   await expect.poll(() => workbench.read("a.md")).toBe("**word**")
 })
 
+it("goes by what stands on the keys of a German keyboard", async () => {
+  workbench = await startWorkbench({files: {"a.md": "word"}})
+  const {page} = workbench
+  const session = await page.context().newCDPSession(page)
+  const ctrlAndShift = 2 + 8
+  async function press(key: string, code: string, windowsVirtualKeyCode: number) {
+    const event = {key, code, windowsVirtualKeyCode, modifiers: ctrlAndShift}
+    for (const type of ["rawKeyDown", "keyUp"] as const)
+      await session.send("Input.dispatchKeyEvent", {type, ...event})
+  }
+  await workbench.open("a.md")
+  await button("Settings").click()
+  await openPage("Keyboard shortcuts")
+  const bold = page.getByRole("textbox", {name: "Bold", exact: true})
+  await bold.click()
+  await press("Ü", "BracketLeft", 186)
+  await expect.poll(() => bold.inputValue()).toBe("Shift + Ctrl + Ü")
+  await expect
+    .poll(async () => (await stored())["markdown.shortcuts"])
+    .toEqual({"inline.bold": "Shift-Mod-;"})
+  await page.keyboard.press("Escape")
+  await page.locator(".editor-area[aria-busy=false]").waitFor()
+  await workbench.text.getByText("word").dblclick()
+  await press("Ü", "BracketLeft", 186)
+  await expect.poll(() => workbench.read("a.md")).toBe("**word**")
+  // Elsewhere this sign comments.
+  await press("/", "Digit7", 55)
+  await expect.poll(() => workbench.read("a.md")).toBe("1. **word**")
+})
+
 it("offers everything in the menu by keys, and writes what is seen under another name", async () => {
   workbench = await startWorkbench({
     files: {"a.md": "old"},

@@ -1,8 +1,14 @@
-import type {EditorState} from "@codemirror/state"
-import type {KeyBinding} from "@codemirror/view"
+import type {EditorState, Extension} from "@codemirror/state"
+import {EditorView, type KeyBinding} from "@codemirror/view"
 import {isCommandEnabled, type SyntaxOptions} from "../../markdown"
-import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../../shortcuts"
+import {
+  getMarkdownShortcutBindings,
+  normalizeHotkey,
+  type ShortcutOverrides,
+  shortcutFromKeyEvent,
+} from "../../shortcuts"
 import {codeContextAt, enclosing, isLocked} from "../../syntax"
+import {isMacPlatform} from "../../visual"
 import {isCompleting} from "../choosing"
 import {withParsedText} from "../keys/parsed-text"
 import {createFormatCommand} from "."
@@ -35,6 +41,21 @@ export function formatShortcutKeymap(
       }),
     }))
 }
+
+/**
+ * Runs the keys that Shift makes a sign of. A keymap would look for the sign first, and take Ctrl+Shift+7 for Ctrl+/
+ * on a German keyboard.
+ */
+export const shiftedSignKeys = (bindings: readonly KeyBinding[]): Extension =>
+  EditorView.domEventHandlers({
+    keydown(event, view) {
+      const pressed =
+        event.shiftKey && !/\p{L}/u.test(event.key) && shortcutFromKeyEvent(event, isMacPlatform)
+      if (!pressed) return false
+      const binding = bindings.find(({key = ""}) => normalizeHotkey(key) === normalizeHotkey(pressed))
+      return binding?.run?.(view) ?? false
+    },
+  })
 
 /** Keeps the formatting keys from doing something else inside code. */
 export const codeShortcutGuard = (overrides: ShortcutOverrides): KeyBinding[] =>

@@ -1,5 +1,6 @@
 import type {Extension} from "@codemirror/state"
 import {runScopeHandlers} from "@codemirror/view"
+import {keyName} from "../../shortcuts"
 import {isComposing} from "../../syntax"
 import {type TableView, tableExtension} from "../../visual"
 import {copyFromTable, pasteIntoTable} from "./clipboard"
@@ -33,8 +34,8 @@ function onKeyDown(table: TableView, event: KeyboardEvent) {
   event.stopPropagation()
 }
 
-const asksForPlainText = ({key, ctrlKey, metaKey, shiftKey}: KeyboardEvent) =>
-  (ctrlKey || metaKey) && shiftKey && key.toLowerCase() === "v"
+const asksForPlainText = (event: KeyboardEvent) =>
+  (event.ctrlKey || event.metaKey) && event.shiftKey && keyName(event) === "v"
 
 function onPaste(table: TableView, event: ClipboardEvent, asPlainText: boolean) {
   const {clipboardData} = event

@@ -2,6 +2,7 @@ import {redo, undo} from "@codemirror/commands"
 import {EditorSelection} from "@codemirror/state"
 import {type EditorView, runScopeHandlers, WidgetType} from "@codemirror/view"
 import type {EditorContext, NestedEditor} from "../../context"
+import {keyName} from "../../shortcuts"
 import {
   addHardBreak,
   clampCaretToContent,
@@ -126,14 +127,15 @@ class TailInput {
     const {view} = this
     const {key, ctrlKey, metaKey, altKey, shiftKey} = event
     const isModified = ctrlKey || metaKey
-    if (isModified && /^[yz]$/i.test(key)) {
-      const run = shiftKey || /y/i.test(key) ? redo : undo
+    const name = keyName(event)
+    if (isModified && /^[yz]$/.test(name)) {
+      const run = shiftKey || name === "y" ? redo : undo
       run(view)
       if (!this.tail.view.dom.isConnected) view.focus()
       return true
     }
     if (this.text.length) return false
-    if (isModified && key.toLowerCase() === "a") {
+    if (isModified && name === "a") {
       view.focus()
       view.dispatch({selection: {anchor: 0, head: view.state.doc.length}, userEvent: "select"})
       return true

@@ -45,26 +45,3 @@ export function getMarkdownShortcutBindings(overrides: ShortcutOverrides = {}): 
       .filter(([, key]) => key),
   )
 }
-
-/** In the order in which they are shown. */
-const modifierNames = ["Alt", "Shift", "Ctrl", "Meta", "Mod"] as const
-
-const macSymbols: Record<string, string> = {Mod: "⌘", Alt: "⌥", Shift: "⇧", Ctrl: "⌃"}
-
-/** A key text in its parts; the key itself may be "-". */
-export function readShortcut(text: string) {
-  let key = text.trim()
-  const modifiers = modifierNames.filter(name => {
-    const found = new RegExp(`(^|-)${name}-`, "i").exec(key)
-    if (found) key = key.slice(0, found.index) + found[1] + key.slice(found.index + found[0].length)
-    return found
-  })
-  return {modifiers, key}
-}
-
-/** A key text as people read it, such as "Shift + Ctrl + K". */
-export function formatShortcut(text: string, isMac: boolean): string {
-  const {modifiers, key} = readShortcut(text)
-  const shown = modifiers.map(name => (isMac ? (macSymbols[name] ?? name) : name === "Mod" ? "Ctrl" : name))
-  return [...shown, key.length === 1 ? key.toUpperCase() : key].filter(Boolean).join(" + ")
-}

@@ -1,5 +1,5 @@
 import {expect, it} from "vitest"
-import {getMarkdownShortcutBindings} from "./shortcuts"
+import {getMarkdownShortcutBindings} from "./definitions"
 
 it("binds the commands' keys as the user wants them", () => {
   const keys = getMarkdownShortcutBindings({

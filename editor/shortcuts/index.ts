@@ -1,0 +1,3 @@
+export * from "./definitions"
+export * from "./key-labels"
+export * from "./key-texts"
