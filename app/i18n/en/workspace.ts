@@ -42,6 +42,7 @@ export const workspace = {
   export_open: "Open now",
   export_not_opened: "Could not open the {kind} file",
   export_image_failed: "The picture “{image}” could not be exported: {reason}",
+  export_link_failed: "The link “{link}” could not be exported: {reason}",
   exporting_pdf: "Exporting PDF…",
   export_pdf: "Export PDF",
   exporting_html: "Exporting HTML…",

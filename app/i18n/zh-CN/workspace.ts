@@ -44,6 +44,7 @@ export const workspace: Texts<typeof en> = {
   export_open: "立即打开",
   export_not_opened: "无法打开 {kind}",
   export_image_failed: "无法导出图片“{image}”：{reason}",
+  export_link_failed: "无法导出链接“{link}”：{reason}",
   exporting_pdf: "正在导出 PDF…",
   export_pdf: "导出 PDF",
   exporting_html: "正在导出 HTML…",

@@ -18,7 +18,13 @@ const text = [
 let workbench: Workbench
 beforeAll(async () => {
   workbench = await startWorkbench({
-    files: {"a.md": text, "b.md": "# part", "sub/B.md": "", "bad.md": "![](gone.png)"},
+    files: {
+      "a.md": text,
+      "b.md": "# part",
+      "sub/B.md": "",
+      "bad.md": "![](gone.png)",
+      "bad2.md": "[x](gone%01)",
+    },
   })
   await writeFile(workbench.path("a (1).png"), Buffer.from(picture, "base64"))
 })
@@ -75,9 +81,12 @@ it("packs a note with the files that it links to, and changes nothing else in it
   expect(new TextDecoder().decode(archive["a.md"])).toBe(changed)
 })
 
-it("names the picture that can't be exported", async () => {
-  await workbench.open("bad.md")
+it.each([
+  ["picture", "bad.md", "gone.png"],
+  ["link", "bad2.md", "gone%01"],
+])("names the %s that can't be exported", async (kind, note, address) => {
+  await workbench.open(note)
   await workbench.page.getByRole("button", {name: "Export", exact: true}).click()
   await workbench.page.getByRole("menuitem", {name: "Export HTML"}).click()
-  await workbench.page.getByText("The picture “gone.png” could not be exported").first().waitFor()
+  await workbench.page.getByText(`The ${kind} “${address}” could not be exported`).first().waitFor()
 })

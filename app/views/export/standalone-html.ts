@@ -55,7 +55,11 @@ function completeLinks(page: Document, documentPath: string) {
     if (!address || address.startsWith("#") || isOnTheWeb(address)) continue
     const {fragment} = splitAddress(address)
     const anchor = fragment === undefined ? "" : `#${fragment}`
-    link.setAttribute("href", fileAddress(resolveFileReference(documentPath, address)) + anchor)
+    try {
+      link.setAttribute("href", fileAddress(resolveFileReference(documentPath, address)) + anchor)
+    } catch (error) {
+      throw new Error(t("ui.export_link_failed", {link: address, reason: errorMessage(error)}))
+    }
   }
 }
 
