@@ -17,6 +17,7 @@ const host = {
     content: "# Old",
   }),
   storeImage: async ({name}: File) => ({src: `pictures/${name}`}),
+  findFiles: async (names: string[]) => names,
   linkFiles: async (files: File[]) => files.map(({name}) => `[${name}](${name})`).join(" "),
 }
 
@@ -34,7 +35,7 @@ const editor = createQzEditor({
   preferences: {locale, selectionMenu: true},
   referenceOptions: {
     onSuggestReferenceFiles: async (query, _signal, syntax) =>
-      Object.keys(files)
+      (await host.findFiles(Object.keys(files)))
         .filter(name => name.toLowerCase().includes(query.toLowerCase()) && !(syntax && name.includes("#")))
         .map(name => ({name, path: name, href: syntax ? name : encodeURIComponent(name)})),
     onReadReference: async target => {

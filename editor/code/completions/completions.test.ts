@@ -86,3 +86,41 @@ it("breaks a line of code with Enter, unless the user has gone to a completion",
   await press("ArrowDown", "Enter")
   expect(await text()).toBe("```js\ncounter\ncounter|\n```")
 })
+
+describe("keys that come before the list", () => {
+  /** Types while the files are being looked for, then lets them come. */
+  async function typeAhead(marked: string, typed: string, keys: string[], more: string) {
+    await show(marked)
+    await page.evaluate(() => {
+      const {findFiles} = window.host
+      const waiting: (() => void)[] = []
+      window.host.findFiles = async names => {
+        await new Promise<void>(resolve => waiting.push(resolve))
+        return names
+      }
+      window.addEventListener(
+        "files-found",
+        () => {
+          window.host.findFiles = findFiles
+          for (const resolve of waiting) resolve()
+        },
+        {once: true},
+      )
+    })
+    await page.keyboard.type(typed)
+    await press(...keys)
+    await page.keyboard.type(more)
+    await page.evaluate(() => window.dispatchEvent(new Event("files-found")))
+  }
+
+  it.each([
+    ["choose the first file", "a |", "[[no", ["Enter"], "", "a [[notes.md]]|"],
+    ["choose the second", "|\n\nb", "[[no", ["ArrowDown", "Enter"], "", "[[my (old) notes.md]]|\n\nb"],
+    ["choose where they were pressed", "> |", "[[no", ["Enter"], " and", "> [[notes.md]] and|"],
+    ["break the line when nothing is found", "- |", "[[none", ["Enter"], "b", "- [[none\n- b|"],
+    ["choose an emoji", "|", ":rock", ["Enter"], "!", ":rocket:!|"],
+  ])("%s", async (_name, marked, typed, keys, more, result) => {
+    await typeAhead(marked, typed, keys, more)
+    await page.waitForFunction(result => window.markedText() === result, result)
+  })
+})

@@ -5,6 +5,7 @@ import {hasChosenCompletion, isCompleting} from "../../commands"
 import type {EditorContext} from "../../context"
 import {isSyntaxEnabled} from "../../markdown"
 import {codeContextAt} from "../../syntax"
+import {earlyKeys} from "./early-keys"
 import {fenceLanguageContext, fenceLanguages} from "./fence-language"
 import {latexCompletion} from "./latex"
 import {completeReference} from "./references"
@@ -40,6 +41,9 @@ const chooseFirst = EditorView.updateListener.of(({state, view}) => {
 
 /** Completes links, emoji, formulas and the words of code while the user types. */
 export function completions(editor: EditorContext) {
-  const sources = [{autocomplete: (context: CompletionContext) => complete(editor, context)}]
-  return [EditorState.languageData.of(() => sources), chooseFirst]
+  const source = (context: CompletionContext) => complete(editor, context)
+  const sources = [{autocomplete: source}]
+  // In code, Enter doesn't ask for an entry.
+  const choosing = (context: CompletionContext) => (isInCode(context.state) ? null : source(context))
+  return [EditorState.languageData.of(() => sources), chooseFirst, earlyKeys(editor, choosing)]
 }

@@ -109,15 +109,23 @@ async function suggestPlaces(editor: EditorContext, target: LinkTarget, signal: 
   )
 }
 
-/** Completes links to files, headings and blocks. */
-export async function completeReference(
+/** Completes links to files, headings and blocks. Answers at once where there is no link. */
+export function completeReference(
   editor: EditorContext,
   context: CompletionContext,
-): Promise<CompletionResult | null> {
+): Promise<CompletionResult | null> | null {
   const {state, pos, explicit} = context
   const target = linkTargetContext(state, pos)
-  if (!target || (target.file === undefined && target.syntax === "markdown" && !target.query && !explicit))
-    return null
+  const isUntyped = target?.file === undefined && target?.syntax === "markdown" && !target.query
+  return target && (explicit || !isUntyped) ? suggest(editor, context, target) : null
+}
+
+async function suggest(
+  editor: EditorContext,
+  context: CompletionContext,
+  target: LinkTarget,
+): Promise<CompletionResult | null> {
+  const {state, pos} = context
   const stop = new AbortController()
   context.addEventListener("abort", () => stop.abort(), {onDocChange: true})
   const {documentId} = editor

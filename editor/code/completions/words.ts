@@ -25,7 +25,9 @@ export function codeWords(
 const emoji = (
   "smile smiley grinning grin laughing joy wink blush heart heart_eyes thinking sunglasses cry sob angry thumbsup " +
   "thumbsdown tada rocket fire star sparkles warning white_check_mark x bulb memo eyes wave pray"
-).split(" ")
+)
+  .split(" ")
+  .sort()
 
 /** Emoji by their names between colons. */
 export function emojiNames({parser}: EditorContext, context: CompletionContext): CompletionResult | null {

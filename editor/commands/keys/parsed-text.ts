@@ -10,13 +10,18 @@ const reaches = [
   {characters: 100_000, patience: 25},
 ]
 
+/** Makes the syntax tree reach as far as commands look. */
+export function parseAtCaret(view: EditorView) {
+  for (const {characters, patience} of reaches) {
+    const end = Math.min(view.state.doc.length, view.state.selection.main.to + characters)
+    if (!syntaxTreeAvailable(view.state, end)) forceParsing(view, end, patience)
+  }
+}
+
 /** Runs a command once the syntax tree reaches as far as the command looks. */
 export const withParsedText =
   (command: (view: EditorView) => boolean) =>
   (view: EditorView): boolean => {
-    for (const {characters, patience} of reaches) {
-      const end = Math.min(view.state.doc.length, view.state.selection.main.to + characters)
-      if (!syntaxTreeAvailable(view.state, end)) forceParsing(view, end, patience)
-    }
+    parseAtCaret(view)
     return command(view)
   }

@@ -1,3 +1,4 @@
+import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {codeContextAt, enclosing, type TextRange} from "../../syntax"
@@ -11,6 +12,13 @@ export interface SlashQuery extends TextRange {
 
 export const isSameQuery = (a: SlashQuery | undefined, b: SlashQuery | undefined) =>
   a !== undefined && b !== undefined && a.from === b.from && a.to === b.to && a.text === b.text
+
+/** Whether the caret stands behind something that may be a query: the syntax tree says whether it is one. */
+export function mayBeQuery({doc, selection}: EditorState) {
+  const {head} = selection.main
+  const start = Math.max(doc.lineAt(head).from, head - longestQuery - 1)
+  return /(?:^|[\s>])\/[^\s/]*$/.test(doc.sliceString(start, head))
+}
 
 /** The slash that opens the menu, if the caret stands behind one. */
 export function slashQueryAt(editor: EditorContext, {state, composing}: EditorView): SlashQuery | undefined {

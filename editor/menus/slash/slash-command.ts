@@ -1,12 +1,14 @@
 import {closeCompletion} from "@codemirror/autocomplete"
+import {syntaxTree, syntaxTreeAvailable} from "@codemirror/language"
 import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@codemirror/view"
+import {parseAtCaret} from "../../commands"
 import type {EditorContext} from "../../context"
 import {isCommandEnabled} from "../../markdown"
 import {isComposing} from "../../syntax"
 import {floatingHostOf} from "../floating"
 import {createSlashMenu} from "./create-menu"
 import {clearQuery, insertEntry} from "./insertions"
-import {isSameQuery, type SlashQuery, slashQueryAt} from "./query"
+import {isSameQuery, mayBeQuery, type SlashQuery, slashQueryAt} from "./query"
 import type {SlashSuggestMenu} from "./slash-suggest-menu"
 
 const menuKeys = /^(?:Arrow(?:Left|Right|Up|Down)|Enter|Home|End|PageUp|PageDown|Escape|Tab)$/
@@ -58,7 +60,10 @@ class SlashCommands implements PluginValue {
     const isWritten = isComposing(update.startState) && !isComposing(update.state)
     if (isWritten) this.dismissed = undefined
     const isReconfigured = transactions.some(({reconfigured}) => reconfigured)
-    if (docChanged || selectionSet || focusChanged || isWritten || isReconfigured) this.refreshSoon()
+    // In a long text the syntax tree may reach the caret later.
+    const isParsed = syntaxTree(update.startState) !== syntaxTree(update.state) && mayBeQuery(update.state)
+    if (docChanged || selectionSet || focusChanged || isWritten || isReconfigured || isParsed)
+      this.refreshSoon()
   }
 
   private refreshSoon() {
@@ -138,11 +143,22 @@ class SlashCommands implements PluginValue {
     this.menu?.hide()
   }
 
+  /** What Enter does must not depend on how fast the syntax tree grows. */
+  private openEarly() {
+    const {view} = this
+    const {state} = view
+    if (this.query || !mayBeQuery(state) || syntaxTreeAvailable(state, state.selection.main.head)) return
+    parseAtCaret(view)
+    this.refresh()
+  }
+
   private onKeyDown(event: KeyboardEvent) {
-    const {menu, editor, view} = this
-    if (!this.query || !menu || !menuKeys.test(event.key)) return
+    const {editor, view} = this
+    if (!menuKeys.test(event.key) || event.ctrlKey || event.metaKey || event.altKey) return
     if (editor.composing || view.composing || event.isComposing || event.keyCode === composedKey) return
-    if (event.ctrlKey || event.metaKey || event.altKey) return
+    if (event.key === "Enter") this.openEarly()
+    const {menu} = this
+    if (!this.query || !menu) return
     if (event.key === "Tab") return this.close()
     event.preventDefault()
     event.stopImmediatePropagation()
