@@ -31,11 +31,11 @@ export const companionTools = bridge && {
   showMainWindow: () => tell(pet.showMainWindow),
   dismiss: () => tell(pet.dismiss),
   quit: () => tell(pet.quit),
-  tellOutline: (areas: pet.OutlineArea[]) => tell(pet.outline, areas),
+  tellOutline: (areas: pet.OutlineArea[], side: pet.AgendaSide) => tell(pet.outline, areas, side),
   onPanelSelection: (listener: (kind: pet.PanelKind | null) => void) => hear(pet.panelSelected, listener),
   onPose: (listener: (pose: pet.PetPose, replay: boolean) => void) => hear(pet.pose, listener),
   onAgenda: (listener: (agenda: CompanionAgenda) => void) => hear(pet.agenda, listener),
-  onAgendaSide: (listener: (side: "left" | "right" | "") => void) => hear(pet.agendaSide, listener),
+  onAgendaSide: (listener: (side: pet.AgendaSide) => void) => hear(pet.agendaSide, listener),
 }
 
 export const pageLanguage = bridge ? bridge.getParam("language") : navigator.language.slice(0, 2)

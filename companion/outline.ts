@@ -1,24 +1,30 @@
-import type {OutlineArea} from "../packages/core/channels/pet"
+import type {AgendaSide, OutlineArea} from "../packages/core/channels/pet"
 import {companionTools} from "./bridge"
 
-/** Soft edges end where they are half covered: behind them is the browser's white. */
+/** Soft edges end where they are half covered. */
 const LEAST_ALPHA = 128
+/** What shows of the page around the pet. */
+const EDGE = 1
 
 /** Boxes that show, as long as they do. */
 const boxes = ["#tools", "#agenda", "#menu"]
 
 function drawPage(context: OffscreenCanvasRenderingContext2D) {
-  const rim = document.querySelector<SVGPathElement>(".rim")!
-  const {left, top, width} = rim.ownerSVGElement!.getBoundingClientRect()
-  const {width: drawn} = rim.ownerSVGElement!.viewBox.baseVal
+  const drawing = document.querySelector<SVGSVGElement>("#pet > svg")!
+  const {left, top, width} = drawing.getBoundingClientRect()
+  const {width: drawn} = drawing.viewBox.baseVal
   context.save()
   context.translate(left, top)
   context.scale(width / drawn, width / drawn)
-  const path = new Path2D(rim.getAttribute("d")!)
-  context.lineWidth = 8
-  context.lineJoin = "round"
-  context.fill(path)
-  context.stroke(path)
+  context.lineJoin = context.lineCap = "round"
+  for (const part of document.querySelectorAll<SVGUseElement>("#rim use")) {
+    const {display, strokeWidth} = getComputedStyle(part)
+    if (display === "none") continue
+    const path = new Path2D(document.querySelector(part.href.baseVal)!.getAttribute("d")!)
+    context.lineWidth = Number.parseFloat(strokeWidth) + 2 * EDGE
+    context.fill(path)
+    context.stroke(path)
+  }
   context.restore()
   for (const selector of boxes) {
     const box = document.querySelector<HTMLElement>(selector)!
@@ -52,10 +58,11 @@ function coverWithAreas({data, width, height}: ImageData): OutlineArea[] {
 }
 
 let last = ""
+let isHeld = false
 
 /** Tells the host what of the window is there. Nothing that moves leaves this form. */
 export function tellOutline() {
-  if (!companionTools) return
+  if (!companionTools || isHeld) return
   const scale = devicePixelRatio
   const [width, height] = [innerWidth, innerHeight].map(length => Math.round(length * scale))
   const context = new OffscreenCanvas(width!, height!).getContext("2d", {willReadFrequently: true})!
@@ -65,15 +72,21 @@ export function tellOutline() {
   const key = JSON.stringify(areas)
   if (key === last) return
   last = key
-  companionTools.tellOutline(areas)
+  companionTools.tellOutline(areas, (document.body.dataset.agendaSide ?? "") as AgendaSide)
+}
+
+/** The window gets another size, and its picture stands still for the eye: no outline fits until it is renewed. */
+export function holdOutline() {
+  isHeld = true
 }
 
 /** The browser asks for this many frames before the first of them is surely on the screen. */
 const FRAMES_ON_THE_WAY = 5
 
-/** Tells the outline, which the host has taken back, once the page shows in its new size. */
+/** Tells the outline once the page shows in its new size. */
 export function renewOutline(frames = FRAMES_ON_THE_WAY) {
   if (frames) return void requestAnimationFrame(() => renewOutline(frames - 1))
+  isHeld = false
   last = ""
   tellOutline()
 }

@@ -2,7 +2,7 @@ import type {AgendaItem, CompanionAgenda} from "../packages/core/channels/compan
 import type {PanelKind, PetPose} from "../packages/core/channels/pet"
 import {companionTools, pageLanguage} from "./bridge"
 import {clearConfetti, playConfetti} from "./confetti"
-import {renewOutline, tellOutline} from "./outline"
+import {holdOutline, renewOutline, tellOutline} from "./outline"
 import {followPointer} from "./pointer"
 import {textsFor} from "./texts"
 
@@ -17,16 +17,25 @@ const [pet, tools, agenda, menu, status] = ["#pet", "#tools", "#agenda", "#menu"
 const LEAST_WIDTH_WITH_AGENDA = 200
 const isPreview = parent !== window && location.protocol !== "file:"
 const isCalm = () => !isPreview && matchMedia("(prefers-reduced-motion: reduce)").matches
-const wasDragged = followPointer(pet!)
+const wasDragged = followPointer(pet!, draw)
 
 const isPose = (pose: unknown): pose is PetPose =>
   typeof pose === "string" && Object.hasOwn(texts.poses, pose)
+
+/** Who comes near wakes the pet, or takes it away from its work. */
+function draw() {
+  const pose = document.body.dataset.pose!
+  const isAway = pet!.classList.contains("hovered") && (pose === "focused" || pose === "sleepy")
+  pet!.dataset.drawn = isAway ? "idle" : pose
+  tellOutline()
+}
 
 function setPose(pose: unknown, replay = false) {
   if (!isPose(pose)) return
   const isNew = document.body.dataset.pose !== pose
   document.body.dataset.pose = pose
   pet!.ariaLabel = texts.pet(texts.poses[pose])
+  draw()
   if (replay)
     for (const animation of pet!.getAnimations({subtree: true}))
       if (animation instanceof CSSAnimation) animation.currentTime = 0
@@ -36,9 +45,10 @@ function setPose(pose: unknown, replay = false) {
 
 function greet() {
   if (document.body.dataset.pose === "happy") return setPose("happy", true)
-  const [scale, duration] = isCalm() ? [1.01, 220] : [1.02, 340]
-  const body = pet!.querySelector(".body")!
-  body.animate([{scale: 1}, {scale}, {scale: 1}], {duration, easing: "ease-out"})
+  const [scale, duration] = isCalm() ? [1.02, 220] : [1.06, 340]
+  const cat = pet!.querySelector(".cat")!
+  for (const animation of cat.getAnimations()) if (animation.id === "greeting") animation.cancel()
+  cat.animate([{scale: 1}, {scale}, {scale: 1}], {id: "greeting", duration, easing: "ease-out"})
 }
 
 // ------------------------------------------------------------------------------ tasks
@@ -68,6 +78,7 @@ let agendaSide = ""
 
 function setAgendaSide(side: string) {
   agendaSide = side === "left" || side === "right" ? side : ""
+  holdOutline()
   followWidth()
 }
 
@@ -167,7 +178,7 @@ setPose("idle")
 if (companionTools) live(companionTools)
 
 if (isPreview) {
-  document.documentElement.dataset.preview = "true"
+  document.body.dataset.preview = "true"
   pet!.tabIndex = 0
   pet!.role = "button"
   pet!.addEventListener("keydown", event => {

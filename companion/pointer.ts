@@ -3,8 +3,11 @@ import {companionDrag} from "./bridge"
 const DRAG_DISTANCE = 4
 const LARGEST_TILT = 4
 
-/** The pet looks at the pointer, and follows it when it is dragged. Answers whether the last press was a drag. */
-export function followPointer(pet: HTMLElement): () => boolean {
+/**
+ * The pet looks at the pointer, and follows it when it is dragged. Answers whether the last press was a drag.
+ * @param onHover runs when the pointer comes or goes
+ */
+export function followPointer(pet: HTMLElement, onHover: () => void): () => boolean {
   let press: {id: number; x: number; y: number} | undefined
   let isDragging = false
   let wasDragged = false
@@ -16,6 +19,10 @@ export function followPointer(pet: HTMLElement): () => boolean {
     const angle = ((clientX - left) / width - 0.5) * 8
     pet.style.setProperty("--look", `${Math.max(-LARGEST_TILT, Math.min(angle, LARGEST_TILT))}deg`)
   }
+  const setHovered = (isHovered: boolean) => {
+    pet.classList.toggle("hovered", isHovered)
+    onHover()
+  }
   const end = (event: PointerEvent) => {
     if (event.pointerId !== press?.id) return
     cancelAnimationFrame(frame)
@@ -24,14 +31,14 @@ export function followPointer(pet: HTMLElement): () => boolean {
     if (isDragging && event.type === "pointerup") companionDrag!.move()
     isDragging = false
     companionDrag!.stop()
-    if (!pet.matches(":hover")) pet.classList.remove("hovered")
+    if (!pet.matches(":hover")) setHovered(false)
   }
 
   pet.addEventListener("pointerenter", event => {
-    if (event.pointerType !== "touch") pet.classList.add("hovered")
+    if (event.pointerType !== "touch") setHovered(true)
     look(event)
   })
-  pet.addEventListener("pointerleave", () => press || pet.classList.remove("hovered"))
+  pet.addEventListener("pointerleave", () => press || setHovered(false))
   pet.addEventListener("pointermove", event => {
     if (!press) return look(event)
     if (event.pointerId !== press.id) return

@@ -198,6 +198,11 @@ export interface ShellWindow {
   setAlwaysOnTop(on: boolean): void
   /** Leaves of a transparent window only these areas. */
   setOutline(areas: Area[]): void
+  /**
+   * Leaves a picture of a transparent window on the screen until its outline is set anew. While a window changes its
+   * left edge, the browser draws the old picture at the wrong place.
+   */
+  holdPicture(): Promise<void>
   openDeveloperTools(): void
   closeDeveloperTools(): void
   readonly hasDeveloperTools: boolean
@@ -365,6 +370,8 @@ export interface Desktop {
   primaryDisplay(): Promise<Display>
   displayNearest(point: Point): Promise<Display>
   displayMatching(bounds: Rectangle): Promise<Display>
+  /** A display came or went, or has more or less room beside the desktop's panels. */
+  readonly onDisplaysChanged: Event
   pointerPosition(): Promise<Point>
 
   readText(): Promise<string>

@@ -69,6 +69,7 @@ export class Companion {
     const {app} = options.shell
     this.placeFile = new StateFile(join(app.folders.userData, "appConfig", "desktop-companion-position.json"))
     options.activity.onChange(() => void this.refreshPose())
+    options.shell.desktop.onDisplaysChanged(() => void this.pullBack())
     this.panel = new PetPanel({
       ipc: options.ipc,
       place: async size =>
@@ -189,7 +190,8 @@ export class Companion {
     const {windows} = this.options
     if (windows.hidden.restore()) return
     const clients = [...this.clients].filter(({isDestroyed}) => !isDestroyed)
-    const window = clients.find(({isFocused}) => isFocused) ?? clients[0]
+    const window =
+      clients.find(({isFocused}) => isFocused) ?? clients.find(this.panel.isOwnedBy) ?? clients[0]
     if (window?.isMinimised) window.restore()
     window?.show()
   }
@@ -281,23 +283,34 @@ export class Companion {
     this.window?.setBounds(petWindowBounds(place, this.side))
   }
 
+  /** The pet stays on the screen. */
+  private async pullBack() {
+    if (!this.window || this.drag) return
+    this.moveTo(pullInside(this.place, await this.workArea(this.place)))
+    await this.panel.placeAgain()
+  }
+
+  /** An outline may be on its way from before the list of tasks came or went. */
+  cutPet(areas: pet.OutlineArea[], side: pet.AgendaSide) {
+    if (side === (this.side ?? "")) this.window?.setOutline(areas)
+  }
+
   /** The list of tasks beside the pet, in the same window. */
   async showAgenda(isVisible: unknown) {
     if (typeof isVisible !== "boolean" || isVisible === Boolean(this.side)) return
     if (isVisible) this.panel.hide()
     const before = this.side
     this.side = isVisible ? agendaSide(this.place, await this.workArea(this.place)) : undefined
-    // While a window changes its left edge, the browser draws the old picture at the wrong place. Nothing shows
-    // until the page has drawn anew and tells its outline.
-    if (this.side === "left" || before === "left") this.window?.setOutline([])
+    if (this.side === "left" || before === "left") await this.window?.holdPicture()
     this.tellPet(pet.agendaSide, this.side ?? "")
     this.moveTo(this.place)
     await this.panel.placeAgain()
   }
 
   async togglePanel(kind: pet.PanelKind) {
-    if (this.side) await this.showAgenda(false)
-    return this.panel.toggle(kind)
+    const isFilled = await this.panel.toggle(kind)
+    if (isFilled) await this.showAgenda(false)
+    return isFilled
   }
 
   async dragPet(phase: DragPhase, x = 0, y = 0) {
@@ -317,8 +330,7 @@ export class Companion {
       const {start} = this.drag
       this.drag = undefined
       if (this.place.x === start.x && this.place.y === start.y) return
-      this.moveTo(pullInside(this.place, await this.workArea(this.place)))
-      await this.panel.placeAgain()
+      await this.pullBack()
       this.savePlace()
     }
   }

@@ -50,6 +50,8 @@ export class PetPanel {
     return Boolean(this.window && !this.window.isDestroyed && this.kind)
   }
 
+  readonly isOwnedBy = (window: ShellWindow) => window === this.owner
+
   get current() {
     return this.isVisible ? this.window : undefined
   }

@@ -46,7 +46,7 @@ export function registerCompanionIpc(options: CompanionOptions) {
     if (companion.isPet(window)) void operation()
   }
   ipc.serve(pet, {
-    outline: (window, areas) => forPet(window, () => window.setOutline(areas)),
+    outline: (window, areas, side) => forPet(window, () => companion.cutPet(areas, side)),
     drag: (window, phase, x, y) => forPet(window, () => companion.dragPet(phase, x, y)),
     showAgenda: (window, isVisible) => forPet(window, () => companion.showAgenda(isVisible)),
     togglePanel: async (window, kind) => companion.isPet(window) && companion.togglePanel(kind),

@@ -1,3 +1,4 @@
+import {Emitter} from "../events"
 import {isRectangle, keepHint, readHint} from "../hint"
 import type {Display, Point, Rectangle} from "../types"
 import type {XDisplay} from "../x11/display"
@@ -27,7 +28,25 @@ export interface ScreenSources {
 }
 
 export class Screen {
+  readonly #changed = new Emitter()
+  #isFollowed = false
+
   constructor(private readonly sources: ScreenSources) {}
+
+  onDisplaysChanged(listener: () => void) {
+    this.#follow().catch(error => console.warn("Changes of displays go unnoticed", error))
+    return this.#changed.event(listener)
+  }
+
+  async #follow() {
+    if (this.#isFollowed) return
+    this.#isFollowed = true
+    const x = await this.sources.x11()
+    const workArea = await x?.atom("_NET_WORKAREA")
+    x?.events.event(({name, wid, atom}) => {
+      if (name === "PropertyNotify" && wid === x.root && atom === workArea) this.#changed.emit()
+    })
+  }
 
   async displays(): Promise<Display[]> {
     const {isHeadless, x11, fromBrowser, memory} = this.sources

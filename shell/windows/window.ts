@@ -145,7 +145,7 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
     const {windowId, bounds} = await browser.send("Browser.getWindowForTarget", {targetId: page.id})
     const {x, y, width, height} = this.bounds
     if (bounds.left !== x || bounds.top !== y || bounds.width !== width || bounds.height !== height)
-      await this.place.apply(browser, windowId)
+      await this.#applyPlace(windowId)
     if (this.isDestroyed) return this.#surroundings.closeTarget(page.id)
     this.#isAttached = true
     this.#attached.resolve({page, windowId})
@@ -305,7 +305,13 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
 
   setBounds(bounds: Partial<Rectangle>) {
     this.place.change(bounds)
-    this.#tell(({windowId}) => this.place.apply(this.#surroundings.browser(), windowId))
+    this.#tell(({windowId}) => this.#applyPlace(windowId))
+  }
+
+  async #applyPlace(windowId: number) {
+    const window = this.options.transparent ? await this.xWindow : undefined
+    if (!(await window?.setBounds(this.bounds)))
+      await this.place.apply(this.#surroundings.browser(), windowId)
   }
 
   setMinimumSize(size: Size) {
@@ -389,6 +395,10 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
 
   setOutline(areas: Area[]) {
     this.#tellManager(window => window.cut(areas))
+  }
+
+  holdPicture() {
+    return this.#tellManager(window => window.hold())
   }
 
   /** Counts: each dialog in front of the window holds it. */

@@ -23,7 +23,7 @@ interface Shape {
 const clientMessageMask = 0x180000
 
 /** Turns the package's callbacks into promises. */
-const ask = <Value>(call: (answer: (error: Error | null, value: Value) => void) => void) =>
+export const ask = <Value>(call: (answer: (error: Error | null, value: Value) => void) => void) =>
   new Promise<Value>((resolve, reject) => call((error, value) => (error ? reject(error) : resolve(value))))
 
 /** A connection to the X server, for what the browser cannot tell or do. Positions are in true pixels. */
@@ -76,6 +76,11 @@ export class XDisplay {
     const [nameAtom, typeAtom] = await Promise.all([this.atom(name), this.atom(type)])
     const data = Buffer.from(Uint32Array.from(values).buffer)
     this.client.ChangeProperty(0, window, nameAtom, typeAtom, 32, data)
+  }
+
+  async setText(window: number, name: string, text: string) {
+    const [nameAtom, typeAtom] = await Promise.all([this.atom(name), this.atom("UTF8_STRING")])
+    this.client.ChangeProperty(0, window, nameAtom, typeAtom, 8, Buffer.from(text))
   }
 
   /** Asks the window manager for something about a window. */

@@ -63,7 +63,7 @@ describe.skipIf(!hasServer)("a window's marks for the window manager", () => {
   it("leave of a window what its page shows, wherever it is moved", async () => {
     const {window, id} = await open({frame: "none", transparent: true})
     const shape = (await display.shape()) as unknown as {
-      Mask(...values: number[]): void
+      SelectInput(id: number, on: number): void
       GetRectangles(
         id: number,
         kind: number,
@@ -76,8 +76,14 @@ describe.skipIf(!hasServer)("a window's marks for the window manager", () => {
     window.setOutline(areas)
     await until(async () => isDeepStrictEqual(await form(), areas))
 
-    // The browser makes a window whole when it notices the move.
-    shape.Mask(0, 0, id, 0, 0, 0)
-    await until(async () => isDeepStrictEqual(await form(), areas))
+    let changes = 0
+    shape.SelectInput(id, 1)
+    const stop = display.events.event(({name}) => name === "ShapeNotify" && changes++)
+    window.setBounds({x: 90, y: 60, width: 320})
+    // The browser makes its windows whole when it notices such a change.
+    await until(async () => (await window.evaluate("[screenX, screenY, innerWidth].join()")) === "90,60,320")
+    expect(await form()).toEqual(areas)
+    expect(changes).toBe(0)
+    stop()
   })
 })

@@ -1,6 +1,8 @@
 import {Emitter} from "../events"
-import type {Area, Size, WindowOptions} from "../types"
+import type {Area, Rectangle, Size, WindowOptions} from "../types"
+import {Casing} from "./casing"
 import type {XDisplay} from "./display"
+import {showStillPicture} from "./still-picture"
 
 /** Masks of the X protocol: changes of a window's properties, and of the windows below the root. */
 const propertyChange = 0x400000
@@ -8,6 +10,7 @@ const substructure = 0x80000
 
 const usedAtoms = [
   ...["ATOM", "WINDOW", "WM_CLASS", "WM_HINTS", "WM_TRANSIENT_FOR"],
+  ...["UTF8_STRING", "WM_SIZE_HINTS", "WM_PROTOCOLS", "WM_DELETE_WINDOW", "_NET_WM_NAME"],
   ...["_NET_WM_STATE", "_NET_WM_STATE_ABOVE", "_NET_WM_STATE_MODAL"],
   ...["_NET_WM_STATE_SKIP_TASKBAR", "_NET_WM_STATE_SKIP_PAGER"],
   ...["_NET_WM_WINDOW_TYPE", "_NET_WM_WINDOW_TYPE_DIALOG", "_NET_WM_WINDOW_TYPE_UTILITY"],
@@ -35,10 +38,15 @@ export class XWindow {
   #isOnTop: boolean
   /** It was made to be shown later. */
   #isWaiting: boolean
+  /** Takes away the picture in front of the window. */
+  #endStill?: () => void
+  /** Around a window that is cut out. */
+  #casing?: Casing
 
   constructor(
     private readonly x: XDisplay,
-    readonly id: number,
+    /** The window that the window manager knows. */
+    public id: number,
     private readonly look: Look,
   ) {
     this.minimumSize = look.options.minimumSize
@@ -48,9 +56,14 @@ export class XWindow {
 
   /** Told before the window appears, so that it never shows in another form. */
   async dress() {
-    const {x, id} = this
+    const {x} = this
     const {options, parent} = this.look
     const {frame, transparent, focusable = true} = options
+    if (transparent) {
+      this.#casing = await Casing.around(x, this.id, options.title, options.bounds)
+      this.id = this.#casing.id
+    }
+    const {id} = this
     if (!focusable || this.#isWaiting) await this.#setFocusable(false)
     // Nothing to see until its page has painted, or until it is shown.
     if (transparent || this.#isWaiting) await this.cut([])
@@ -70,6 +83,7 @@ export class XWindow {
       const type = parent ? "_NET_WM_WINDOW_TYPE_DIALOG" : "_NET_WM_WINDOW_TYPE_UTILITY"
       await x.setNumbers(id, "_NET_WM_WINDOW_TYPE", "ATOM", [await x.atom(type)])
     }
+    if (transparent && !this.#isWaiting) await this.show()
   }
 
   /** Whether it takes the keyboard. Window managers ignore this property unless all nine numbers are there. */
@@ -90,12 +104,44 @@ export class XWindow {
 
   /** Told when it is there: the browser takes such states back while it shows the window. */
   async setStates() {
+    await this.#casing?.settle()
     if (this.#isWaiting) this.hide()
     for (const state of this.#states) await this.#setState(add, state)
   }
 
   /** Leaves of the window only these areas. */
   async cut(areas: Area[]) {
+    await this.#setForm(areas)
+    this.release()
+  }
+
+  /** Leaves a picture in the window's place until it is cut anew. */
+  async hold() {
+    this.release()
+    this.#endStill = await showStillPicture(this.x, this.id, this.#form ?? [])
+    await this.#setForm([])
+  }
+
+  /** The picture in front of the window goes. */
+  release() {
+    this.#endStill?.()
+    this.#endStill = undefined
+  }
+
+  /** Whether the window was moved here, and not left to the browser. */
+  async setBounds(bounds: Rectangle): Promise<boolean> {
+    await this.#casing?.setBounds(bounds)
+    return this.#casing !== undefined
+  }
+
+  /** The browser has closed the window. */
+  forget() {
+    this.release()
+    this.#casing?.destroy()
+    this.#casing = undefined
+  }
+
+  async #setForm(areas: Area[]) {
     this.#form = areas
     const shape = await this.x.shape()
     shape.SelectInput(this.id, 1)
@@ -113,7 +159,7 @@ export class XWindow {
    * or the browser, which knows of no form, has noticed that it was moved.
    */
   async renewForm() {
-    if (this.#form) await this.cut(this.#form)
+    if (this.#form) await this.#setForm(this.#form)
   }
 
   async #setState(action: number, state: string) {
@@ -202,6 +248,7 @@ export class XWindowFinder {
         if (hints.length) await welcome(event.wid)
       } else if (event.name === "DestroyNotify") {
         unknown.delete(event.wid)
+        finder.#windows.get(event.wid)?.forget()
         finder.#windows.delete(event.wid)
       } else if (event.name === "PropertyNotify" && event.atom === normalHints) {
         await finder.#windows.get(event.wid)?.keepMinimumSize()
@@ -213,7 +260,7 @@ export class XWindowFinder {
         await welcome(event.wid)
       }
     })
-    x.client.ChangeWindowAttributes(x.root, {eventMask: substructure})
+    x.client.ChangeWindowAttributes(x.root, {eventMask: substructure | propertyChange})
     for (const id of await x.numbers(x.root, "_NET_CLIENT_LIST")) if (await isOurs(id)) finder.#announce(id)
     return finder
   }
@@ -231,6 +278,7 @@ export class XWindowFinder {
     const window = new XWindow(this.x, id, look)
     this.#windows.set(id, window)
     await window.dress()
+    this.#windows.set(window.id, window)
     return window
   }
 

@@ -16,10 +16,29 @@ declare module "x11" {
     shaped?: number
     atom?: number
     overrideRedirect?: boolean
+    /** Of a window that has gone into another. */
+    parent?: number
     x?: number
     y?: number
     width?: number
     height?: number
+  }
+
+  export interface Geometry {
+    width: number
+    height: number
+    /** Bits of a pixel. */
+    depth: number
+  }
+
+  export interface Attributes {
+    visual: number
+    colormap: number
+  }
+
+  export interface Place {
+    destX: number
+    destY: number
   }
 
   export interface Client {
@@ -47,6 +66,51 @@ declare module "x11" {
     ChangeWindowAttributes(window: number, values: {eventMask?: number}): void
     SendEvent(destination: number, propagate: boolean, eventMask: number, event: Buffer): void
     QueryPointer(window: number, answer: Answer<{rootX: number; rootY: number}>): void
+    GetGeometry(window: number, answer: Answer<Geometry>): void
+    GetWindowAttributes(window: number, answer: Answer<Attributes>): void
+    TranslateCoordinates(from: number, to: number, x: number, y: number, answer: Answer<Place>): void
+    /** A number for something new. */
+    AllocID(): number
+    CreatePixmap(id: number, like: number, depth: number, width: number, height: number): void
+    FreePixmap(id: number): void
+    CreateGC(id: number, like: number, values: {subwindowMode?: number}): void
+    FreeGC(id: number): void
+    CopyArea(
+      ...parameters: [
+        from: number,
+        to: number,
+        context: number,
+        fromX: number,
+        fromY: number,
+        toX: number,
+        toY: number,
+        width: number,
+        height: number,
+      ]
+    ): void
+    CreateWindow(
+      ...parameters: [
+        id: number,
+        parent: number,
+        x: number,
+        y: number,
+        width: number,
+        height: number,
+        borderWidth: number,
+        depth: number,
+        kind: number,
+        visual: number,
+        values: {
+          backgroundPixmap?: number
+          borderPixel?: number
+          overrideRedirect?: number
+          colormap?: number
+        },
+      ]
+    ): void
+    ReparentWindow(window: number, parent: number, x: number, y: number): void
+    ConfigureWindow(window: number, bounds: {x: number; y: number; width: number; height: number}): void
+    DestroyWindow(window: number): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
     require<Extension>(name: string, answer: Answer<Extension>): void

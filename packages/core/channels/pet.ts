@@ -8,8 +8,11 @@ export type PetPose = "idle" | "focused" | "sleepy" | "thinking" | "reminder" | 
 /** Left, top, width, height, in true pixels of the window. */
 export type OutlineArea = [x: number, y: number, width: number, height: number]
 
+/** Where today's tasks show beside the pet, if they do. */
+export type AgendaSide = "left" | "right" | ""
+
 /** What the page shows now; the rest of its window is not there. */
-export const outline = notice<[areas: OutlineArea[]]>("pet/outline")
+export const outline = notice<[areas: OutlineArea[], side: AgendaSide]>("pet/outline")
 export const drag = notice<[phase: DragPhase, x?: number, y?: number]>("pet/drag")
 export const showAgenda = request<[visible: boolean], void>("pet/showAgenda")
 /** Shows a panel, or hides it when it shows already. False where no plugin fills it. */
@@ -21,6 +24,6 @@ export const quit = notice<[]>("pet/quit")
 
 export const pose = event<[pose: PetPose, replay: boolean]>("pet/pose")
 export const agenda = event<[agenda: CompanionAgenda]>("pet/agenda")
-export const agendaSide = event<[side: "left" | "right" | ""]>("pet/agendaSide")
+export const agendaSide = event<[side: AgendaSide]>("pet/agendaSide")
 /** The panel that shows now, if any. */
 export const panelSelected = event<[kind: PanelKind | null]>("pet/panelSelected")
