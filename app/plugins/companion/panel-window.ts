@@ -16,6 +16,15 @@ const panelStyle = `
     background: var(--app-right-bg, #f5f4f8);
     color: var(--app-font-color, #24292f);
   }
+  /* The window has neither frame nor shadow. */
+  .companion-chat::after {
+    content: "";
+    position: absolute;
+    z-index: 2;
+    inset: 0;
+    border: 1px solid var(--wb-line-strong, #d8d4e0);
+    pointer-events: none;
+  }
   .companion-view { position: absolute; inset: 0; display: flex; flex-direction: column }
   .companion-view[hidden] { display: none }
 `
