@@ -40,8 +40,14 @@ export class Workbench {
   async start(args: string[] = []) {
     const {environment, isHeaded} = this.options
     this.application = await startApplication({home: this.home, args, environment, isHeaded})
-    this.page = await this.application.page("app/index.html")
-    await this.page.waitForSelector(".workspace")
+    try {
+      this.page = await this.application.page("app/index.html")
+      await this.page.waitForSelector(".workspace")
+    } catch (error) {
+      // Where a start fails, nobody knows of the application that would have to be ended.
+      await this.application.stop()
+      throw error
+    }
   }
 
   /** The pages of all the application's windows. */
