@@ -16,8 +16,8 @@ const digest = createHash("sha512")
 for (let sent = 0; sent < SIZE; sent += chunk.length) digest.update(chunk)
 const sha512 = digest.digest("hex")
 
-/** The window asks by itself after a while; then there is nothing new yet. */
-let isOffered = false
+/** Each check offers another version, or the installer would be there already. */
+let checks = 0
 const server = createServer(async (request, response) => {
   if (request.method === "GET") {
     for (let sent = 0; sent < SIZE; sent += chunk.length)
@@ -26,9 +26,8 @@ const server = createServer(async (request, response) => {
   }
   const {port} = server.address() as AddressInfo
   const file = `http://127.0.0.1:${port}/New.AppImage`
-  response.end(
-    JSON.stringify({code: 0, data: {version: "9.0.0", enabled: isOffered, file, size: SIZE, sha512}}),
-  )
+  const version = `9.0.${++checks}`
+  response.end(JSON.stringify({code: 0, data: {version, enabled: true, file, size: SIZE, sha512}}))
 })
 await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
 const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
@@ -39,14 +38,17 @@ const workbench = await startWorkbench({
 })
 const {page} = workbench
 
-/** From a key to the frame that shows it. */
-async function typeKeys() {
+/** From a key to the frame that shows it, by the page's clock: this process is busy with sending. */
+async function typeKeys(isEnough = (count: number) => count >= KEYS) {
   const times: number[] = []
-  for (let key = 0; key < KEYS; key++) {
-    const start = performance.now()
+  while (!isEnough(times.length)) {
     await page.keyboard.insertText("x")
-    await page.evaluate(() => new Promise(requestAnimationFrame))
-    times.push(performance.now() - start)
+    times.push(
+      await page.evaluate(async () => {
+        await new Promise(requestAnimationFrame)
+        return performance.measure("shown", "key").duration
+      }),
+    )
   }
   return median(times)
 }
@@ -54,14 +56,15 @@ async function typeKeys() {
 const ask = (channel: {name: string}) => page.evaluate(name => desktopBridge.invoke(name), channel.name)
 await workbench.open("long.md")
 await page.locator(".cm-line >> visible=true").nth(2).click()
+await page.evaluate(() => addEventListener("beforeinput", () => performance.mark("key"), true))
 await typeKeys()
-isOffered = true
 const ratios: number[] = []
-for (let round = 0; round < 3; round++) {
+for (let round = 0; round < 5; round++) {
   const calm = await typeKeys()
   await ask(updater.check)
-  const downloading = ask(updater.download)
-  const busy = await typeKeys()
+  let isDownloaded = false
+  const downloading = ask(updater.download).then(() => (isDownloaded = true))
+  const busy = await typeKeys(() => isDownloaded)
   await downloading
   ratios.push(busy / calm)
 }
