@@ -78,13 +78,13 @@ export class RunningApplication {
     throw new Error(`Waited in vain for: ${look}\nThe host has printed:\n${this.output}`)
   }
 
-  /** Ends the host as the desktop does at log-out, and by force when that does not end it. */
-  async stop() {
+  /** Ends the host as the desktop does at log-out, and by force when it has not ended after so many milliseconds. */
+  async stop(patience = 5000) {
     const {process} = this
     if (process.exitCode === null && process.signalCode === null) {
       const ended = new Promise(resolve => process.once("exit", resolve))
       process.kill("SIGTERM")
-      const timer = setTimeout(() => process.kill("SIGKILL"), 5000)
+      const timer = setTimeout(() => process.kill("SIGKILL"), patience)
       await ended
       clearTimeout(timer)
     }

@@ -65,11 +65,11 @@ export class Workbench {
     return page
   }
 
-  /** Quits as the desktop does at log-out: every document is settled first. */
-  quit = () => this.application.stop()
+  /** Quits as the desktop does at log-out: every document is settled first, which takes time on a busy machine. */
+  quit = () => this.application.stop(30_000)
 
   async dispose() {
-    await this.quit()
+    await this.application.stop()
     await rm(this.home, {recursive: true, force: true, maxRetries: 10, retryDelay: 100})
   }
 

@@ -108,7 +108,7 @@ it("comes back after a restart as it was left", async () => {
     language.setLocale("zh-CN")
     await app.saveSetting()
   })
-  await application.stop()
+  await application.stop(30_000)
   await start()
   const found = await window.evaluate(() => {
     const {tree, layout, preferences, t} = (globalThis as unknown as DevelopmentPage).folivant

@@ -2,7 +2,7 @@ import {existsSync} from "node:fs"
 import {mkdir, readdir, rename, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
-import {expect, it, onTestFinished} from "vitest"
+import {describe, expect, it, onTestFinished} from "vitest"
 import {read} from "../../packages/core/channels/documents"
 import {spawnApplication} from "../../testing/application"
 import {startWorkbench, type Workbench, type WorkbenchSettings} from "../../testing/workbench"
@@ -54,26 +54,37 @@ it("knows a note by every path that leads to it", async () => {
   expect(await readdir(workbench.notes)).toEqual([".folivant", "b.md"])
 })
 
-it("brings back the windows that were open at the end, each on its folder", async () => {
-  const workbench = await start({files: {"a.md": "a"}})
-  const other = join(workbench.home, "other")
-  await mkdir(other)
-  await writeFile(join(other, "b.md"), "b")
+describe("of two windows, each on its own folder", () => {
   const fileOf = (page: Page) => page.locator(".file-tree-row").innerText()
-  const files = async () => (await Promise.all(workbench.windows().map(fileOf))).sort()
-  await workbench.openWindow(other)
-  await workbench.quit()
-  await workbench.start()
-  await workbench.application.until(() => workbench.windows().length === 2)
-  expect(await files()).toEqual(["a.md", "b.md"])
+  const files = async ({windows}: Workbench) => (await Promise.all(windows().map(fileOf))).sort()
 
-  // One by one, the folder that was opened first as the last.
-  for (const name of ["b.md", "a.md"])
-    for (const page of workbench.windows())
-      if ((await fileOf(page)) === name) await page.close({runBeforeUnload: true})
-  await workbench.application.until(() => workbench.application.process.exitCode !== null)
-  await workbench.start()
-  expect(await files()).toEqual(["a.md"])
+  async function startTwo() {
+    const workbench = await start({files: {"a.md": "a"}})
+    const other = join(workbench.home, "other")
+    await mkdir(other)
+    await writeFile(join(other, "b.md"), "b")
+    return {workbench, second: await workbench.openWindow(other)}
+  }
+
+  it("brings both back that were open at the end", async () => {
+    const {workbench} = await startTwo()
+    await workbench.quit()
+    await workbench.start()
+    await workbench.application.until(() => workbench.windows().length === 2)
+    expect(await files(workbench)).toEqual(["a.md", "b.md"])
+  })
+
+  it("brings back the one that was closed last", async () => {
+    const {workbench, second} = await startTwo()
+    for (const page of [second, workbench.page]) {
+      const closed = page.waitForEvent("close")
+      await page.close({runBeforeUnload: true})
+      await closed
+    }
+    await workbench.application.until(() => workbench.application.process.exitCode !== null)
+    await workbench.start()
+    expect(await files(workbench)).toEqual(["a.md"])
+  })
 })
 
 it("deletes into the desktop's trash, and asks where there is none", async () => {

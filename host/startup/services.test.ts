@@ -110,7 +110,8 @@ it("saves in the folder that the typed path leads to, under any name that the sy
 it("keeps its state over a restart", async () => {
   expect(await ask(privacy.getPolicy, "en", "license")).toMatchObject({accepted: false})
   await ask(privacy.acceptPolicy, {agreementsAccepted: true, usage: false})
-  await ask(region.setRegion, "china")
+  // The region stays while a request to a service runs; the first ones begin with the consent.
+  await eventually(() => ask(region.setRegion, "china"))
   await ask(userState.saveBlockFolds, folder, "1.md", {heading: true})
   await writeFile(join(folder, "kept.md"), "")
 
