@@ -87,7 +87,7 @@ export async function downloadUpdate() {
   }
 }
 
-/** Answers whether the application quits now. */
+/** Answers whether that worked: the application quits, or the installer is shown to the user, who goes on. */
 export async function installUpdate(): Promise<boolean> {
   try {
     await updaterApi.install()
