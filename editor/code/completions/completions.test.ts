@@ -77,6 +77,17 @@ it("completes emoji, words of code and formulas, whose fields Tab walks through"
   await offersNothing("$$\n% |\n$$", "\\fr")
 })
 
+it("offers the snippets of a block's language, each once, and keeps offering them in a quote", async () => {
+  await show("> ```js\n> let a = 1; |\n> let b = 2\n> ```")
+  await page.waitForFunction(() => window.hasLanguage())
+  for (const letter of "for") {
+    await page.keyboard.type(letter)
+    await expect.poll(options).toContain("for")
+  }
+  expect(await options()).toEqual(["for", "for"])
+  await press("Escape")
+})
+
 it("breaks a line of code with Enter, unless the user has gone to a completion", async () => {
   const code = "```js\ncounter\n|\n```"
   await offered(code, "cou")

@@ -30,7 +30,10 @@ function languageAt(state: EditorState): LanguageDescription | undefined {
   return (name && LanguageDescription.matchLanguageName(fenceLanguages, name, false)) || undefined
 }
 
-/** Gives the editor what the language at the caret brings along beside its grammar. */
+/**
+ * Gives the editor what the language of the code at the caret brings along beside its grammar. It stays when the caret
+ * leaves: it acts in that language only, and changing it closes an open list of completions.
+ */
 const loadSupport = ViewPlugin.fromClass(
   class {
     private current?: LanguageDescription
@@ -46,19 +49,17 @@ const loadSupport = ViewPlugin.fromClass(
 
     private follow() {
       const language = languageAt(this.view.state)
-      if (language === this.current) return
+      if (!language || language === this.current) return
       this.current = language
-      const show = (extension: Extension) => {
-        if (!this.destroyed && this.current === language)
+      language.load().then(
+        loaded => {
+          if (this.destroyed || this.current !== language) return
+          // The editor has HTML's already, for its Markdown.
+          const extension = language.name === "HTML" ? [] : loaded.support
           this.view.dispatch({effects: support.reconfigure(extension)})
-      }
-      // A view can't change while it is updated.
-      if (!language) queueMicrotask(() => show([]))
-      else
-        language.load().then(
-          loaded => show(loaded.support),
-          () => {},
-        )
+        },
+        () => {},
+      )
     }
 
     destroy() {

@@ -31,7 +31,7 @@ class SelectionToolbar implements PluginValue {
   private readonly listening = new AbortController()
   /** What each style button has chosen last. */
   private readonly chosen: Record<StyledProperty, string> = {
-    color: "#c00000",
+    color: "#000000",
     "background-color": "#ffff00",
     "font-size": "16px",
   }

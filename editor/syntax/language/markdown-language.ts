@@ -1,5 +1,6 @@
+import {autoCloseTags, html, htmlCompletionSource, htmlLanguage} from "@codemirror/lang-html"
 import {markdown} from "@codemirror/lang-markdown"
-import {LanguageDescription, type LanguageSupport} from "@codemirror/language"
+import {LanguageDescription, LanguageSupport} from "@codemirror/language"
 import {
   Autolink,
   Emoji,
@@ -49,11 +50,21 @@ const blockRules = [
   "HTMLBlock",
 ]
 
+/**
+ * HTML within Markdown. The framework's own brings the completions of scripts and style sheets along, which blocks of
+ * code in those languages would then offer twice.
+ */
+const htmlSupport = new LanguageSupport(html({matchClosingTags: false}).language, [
+  htmlLanguage.data.of({autocomplete: htmlCompletionSource}),
+  autoCloseTags,
+])
+
 /** The Markdown of a table's cell, which has no blocks but paragraphs. */
 export const cellLanguage = (options: SyntaxOptions): LanguageSupport =>
   markdown({
     extensions: [inlineSyntax(options), {remove: blockRules}],
     addKeymap: false,
+    htmlTagLanguage: htmlSupport,
     pasteURLAsLink: false,
     completeHTMLTags: false,
   })
@@ -82,6 +93,7 @@ export function markdownLanguage(
     // By exact names: the usual search would take "text" for a kind of "tex".
     codeLanguages: info => LanguageDescription.matchLanguageName(codeLanguages, info, false),
     addKeymap: false,
+    htmlTagLanguage: htmlSupport,
     pasteURLAsLink: false,
     completeHTMLTags: options.html.enabled,
   })

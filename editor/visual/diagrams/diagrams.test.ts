@@ -56,10 +56,16 @@ it("draws graphs in the page's colours, unless they bring some of their own", as
 })
 
 it("follows the page when that becomes narrower", async () => {
-  await draw(fence("echarts", "{xAxis: {data: ['a']}, yAxis: {}, series: [{type: 'bar', data: [1]}]}"))
+  await draw(
+    fence("echarts", "{xAxis: {data: ['a']}, yAxis: {}, series: [{type: 'bar', data: [1]}]}"),
+    fence("mermaid", "graph LR\n  A --> B --> C --> D --> E --> F --> G --> H"),
+  )
   await page.setViewportSize({width: 500, height: 3000})
-  const width = () => page.locator(".qz-rendered-body svg").evaluate(svg => svg.getBoundingClientRect().width)
-  await expect.poll(width).toBeLessThan(500)
+  const widest = () =>
+    page
+      .locator(".qz-rendered-body > svg, .qz-rendered-body svg.mermaid")
+      .evaluateAll(drawings => Math.max(...drawings.map(svg => svg.getBoundingClientRect().width)))
+  await expect.poll(widest).toBeLessThan(500)
   await page.setViewportSize({width: 1000, height: 3000})
 })
 

@@ -86,6 +86,8 @@ function sizeDrawing(svg: SVGSVGElement) {
   svg.setAttribute("width", String(Math.ceil(width)))
   svg.setAttribute("height", String(Math.ceil(height)))
   svg.style.width = `${Math.ceil(width)}px`
+  // The renderer's own limit is the drawing's width.
+  svg.style.maxWidth = "100%"
 }
 
 export const renderMermaid: DiagramRenderer = async (target, source, {signal}) => {
