@@ -82,7 +82,7 @@ const actions = {
         baseRevision,
         edits: [
           {type: "replaceRange", rangeId: range([3, 3], [3, 20]), text: "light: number"},
-          {type: "replaceRange", rangeId: range([5, 1], [6, 1]), text: ""},
+          {type: "replaceRange", rangeId: range([8, 1], [9, 1]), text: ""},
           {type: "replaceRange", rangeId: range([9, 4]), text: "\n  return plants.length"},
         ],
       },

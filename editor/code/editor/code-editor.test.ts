@@ -88,6 +88,9 @@ describe("in a page", () => {
     const before = await text()
     const id = await propose()
     expect(await cards()).toEqual([1, 2, 3].map(number => `Proposed change ${number} / 3`))
+    // The card of a deleted line stands right below it.
+    const deleted = await page.locator("#code .cm-line:has(+ .qz-review-widget)").nth(1).innerText()
+    expect(await page.locator("#code .qz-review-before").nth(1).innerText()).toBe(`Before\n${deleted}`)
     await page.waitForFunction(() => document.activeElement?.textContent === "Accept")
     await page.keyboard.press("Enter")
     const accepted = before.replace("needsSun: boolean", "light: number")

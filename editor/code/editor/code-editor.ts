@@ -13,6 +13,7 @@ import {type CodeFileLanguage, codeFileLanguage, resolveCodeFileLanguage} from "
 import {codeConfiguration, codeText} from "./configuration"
 import {findCodeLanguage} from "./find-language"
 import {findText} from "./find-text"
+import {codeCard} from "./proposal-card"
 import {assertSameFile, type CodeEditorSnapshot, createCodeSnapshot} from "./snapshot"
 import "./code-editor.css"
 
@@ -74,7 +75,7 @@ export class QzCodeEditor extends TextEditor<ProposedTextEdit> {
       selection: snapshot?.selection,
       extensions: [
         codeText(text, snapshot?.field(historyField)),
-        this.proposals((_, {before, insert, to}) => ({before, after: insert, at: to, isBelow: true})),
+        this.proposals(codeCard),
         this.configurationSlot.of(this.configuration),
         this.languageSlot.of(this.grammar),
         EditorView.updateListener.of(update => this.onUpdate(update)),
