@@ -1,4 +1,4 @@
-import {ensureSyntaxTree} from "@codemirror/language"
+import {ensureSyntaxTree, foldable} from "@codemirror/language"
 import {EditorState} from "@codemirror/state"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, beforeEach, describe, expect, it} from "vitest"
@@ -7,6 +7,7 @@ import {openPage} from "../../../testing/browser"
 import {braceGuideRanges} from "./brace-guides"
 import {findCodeLanguage} from "./find-language"
 import {findText} from "./find-text"
+import {foldByIndentation} from "./fold-by-indentation"
 import {indentationOf} from "./indentation"
 import {logLanguage} from "./log-language"
 
@@ -49,6 +50,20 @@ describe("a line of a log", () => {
     ["0x1F -12 3.5e-2 a1", "number:0x1F number:-12 number:3.5e-2"],
     [String.raw`"a\"b" 'c`, String.raw`string:"a\"b"`],
   ])("%s", (line, expected) => expect(tokens(line)).toBe(expected))
+})
+
+it.each([
+  ["if a\n  b\n\n    c\nend", [1, 2]],
+  ["error\n\tat a\n\tat b", [1]],
+  ["a\n\nb", []],
+])("folds %j by its indentation", (text, lines) => {
+  const state = EditorState.create({doc: text, extensions: [logLanguage, foldByIndentation]})
+  const numbers = Array.from({length: state.doc.lines}, (_, index) => index + 1)
+  const isFoldable = (number: number) => {
+    const {from, to} = state.doc.line(number)
+    return foldable(state, from, to)
+  }
+  expect(numbers.filter(isFoldable)).toEqual(lines)
 })
 
 it("finds the braces that belong together over several lines", async () => {

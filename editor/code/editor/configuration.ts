@@ -32,6 +32,7 @@ import {
 import {codeTokenHighlightStyle} from "../../syntax/languages"
 import {lineSeparatorHistory, type RawText, rawTextField} from "../../syntax/raw-text"
 import {braceGuides} from "./brace-guides"
+import {foldByIndentation} from "./fold-by-indentation"
 import {indentationOf} from "./indentation"
 
 const fold = (isOpen: boolean) => {
@@ -51,6 +52,7 @@ const completeWord = (context: CompletionContext) =>
 const editingAids = (doc: Text): Extension => [
   lineNumbers(),
   foldGutter({markerDOM: fold}),
+  foldByIndentation,
   highlightActiveLineGutter(),
   highlightActiveLine(),
   highlightSpecialChars(),
