@@ -18,6 +18,7 @@ export {ruleEditing} from "./keys/rules"
 export {linkClicks} from "./link-clicks"
 export {bareQuotedContinuationLine} from "./lists/items"
 export {listEditingKeymap} from "./lists/keymap"
+export {tabStaysInText} from "./tab-key"
 export {
   reshapeTable,
   runCellCommand,

@@ -198,6 +198,8 @@ describe("in the real browser", () => {
       ["Shift+ArrowRight", "Delete", "'c"],
       "```\nac|\n```\n\nb",
     ],
+    ["over a line's end and what is drawn behind it", "a\n\n|<br>b", ["Shift+ArrowLeft", "'c"], "ac|<br>b"],
+    ["on after Escape and Tab", "- a\n- |b", ["Escape", "Tab", "'c"], "- a\n  - c|b"],
   ])("writes %s", async (_name, before, keys, after) => {
     await show(before)
     expect((await press(...keys)).at(-1)).toBe(after)

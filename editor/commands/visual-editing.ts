@@ -8,6 +8,8 @@ import {makeRoomForComposition} from "./filters/composition-place"
 import {finishFenceComposition} from "./filters/empty-fence"
 import {followUpChanges} from "./follow-up"
 import {visualKeymap} from "./keys/visual-keymap"
+import {tabStaysInText} from "./tab-key"
+import {typeOverSelection} from "./type-over"
 
 /** Leaving the editor ends the typing of a fence. */
 function closeDraftFence(view: EditorView) {
@@ -26,11 +28,13 @@ export const visualEditingExtension = [
   inputFilters,
   autoCloseFencesPlugin,
   EditorView.domEventHandlers({
+    beforeinput: (event, view) => view.state.facet(visualModeFacet) && typeOverSelection(event, view),
     blur: (_event, view) => closeDraftFence(view),
     compositionstart: (_event, view) => makeRoomForComposition(view),
     compositionend: finishFenceComposition,
     copy: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view),
     cut: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view, true),
   }),
+  tabStaysInText,
   visualKeymap,
 ]

@@ -29,6 +29,7 @@ import {
   lineNumbers,
   rectangularSelection,
 } from "@codemirror/view"
+import {tabStaysInText} from "../../commands"
 import {codeTokenHighlightStyle} from "../../syntax/languages"
 import {lineSeparatorHistory, type RawText, rawTextField} from "../../syntax/raw-text"
 import {braceGuides} from "./brace-guides"
@@ -69,6 +70,7 @@ const editingAids = (doc: Text): Extension => [
   EditorState.languageData.of(() => [{autocomplete: completeWord}]),
   syntaxHighlighting(defaultHighlightStyle, {fallback: true}),
   braceGuides,
+  tabStaysInText,
   keymap.of([
     ...closeBracketsKeymap,
     ...completionKeymap,

@@ -121,7 +121,7 @@ class TableCrossing implements PluginValue {
   }
 }
 
-/** Whether what is selected begins or ends in a table, whose elements the browser would tear when something is typed. */
+/** Whether what is selected begins or ends in a table, whose elements the browser would tear when something is composed. */
 function endsInTable({state}: EditorView) {
   const {from, to, empty} = state.selection.main
   return !empty && !state.readOnly && Boolean(tableAround(state, from) ?? tableAround(state, to))
@@ -129,12 +129,6 @@ function endsInTable({state}: EditorView) {
 
 export const tableCrossing = ViewPlugin.fromClass(TableCrossing, {
   eventHandlers: {
-    beforeinput(event, view) {
-      if (event.inputType !== "insertText" || event.data === null || !endsInTable(view)) return false
-      event.preventDefault()
-      view.dispatch(view.state.replaceSelection(event.data), {userEvent: "input.type", scrollIntoView: true})
-      return true
-    },
     compositionstart(_event, view) {
       if (endsInTable(view)) view.dispatch(view.state.replaceSelection(""), {userEvent: "delete.selection"})
       return false
