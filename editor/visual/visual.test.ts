@@ -36,6 +36,16 @@ describe("marks", () => {
     expect(await shown()).toBe(expected)
   })
 
+  it("hide in a paragraph full of them, and show where somebody writes", async () => {
+    await open(`|a\n\nb ${"**c** ".repeat(400)}`)
+    const full = page.locator(".cm-line", {hasText: "b"})
+    expect((await full.innerText()).trim()).toBe(`b${" c".repeat(400)}`)
+    await page.keyboard.press("ArrowDown")
+    for (const key of ["End", "Home", "ArrowRight", "ArrowRight", "d"]) await page.keyboard.press(key)
+    expect(await text()).toMatch(/^a\n\nb d\|\*\*c\*\* \*\*c/)
+    expect((await full.innerText()).slice(0, 12)).toBe("b d**c** c c")
+  })
+
   it("leave the line's breaks as they are without them", async () => {
     await open("|a\n\n好的**重点**，看[链接](b)。好的[[笔记]]！好的`代码`，好的**重点**。")
     for (const width of [300, 316, 332, 348, 364]) {

@@ -32,6 +32,8 @@ function lineEnd(input: Input, position: number): number {
 
 const firstStep = 2000
 const largestStep = 64_000
+/** Milliseconds for which a key may wait for its block to be read. */
+const longestWait = 100
 
 interface Step extends Range {
   parse: PartialParse
@@ -65,7 +67,10 @@ class BlockwiseParse implements PartialParse {
   advance(): Tree | null {
     if (this.parsedPos >= (this.stoppedAt ?? this.input.length)) return this.finish()
     this.step ??= this.startStep()
-    const tree = this.step.parse.advance()
+    let tree = this.step.parse.advance()
+    // What was just edited is read in one go where that can be: until it has a tree it would show as source.
+    const latest = Date.now() + longestWait
+    while (!tree && this.size === firstStep && Date.now() < latest) tree = this.step.parse.advance()
     if (tree) {
       this.take(tree, this.step)
       this.step = undefined
@@ -115,6 +120,8 @@ class BlockwiseParse implements PartialParse {
       if (end && (this.size === firstStep || end > to)) to = end
     }
     to = lineEnd(this.input, Math.min(to, this.input.length))
+    // Only what follows a block tells that it is whole; behind a long line that has to be read too.
+    if (to > from + 2 * this.size) to = lineEnd(this.input, Math.min(to + firstStep, this.input.length))
     return {from, to, parse: this.parser.startParse(this.input, this.fragments, [{from, to}])}
   }
 

@@ -24,5 +24,6 @@ it("takes the marks of a paragraph that is full of them as text from some point 
   const links = found("[a](b) ".repeat(5000), "Link").length
   expect(links).toBeGreaterThan(3000)
   expect(links).toBeLessThan(5000)
+  expect(found("<b>a</b> ".repeat(5000), "HTMLTag").length).toBeLessThan(5000)
   expect(found(`${"*a* ".repeat(5000)}\n\n*b*`, "Emphasis").at(-1)).toBe("*b*")
 })

@@ -51,24 +51,28 @@ const linkEnd =
     return parse(Object.create(cx, {char: {value: char}}), next, start)
   }
 
-/** More than anybody writes in one paragraph. */
-const mostMarks = 4000
-const marks = new WeakMap<InlineContext, number>()
+/** Takes as text what comes in a paragraph after more of its kind than anybody writes. */
+function atMost(most: number) {
+  const counts = new WeakMap<InlineContext, number>()
+  return (parse: InlineRule): InlineRule =>
+    (cx, next, start) => {
+      const count = counts.get(cx) ?? 0
+      if (count >= most) return -1
+      const end = parse(cx, next, start)
+      if (end >= 0) counts.set(cx, count + 1)
+      return end
+    }
+}
 
-/** Each link and each mark is held against all before it in the paragraph: those of a text full of them are text. */
-const counted =
-  (parse: InlineRule): InlineRule =>
-  (cx, next, start) => {
-    const count = marks.get(cx) ?? 0
-    if (count >= mostMarks) return -1
-    const end = parse(cx, next, start)
-    if (end >= 0) marks.set(cx, count + 1)
-    return end
-  }
+/** Each link and each mark is held against all before it in the paragraph. */
+const fewMarks = atMost(4000)
+/** Each tag is read once more by a parser of its own. */
+const fewTags = atMost(1000)
 
 /** Built-in rules by name that take quadratic time in texts made for that; they read all others as before. */
 export const boundedRules: Record<string, ((parse: InlineRule) => InlineRule) | undefined> = {
   InlineCode: inlineCode,
-  Emphasis: counted,
-  LinkEnd: parse => counted(linkEnd(parse)),
+  Emphasis: fewMarks,
+  LinkEnd: parse => fewMarks(linkEnd(parse)),
+  HTMLTag: fewTags,
 }

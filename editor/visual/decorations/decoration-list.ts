@@ -6,7 +6,14 @@ import type {RevealTests} from "./reveal"
 
 const hidden = Decoration.replace({})
 const glued = Decoration.mark({class: "qz-glued", inclusive: true})
+const unseen = Decoration.mark({class: "qz-unseen-mark"})
 const sourceMarker = Decoration.mark({class: "qz-source-marker"})
+
+/**
+ * The framework puts four elements where something is hidden. From this number of hidden marks on, which is that of
+ * some hundred formatted words on the screen, they would be felt at each key.
+ */
+const mostReplacedMarks = 500
 
 export type MarkSpec = Parameters<typeof Decoration.mark>[0]
 
@@ -59,9 +66,15 @@ export class DecorationList {
       if (last && last.to >= from) last.to = Math.max(last.to, to)
       else joined.push({from, to})
     }
+    const isCrowded = joined.length > mostReplacedMarks
     for (const {from, to} of joined) {
-      this.hide(from, to)
-      this.glue(from, to)
+      // What is only unseen has no place to scroll to, as the start of a heading must have.
+      if (isCrowded && from > this.doc.lineAt(from).from) {
+        if (!this.tests.searched(from, to)) this.ranges.push(unseen.range(from, to))
+      } else {
+        this.hide(from, to)
+        this.glue(from, to)
+      }
     }
   }
 

@@ -4,6 +4,7 @@ import {htmlElementEnds} from "../../../markdown/html-tags"
 import type {TextRange} from "../../../syntax"
 import {FootnoteBackrefWidget} from "../../widgets/footnote-backref"
 import {TextWidget} from "../../widgets/text"
+import {overlapping} from "../overlapping"
 import {decorateElement, inlineTagStart} from "./html-elements"
 import type {InlinePass, NamedRange, VisibleLine} from "./pass"
 
@@ -46,12 +47,9 @@ function decorateFootnoteReference(pass: InlinePass, {from, to}: TextRange, labe
 
 /** Whether code or a link keeps something on the line from being what it looks like. */
 const isLiteral = (literals: readonly NamedRange[], {from, to}: TextRange, isElement: boolean) =>
-  literals.some(
+  overlapping(literals, from, to).some(
     node =>
-      node.from < to &&
-      node.to > from &&
-      node.name !== "Link" &&
-      !(isElement && node.name === "InlineCode" && node.from > from && node.to < to),
+      node.name !== "Link" && !(isElement && node.name === "InlineCode" && node.from > from && node.to < to),
   )
 
 const footnoteOrElement = new RegExp(`\\[\\^([^\\]\\n]+)\\]|${inlineTagStart}`, "gi")

@@ -1,5 +1,6 @@
 import {findInlineMath} from "../../../syntax"
 import {InlineHtmlWidget} from "../../widgets/inline-html"
+import {overlapping} from "../overlapping"
 import type {InlinePass} from "./pass"
 
 /** Formulas between dollar signs. */
@@ -14,8 +15,8 @@ export function decorateInlineMath(pass: InlinePass) {
       const from = line.from + formula.from
       const to = line.from + formula.to
       if (pass.isCovered(from, to) || pass.isClaimed(from, to)) continue
-      if (literals.some(node => node.from <= from && node.to > from)) continue
-      pass.claimed.push({from, to})
+      if (overlapping(literals, from, from + 1).length) continue
+      pass.claimed.add({from, to})
       if (tests.caretAt(from, to) || pass.isShown(from, to))
         list.mark(from, to, {
           class: "qz-inline-math-source qz-source-marker",

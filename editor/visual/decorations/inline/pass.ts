@@ -7,6 +7,7 @@ import type {MarkdownIndex} from "../../../markdown/block-index/records"
 import type {TextRange} from "../../../syntax"
 import type {LineLayout} from "../../layout"
 import type {DecorationList} from "../decoration-list"
+import {ReplacedRanges} from "../replaced-ranges"
 import type {RevealTests} from "../reveal"
 import {type RenderCache, renderCacheOf} from "./render-cache"
 
@@ -46,7 +47,7 @@ export class InlinePass {
   /** Constructs around the caret: what lies inside one is shown as source with it. */
   readonly active: TextRange[] = []
   /** Wiki links and formulas, whose text means nothing else. */
-  readonly claimed: TextRange[] = []
+  readonly claimed = new ReplacedRanges()
   /** HTML elements that reach over a line's end. */
   readonly multilineElements: TextRange[] = []
   /** Numbers of the code lines that are done. */
@@ -82,7 +83,7 @@ export class InlinePass {
   }
 
   isClaimed(from: number, to = from + 1) {
-    return this.claimed.some(range => range.from <= from && range.to >= to)
+    return this.claimed.covers(from, to)
   }
 
   isCovered(from: number, to: number) {

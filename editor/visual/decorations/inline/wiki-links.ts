@@ -4,10 +4,8 @@ import type {TextRange} from "../../../syntax"
 import {findInlineMath} from "../../../syntax"
 import {wikiEmbedWidget} from "../../embeds/wiki-embed"
 import {WikiLinkWidget} from "../../widgets/wiki-link"
-import type {InlinePass, NamedRange} from "./pass"
-
-const holds = (literals: readonly NamedRange[], position: number) =>
-  literals.some(({from, to}) => from <= position && to > position)
+import {overlapping} from "../overlapping"
+import type {InlinePass} from "./pass"
 
 function showSource(pass: InlinePass, link: WikiLink, {from, to}: TextRange) {
   const {editor, list} = pass
@@ -37,9 +35,9 @@ export function decorateWikiLinks(pass: InlinePass) {
     for (const link of wikiLinks(line.text)) {
       const from = line.from + link.from
       const to = line.from + link.to
-      if (pass.isCovered(from, to) || holds(literals, from)) continue
-      if (formulas.some(formula => formula.from <= link.from && formula.to >= link.to)) continue
-      pass.claimed.push({from, to})
+      if (pass.isCovered(from, to) || overlapping(literals, from, from + 1).length) continue
+      if (overlapping(formulas, link.from, link.from + 1).some(({to}) => to >= link.to)) continue
+      pass.claimed.add({from, to})
       const isRevealed = link.embed ? isInCell : tests.endOn(from, to)
       if (!enabled || isRevealed || tests.inSource(from, to)) showSource(pass, link, {from, to})
       else if (link.embed) list.replace({from, to, widget: wikiEmbedWidget(editor, link)})
