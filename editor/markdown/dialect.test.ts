@@ -42,6 +42,7 @@ describe("switched off", () => {
       "==a== ~~b~~ ~c~ ^d^ :smile: $x$ e[^1]",
       "<p>==a== ~~b~~ ~c~ ^d^ :smile: $x$ e[^1]</p>",
     ],
+    ["one kind of tildes", off("extended", "strikethrough"), "~~a~~ H~2~O", "<p>~~a~~ H<sub>2</sub>O</p>"],
     ["tables", off("extended", "tables"), "|a|\n|-|", "<p>|a|<br>\n|-|</p>"],
     [
       "tasks and contents",

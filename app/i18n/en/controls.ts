@@ -4,5 +4,5 @@ export const controls = {
   increase: "Increase",
   decrease: "Decrease",
   notification: "Notification",
-  notifications: "Notifications ({hotkey})",
+  notifications: "Notifications",
 }

@@ -6,5 +6,5 @@ export const controls: Texts<typeof en> = {
   increase: "增加",
   decrease: "减少",
   notification: "通知",
-  notifications: "通知（{hotkey}）",
+  notifications: "通知",
 }

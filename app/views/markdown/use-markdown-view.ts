@@ -9,6 +9,7 @@ import {createConflicts} from "./conflicts"
 import {DocumentError, DocumentSessionCache} from "./document-sessions"
 import {createEditingModes} from "./editing-modes"
 import {useFind} from "./find/use-find"
+import {isLargeDocument} from "./large-document"
 import {createLoading} from "./loading"
 import type {MarkdownDocument} from "./markdown-document"
 import {createNavigation} from "./navigation"
@@ -122,6 +123,10 @@ export function useMarkdownView(
     () => file()?.path,
     () => loading.loadActiveDocument(file()),
     {immediate: true},
+  )
+  watch(
+    () => preferences.largeMarkdownSourceMode,
+    () => state.document && isLargeDocument(state.document) && loading.loadActiveDocument(file()),
   )
   watch(
     () => [state.document, state.document?.facts.isMissing ?? false] as const,

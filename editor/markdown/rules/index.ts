@@ -5,6 +5,7 @@ import mark from "markdown-it-mark"
 import sub from "markdown-it-sub"
 import sup from "markdown-it-sup"
 import {formattingDelimiters} from "../formatting/delimiters"
+import {plainTildesRule} from "../formatting/plain-tildes"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../syntax-options"
 import type {Tokenizer} from "../tokens"
 import {hideWikiPipes, restoreWikiPipes} from "../wiki/pipes"
@@ -57,6 +58,7 @@ export function installRules(md: Tokenizer, options: SyntaxOptions) {
   inline.ruler.before("link", "qz_explicit_link_target", explicitTarget("["))
   inline.ruler.before("image", "qz_explicit_image_target", explicitTarget("!["))
 
+  if (!has("strikethrough")) inline.ruler.before("escape", "qz_plain_tildes", plainTildesRule)
   const markers = formattingDelimiters(has("highlight"), has("strikethrough"), has("scripts"))
   inline.ruler.before("escape", "qz_html_formatting", htmlFormatting(markers, options.html.enabled))
   core.ruler.after("linkify", "qz_html_autolink_color", autolinkColor(options))

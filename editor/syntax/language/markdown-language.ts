@@ -11,6 +11,7 @@ import {
   TaskList,
 } from "@lezer/markdown"
 import {formattingDelimiters} from "../../markdown/formatting/delimiters"
+import {plainTildesSyntax} from "../../markdown/formatting/plain-tildes"
 import {htmlFormattingSyntax} from "../../markdown/formatting/syntax"
 import {frontMatterSyntax} from "../../markdown/front-matter/syntax"
 import {MathFence} from "../../markdown/math/fence"
@@ -26,7 +27,7 @@ import {WikiTable} from "./wiki-table"
 function inlineSyntax(options: SyntaxOptions): MarkdownExtension {
   const enabled = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
   return [
-    enabled("strikethrough") ? Strikethrough : [],
+    enabled("strikethrough") ? Strikethrough : plainTildesSyntax,
     Autolink,
     enabled("scripts") ? [Subscript, Superscript] : [],
     enabled("emoji") ? Emoji : [],

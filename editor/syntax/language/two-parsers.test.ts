@@ -108,3 +108,9 @@ it("finds the same blocks, links, pictures and footnotes as the renderer", () =>
   })
   expect(differing.map(({name}) => name).sort()).toEqual(Object.keys(differences).sort())
 })
+
+it("takes two tildes for text where nothing is struck through", () => {
+  const withoutStrikes = normalizeSyntaxOptions({extended: {items: {strikethrough: false}}})
+  const tree = markdownLanguage(withoutStrikes).language.parser.parse("~~a~~ H~2~O")
+  expect(String(tree)).toBe("Document(Paragraph(Subscript(SubscriptMark,SubscriptMark)))")
+})
