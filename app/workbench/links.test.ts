@@ -83,7 +83,8 @@ it("follows links to their place, asks which note is meant, and makes the one th
   await follow("One")
   await page.getByRole("button", {name: "Create", exact: true}).click()
   await isActive("new/One.md")
-  expect(await workbench.read("new/One.md")).toBe("")
+  await page.keyboard.type("one")
+  await eventually(() => workbench.read("new/One.md")).toBe("one")
 })
 
 it("stores pasted pictures, each in a file of its own", async () => {

@@ -5,6 +5,7 @@ import {
   encodePathUri,
   folderOf,
   isHiddenPath,
+  isMarkdownNote,
   resolveFileReference,
   samePath,
   splitAddress,
@@ -12,7 +13,7 @@ import {
 } from "../../../packages/core"
 import {showMessage} from "../../elements/feedback"
 import {t} from "../../i18n"
-import {fsApi, shellApi} from "../../services"
+import {enterText, fsApi, shellApi} from "../../services"
 import {openFileByPath} from "../../stores"
 import {linkScope} from "./link-scope"
 import {askForPath} from "./question"
@@ -100,7 +101,9 @@ export async function openReference(document: ReferencingDocument, {target, synt
   if (!samePath(path, start)) {
     if (!(await fsApi.exists(path))) throw missing(path)
     if (hasLeft()) return
-    await openFileByPath(path)
+    const open = () => openFileByPath(path)
+    // Who follows a link to a note goes on there, with the keyboard too.
+    await (isMarkdownNote(path) && !fragment ? enterText(path, {open}) : open())
   }
   if (fragment) document.goTo(path, fragment)
 }

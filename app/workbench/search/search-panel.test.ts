@@ -25,7 +25,8 @@ const selection = () => workbench.page.evaluate(() => String(getSelection()))
 it("selects what was found, and goes on after the file was corrected", async () => {
   const {page} = workbench
   await page.getByRole("tab", {name: "Content search"}).click()
-  await page.getByRole("textbox", {name: "Content search"}).fill("needle")
+  await page.getByRole("textbox", {name: "Content search"}).and(page.locator(":focus")).waitFor()
+  await page.keyboard.type("needle")
   await until(async () => (await rows("match").count()) === 4)
   const inA = page.locator(".search-match", {hasText: "needle and needle"})
   await inA.first().click()
