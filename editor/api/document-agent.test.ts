@@ -42,9 +42,14 @@ it("ends a review when the text changes, and leaves the keyboard to somebody who
   expect(await cards()).toHaveLength(1)
   await editor.press("y")
   expect([await editor.text(), await statusOf(id), await cards()]).toEqual(["a\n\nbxy|", "stale 0 0", []])
-  await review(0)
-  await editor.page.evaluate(() => visual.setDocumentId("another"))
-  expect(await cards()).toEqual([])
+  for (const changed of ["document", "syntax"]) {
+    await review(0)
+    await editor.page.evaluate(changed => {
+      if (changed === "document") visual.setDocumentId("another")
+      else visual.updatePreferences({syntaxOptions: {html: {enabled: false}} as object})
+    }, changed)
+    expect(await cards()).toEqual([])
+  }
 })
 
 it("shows what the assistant works on until it changes", async () => {

@@ -170,6 +170,7 @@ export class QzEditor extends DocumentAgent {
   private startAnew() {
     this.contentGeneration++
     this.endExports()
+    this.revision++
     this.forget()
     this.callbacks.startAnew()
   }

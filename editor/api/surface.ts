@@ -277,11 +277,15 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> implements 
     this.flushCellInputs()
     this.preferences = {...this.preferences, ...patch}
     if (patch.selectionMenu === false) this.hideMenus()
-    if (patch.syntaxOptions) {
-      this.syntaxOptions = normalizeSyntaxOptions(patch.syntaxOptions)
-      this.parser = new MarkdownParser(this.syntaxOptions)
-    }
+    if (patch.syntaxOptions) this.setSyntaxOptions(normalizeSyntaxOptions(patch.syntaxOptions))
     this.reconfigure()
+  }
+
+  private setSyntaxOptions(options: SyntaxOptions) {
+    if (JSON.stringify(options) === JSON.stringify(this.syntaxOptions)) return
+    this.syntaxOptions = options
+    this.parser = new MarkdownParser(options)
+    this.forget()
   }
 
   setShortcutOverrides(overrides: ShortcutOverrides) {

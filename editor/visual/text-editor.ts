@@ -67,9 +67,8 @@ export abstract class TextEditor<Edit> implements ReviewedEditor {
     this.reviews.follow(transaction)
   }
 
-  /** The text has become another one. */
+  /** The text has become another one, or is read otherwise: what was remembered of it means nothing any more. */
   protected forget() {
-    this.revision++
     this.captures.clear()
     this.reviews.reset()
     this.userSelected = false

@@ -162,6 +162,7 @@ export class QzCodeEditor extends TextEditor<ProposedTextEdit> {
 
   private show(text: RawText, snapshot?: CodeEditorSnapshot) {
     this.flush()
+    this.revision++
     this.forget()
     this.view.setState(this.createState(text, snapshot?.state))
     if (snapshot) this.view.dispatch({effects: snapshot.scroll})
