@@ -60,6 +60,15 @@ it("puts pasted pictures where they were pasted, in their order, while the user 
   expect(await text()).toBe(`> one ${picture("b.png")}three| two`)
 })
 
+it("gives a picture a paragraph of its own when the user writes on below the last block", async () => {
+  await show("end\n|")
+  await bring(["a.png"])
+  await page.keyboard.type("after")
+  await finishStoring("a.png")
+  await page.waitForFunction(() => window.markedText().includes("a.png"))
+  expect(await text()).toBe(`end\n\n${picture("a.png")}\n\nafter|`)
+})
+
 it("waits for an input method, and for pictures before it hands the text over", async () => {
   await show("one |")
   await bring(["a.png"])

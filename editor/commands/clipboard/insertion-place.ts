@@ -1,4 +1,5 @@
 import {isolateHistory} from "@codemirror/commands"
+import type {EditorState} from "@codemirror/state"
 import {withLineFeeds} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import type {TextRange} from "../../syntax"
@@ -26,6 +27,16 @@ export interface InsertionPlace {
   release(): void
 }
 
+/**
+ * Whether a position stands in the only empty line between two blocks. The end of the text becomes such a place when
+ * the user types on there.
+ */
+function isGap({doc}: EditorState, position: number): boolean {
+  const {number, length} = doc.lineAt(position)
+  const isText = (line: number) => line > 0 && line <= doc.lines && doc.line(line).text.trim() !== ""
+  return length === 0 && isText(number - 1) && isText(number + 1)
+}
+
 const plain: PastedFormatting = {inline: false, list: false}
 
 /** Remembers the selection, or another place, until `release` is called. */
@@ -42,6 +53,10 @@ export function captureTextInsertion(editor: EditorContext, place?: TextRange | 
     if (isOpen) {
       const insert = place.prefix + markdown
       return {changes: {from, to, insert}, selection: {anchor: from + insert.length}}
+    }
+    if (from === to && isGap(view.state, from)) {
+      const insert = `\n${markdown}\n`
+      return {changes: {from, insert}, selection: {anchor: from + insert.length - 1}}
     }
     const there = view.state.update({selection: {anchor: from, head: to}, filter: false}).state
     return pasteMarkdownText(there, markdown, formatting)
