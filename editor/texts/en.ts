@@ -125,6 +125,7 @@ export const en: typeof zh = {
     editor: "Markdown editor",
     tail: "Empty line at document end",
     placeholder: "Type / to insert",
+    completions: "Completions",
     missingFootnote: "Not Match Footnote",
   },
   review: {
