@@ -1,8 +1,7 @@
-import {type ChildProcess, spawn, spawnSync} from "node:child_process"
-import {once} from "node:events"
-import type {Readable} from "node:stream"
+import {spawnSync} from "node:child_process"
 import {isDeepStrictEqual} from "node:util"
 import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import {startDisplay} from "../../testing/display"
 import type {Session} from "../browser/connection"
 import {startTestShell, type TestShell, until} from "../test-shell"
 import type {Area, WindowOptions} from "../types"
@@ -11,14 +10,12 @@ import {XDisplay} from "./display"
 const hasServer = spawnSync("Xvfb", ["-help"]).error === undefined
 
 describe.skipIf(!hasServer)("a window's marks for the window manager", () => {
-  let server: ChildProcess
+  let stopDisplay: () => void
   let display: XDisplay
   let test: TestShell
   let opener: Session
   beforeAll(async () => {
-    server = spawn("Xvfb", ["-displayfd", "3"], {stdio: ["ignore", "ignore", "ignore", "pipe"]})
-    const [number] = await once(server.stdio[3] as Readable, "data")
-    process.env.DISPLAY = `:${String(number).trim()}`
+    stopDisplay = await startDisplay()
     display = await XDisplay.connect()
     test = await startTestShell({isHeaded: true})
     // The first window comes with the browser; the others are opened by it.
@@ -28,7 +25,7 @@ describe.skipIf(!hasServer)("a window's marks for the window manager", () => {
   afterAll(async () => {
     await test?.stop()
     display?.client.terminate()
-    server.kill()
+    stopDisplay()
   })
 
   const open = async (options: Partial<WindowOptions>) => {

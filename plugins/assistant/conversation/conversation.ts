@@ -62,7 +62,7 @@ export function restore(): Promise<void> {
 }
 
 /** Changes with every word; cheap to ask for while an answer streams in. */
-export function progress(): string {
+function progress(): string {
   const {id, access, messages} = conversation
   const last = messages.at(-1)
   const length = last?.role === "assistant" ? last.text.length + last.reasoning.length : 0
