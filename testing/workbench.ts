@@ -114,6 +114,11 @@ export async function startWorkbench(options: WorkbenchSettings = {}): Promise<W
       "plugins.enabled": pluginIds,
       "appearance.language": "en",
       ...options.settings,
+      // On a busy machine any note may take long to load.
+      "editor.preferences": {
+        documentLoadTimeoutSeconds: 60,
+        ...(options.settings?.["editor.preferences"] as object),
+      },
     },
   }
   const files = Object.entries(options.files ?? {}).map(

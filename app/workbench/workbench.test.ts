@@ -223,8 +223,8 @@ it("remembers caret and scroll position of each note, also after a restart", asy
     await workbench.page.keyboard.press("End")
     left.set(name, await scrollTop())
   }
-  /** Types where the caret was left, behind what was typed there before. */
-  const check = async (name: string, typed: string, before = "") => {
+  /** Types where the caret was left. */
+  const goOn = async (name: string, typed: string) => {
     await workbench.page.click(`.tab[data-tab-path$="/${name}"]`)
     await workbench.page.waitForSelector(`.tab.active[data-tab-path$="/${name}"]`)
     await workbench.application.until(async () => Math.abs((await scrollTop()) - left.get(name)!) <= 2)
@@ -232,15 +232,15 @@ it("remembers caret and scroll position of each note, also after a restart", asy
       workbench.text.evaluate(element => element.contains(document.activeElement)),
     )
     await workbench.page.keyboard.type(typed)
-    const line = `Line ${20 + names.indexOf(name) * 8} of the note`
-    await workbench.application.until(async () =>
-      (await workbench.read(name)).includes(`${line}${before}${typed}\n`),
-    )
   }
-  for (const name of names) await check(name, "!")
+  const isSaved = async (name: string, typed: string) =>
+    (await workbench.read(name)).includes(`Line ${20 + names.indexOf(name) * 8} of the note${typed}\n`)
+  for (const name of names) await goOn(name, "!")
   await workbench.quit()
+  for (const name of names) expect(await isSaved(name, "!")).toBe(true)
   await workbench.start()
-  await check("2.md", "?", "!")
+  await goOn("2.md", "?")
+  await workbench.application.until(() => isSaved("2.md", "!?"))
 })
 
 it("switches the editing mode with keys that leave the text alone", async () => {

@@ -14,6 +14,14 @@ beforeEach(() => {
   entries = new Map()
 })
 
+it("gives the first load of a page the time that the application takes to start", async () => {
+  vi.useFakeTimers()
+  const slow = guard().run(() => new Promise(resolve => setTimeout(resolve, 9000, "text")))
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(await slow).toBe("text")
+  vi.useRealTimers()
+})
+
 it("keeps a document that hung the window from loading by itself", async () => {
   vi.useFakeTimers()
   const hanging = guard().run(() => new Promise(() => {}))

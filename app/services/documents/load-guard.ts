@@ -1,6 +1,12 @@
 import {driveKey} from "../../../packages/core"
 
 export const DEFAULT_LOAD_TIMEOUT_SECONDS = 3
+/**
+ * The first load of a page waits for the application's own start and the editor's. On a busy machine, as at log-in,
+ * these take longer than any note.
+ */
+const STARTUP_SECONDS = 10
+let isStarting = true
 /** Milliseconds in which a change of the storage surely reaches the other windows. */
 const NEWS_TIME = 200
 
@@ -91,6 +97,7 @@ export class DocumentLoadGuard {
     // Asked for before the mark can be seen; the load needn't wait for the answer.
     const holding = hold(this.key)
     this.mark()
+    if (isStarting) this.seconds += STARTUP_SECONDS
     this.startedAt = performance.now()
     this.setTimer()
     const onHide = (event: Event) => {
@@ -114,6 +121,7 @@ export class DocumentLoadGuard {
       throw error
     } finally {
       this.finished = true
+      isStarting = false
       clearTimeout(this.timer)
       this.timer = undefined
       holding.then(release => release())
