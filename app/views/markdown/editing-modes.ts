@@ -38,6 +38,8 @@ export function createEditingModes(view: ViewContext) {
   /** The user's request: the next documents open in this mode too. */
   async function requestEditingMode(mode: EditingMode) {
     if (isRefused() || !editingModes.includes(mode)) return
+    // Somebody who searches goes on searching.
+    const isInField = document.activeElement instanceof HTMLInputElement
     try {
       await switchEditingMode(mode)
     } catch (error) {
@@ -46,7 +48,8 @@ export function createEditingModes(view: ViewContext) {
     }
     // Only now, since nothing in the view takes the focus while it is prepared.
     await nextTick()
-    editorRepo.getCurEditor()?.focus()
+    if (state.mode !== mode) return // the user has gone on to another one
+    if (!isInField) editorRepo.getCurEditor()?.focus()
     if (preferences.editingMode === mode) return
     preferences.setEditingMode(mode)
     await useAppStore().saveSetting()

@@ -4,6 +4,9 @@ import type {ChangeBatch} from "../../../packages/core"
 import type {DocumentClient} from "../../services"
 import {markPending} from "../document-marks"
 
+/** Milliseconds after a change for which previews wait: drawing them would hold up the next letter. */
+const PREVIEW_PAUSE = 80
+
 export interface DocumentListener {
   /** The text has become another one: by changes made here, or in any other way. */
   onText(document: MarkdownDocument, changes?: ChangeBatch[]): void
@@ -31,6 +34,7 @@ export class MarkdownDocument {
   private readonly astray = new WeakSet<QzEditor>()
   private announcedVersion: number
   private pathEpoch: number
+  private previewTimer?: ReturnType<typeof setTimeout>
 
   /** @param path as the window names it; the host's own may lead through links */
   constructor(
@@ -94,19 +98,28 @@ export class MarkdownDocument {
     if (isPreview) this.previews.add(editor)
     else this.previews.delete(editor)
     editor.setOnChangeSet(changes => this.takeChanges(editor, changes))
-    this.updateEditors()
+    this.updateEditors({previewsWait: false})
   }
 
   hide(editor: QzEditor) {
     this.shown.delete(editor)
   }
 
-  /** Brings the editors on the screen up to the document; one that composes input, when it has finished. */
-  private updateEditors() {
+  /**
+   * Brings the editors on the screen up to the document: one that composes input, when it has finished, and previews
+   * after a pause.
+   */
+  private updateEditors({previewsWait = true} = {}) {
     const {client} = this
+    clearTimeout(this.previewTimer)
     for (const editor of this.shown) {
-      editor.setReadOnly(this.facts.isReadOnly || this.previews.has(editor))
+      const isPreview = this.previews.has(editor)
+      editor.setReadOnly(this.facts.isReadOnly || isPreview)
       if (this.versions.get(editor) === client.textVersion) continue
+      if (isPreview && previewsWait) {
+        this.previewTimer = setTimeout(() => this.updateEditors({previewsWait: false}), PREVIEW_PAUSE)
+        continue
+      }
       if (editor.isComposing) {
         const goOn = () => this.updateEditors()
         editor.whenDocumentSettled().then(goOn, goOn)
@@ -164,6 +177,7 @@ export class MarkdownDocument {
 
   /** The editors may live on; the client's last edits still go to the host. */
   dispose() {
+    clearTimeout(this.previewTimer)
     this.shown.clear()
     markPending(this.path, false)
     this.client.dispose()

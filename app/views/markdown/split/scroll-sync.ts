@@ -81,7 +81,14 @@ export function createScrollSync(halves: () => Halves | undefined, mode: () => S
     const isWanted =
       mode() === "both" ||
       mode() === (origin === "source" ? "preview-follows-source" : "source-follows-preview")
-    if (!shown || !isWanted || !rangeOf(shown.source) || !rangeOf(shown.page)) return
+    if (!shown || !isWanted) return
+    if (shown.source.state.doc.length !== shown.page.state.doc.length) {
+      // The page is a moment behind what is typed.
+      cancelAnimationFrame(frame)
+      frame = requestAnimationFrame(() => synchronize(origin))
+      return
+    }
+    if (!rangeOf(shown.source) || !rangeOf(shown.page)) return
     if (origin === "source") follow(shown.source, shown.page)
     else follow(shown.page, shown.source)
   }
