@@ -103,6 +103,18 @@ it("keeps the place when the mode changes", async () => {
   }
 })
 
+it("keeps what is typed while the mode changes", async () => {
+  workbench = await startWorkbench({files: {"a.md": "42"}})
+  const {page, application} = workbench
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  for (const mode of ["2", "3", "1"]) {
+    await page.keyboard.press(`Control+Shift+${mode}`)
+    await page.keyboard.type("words")
+  }
+  await application.until(async () => (await workbench!.read("a.md")).replace(/[^a-z]/g, "").length === 15)
+})
+
 it("lets the assistant read the text and propose edits, in the page and in its source", async () => {
   workbench = await startWorkbench({files: {"a.md": "one\r\n\r\ntwo\r\n"}})
   const {page, application, read} = workbench
