@@ -51,6 +51,7 @@ export const screens = {
   status: {
     bar: "Status bar",
     counts: "{characters} characters / {words} words",
+    length: "{characters} characters",
     counts_hint: "Source text counts; each Han character counts as a word",
     saved_size: "Saved file size",
   },

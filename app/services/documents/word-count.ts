@@ -21,6 +21,9 @@ export function countWords(text: string): TextFigures {
   return {characters, words}
 }
 
+/** Whether the words of a text were counted: of long ones only the length is known. */
+export const hasWordCount = ({characters}: TextFigures) => characters <= MAX_COUNTED
+
 /** Whether a file holds text whose words can be counted. */
 export const isTextLikeFile = (path: string) =>
   !imageTypeForPath(path) && (isCountedMarkdown(path) || resolveCodeFileLanguage(path) !== undefined)
