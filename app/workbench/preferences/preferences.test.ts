@@ -157,7 +157,8 @@ it("offers everything in the menu by keys, and writes what is seen under another
   for (const key of ["End", "ArrowUp", "Enter"]) await page.keyboard.press(key)
   const dialog = await application.page("dialog.html")
   await dialog.getByRole("textbox", {name: "File name"}).fill("copy.md")
-  await dialog.keyboard.press("Enter")
+  // The dialog may be gone before the key is up.
+  await dialog.keyboard.press("Enter").catch(() => {})
   await expect.poll(() => workbench.read("copy.md").catch(() => "")).toBe("old new")
   expect(await workbench.read("a.md")).toBe("old")
 
