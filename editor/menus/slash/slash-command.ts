@@ -44,6 +44,7 @@ class SlashCommands implements PluginValue {
     view.dom.addEventListener("keydown", event => this.onKeyDown(event), options)
     view.dom.addEventListener("compositionstart", () => this.close(), options)
     view.contentDOM.addEventListener("blur", () => this.close(), options)
+    view.scrollDOM.addEventListener("scroll", () => this.menu?.follow(), options)
     this.refreshSoon()
   }
 

@@ -182,6 +182,11 @@ export class SlashSuggestMenu {
     root.style.top = `${y}px`
   }
 
+  /** The text has scrolled within the anchor's element, which the positioner doesn't watch. */
+  follow() {
+    if (this.isVisible && this.trigger) void this.place(this.trigger)
+  }
+
   /** The menu stays within the editor, as far as that shows. */
   private horizontalBounds() {
     const view = this.host.page.defaultView!

@@ -84,6 +84,29 @@ it("opens for what an input method has written, once it is done", async () => {
   await press("Escape")
 })
 
+it("stays at its slash while the text scrolls", async () => {
+  await page.evaluate(() => (window.editor.view.dom.style.height = "500px"))
+  await show(`${"above\n\n".repeat(8)}|${"\n\nbelow".repeat(60)}`)
+  await page.keyboard.type("/")
+  await menu().waitFor()
+  const distance = () =>
+    page.evaluate(() => {
+      const {view} = window.editor
+      const {top} = document.querySelector(".qz-slash-suggest-menu")!.getBoundingClientRect()
+      return Math.round(top - view.coordsAtPos(view.state.selection.main.head)!.bottom)
+    })
+  const before = await distance()
+  const scrolled = await page.evaluate(() => {
+    const {scrollDOM} = window.editor.view
+    scrollDOM.scrollTop += 90
+    return scrollDOM.scrollTop
+  })
+  expect(scrolled).toBeGreaterThan(0)
+  await expect.poll(distance).toBe(before)
+  await press("Escape")
+  await page.evaluate(() => (window.editor.view.dom.style.height = ""))
+})
+
 it("finds entries by their words, and remembers the last choices", async () => {
   await show("|")
   await page.keyboard.type("/tab")
