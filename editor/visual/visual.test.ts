@@ -39,11 +39,13 @@ describe("marks", () => {
   it("hide in a paragraph full of them, and show where somebody writes", async () => {
     await open(`|a\n\nb ${"**c** ".repeat(400)}`)
     const full = page.locator(".cm-line", {hasText: "b"})
-    expect((await full.innerText()).trim()).toBe(`b${" c".repeat(400)}`)
+    const begins = async (look: string) =>
+      void (await expect.poll(async () => (await full.innerText()).slice(0, look.length)).toBe(look))
+    await begins(`b${" c".repeat(400)}`)
     await page.keyboard.press("ArrowDown")
     for (const key of ["End", "Home", "ArrowRight", "ArrowRight", "d"]) await page.keyboard.press(key)
     expect(await text()).toMatch(/^a\n\nb d\|\*\*c\*\* \*\*c/)
-    expect((await full.innerText()).slice(0, 12)).toBe("b d**c** c c")
+    await begins("b d**c** c c")
   })
 
   it("leave the line's breaks as they are without them", async () => {

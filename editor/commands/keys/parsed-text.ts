@@ -1,4 +1,4 @@
-import {forceParsing, syntaxTreeAvailable} from "@codemirror/language"
+import {forceParsing} from "@codemirror/language"
 import type {EditorView} from "@codemirror/view"
 
 /**
@@ -14,7 +14,8 @@ const reaches = [
 export function parseAtCaret(view: EditorView) {
   for (const {characters, patience} of reaches) {
     const end = Math.min(view.state.doc.length, view.state.selection.main.to + characters)
-    if (!syntaxTreeAvailable(view.state, end)) forceParsing(view, end, patience)
+    // Asked even when the text was parsed: the state may not know the tree yet that was made for drawing.
+    forceParsing(view, end, patience)
   }
 }
 

@@ -51,11 +51,13 @@ const bindings: readonly KeyBinding[] = [
   // Blocks before lines: at a block's edge the next line may be inside a widget.
   ...arrows.map(key => ({
     key,
-    run: unlessCompleting(view =>
-      navigateAcrossBlocks(
-        view,
-        key === "ArrowUp" || key === "ArrowLeft",
-        key === "ArrowLeft" || key === "ArrowRight",
+    run: unlessCompleting(
+      withParsedText(view =>
+        navigateAcrossBlocks(
+          view,
+          key === "ArrowUp" || key === "ArrowLeft",
+          key === "ArrowLeft" || key === "ArrowRight",
+        ),
       ),
     ),
   })),
