@@ -148,7 +148,6 @@ export class EditorConfiguration {
       ? "qz-tail-editor"
       : `qz-cmeditor markdown-body${strikesTasks ? " qz-completed-strike" : ""}`
     return [
-      EditorState.phrases.of({Completions: texts.completions}),
       EditorView.contentAttributes.of({
         spellcheck: String(preferences.spellcheck === true),
         lang: preferences.locale ?? "zh-CN",

@@ -125,7 +125,6 @@ export const en: typeof zh = {
     editor: "Markdown editor",
     tail: "Empty line at document end",
     placeholder: "Type / to insert",
-    completions: "Completions",
     missingFootnote: "Not Match Footnote",
   },
   review: {

@@ -124,7 +124,6 @@ export const zh = {
     editor: "Markdown 编辑器",
     tail: "文末空行",
     placeholder: "输入 / 快速创建",
-    completions: "补全建议",
   },
   review: {
     label: "AI 修改建议",
