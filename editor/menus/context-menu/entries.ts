@@ -21,6 +21,8 @@ interface Command {
   label: string
   icon: string
   isActive?: boolean
+  /** The command can do nothing here. */
+  isIdle?: boolean
 }
 
 /** Commands that a menu runs on the text, with the keys that do the same. */
@@ -30,7 +32,7 @@ function commandEntries(
 ): MenuItem[] {
   const isLocked = editor.isReadOnly() || editor.composing
   const keys = editor.getShortcutBindings()
-  return commands.map(({id, label, icon, isActive}) => {
+  return commands.map(({id, label, icon, isActive, isIdle}) => {
     const key = keys[id]
     return {
       label,
@@ -40,6 +42,7 @@ function commandEntries(
       isDisabled:
         isLocked ||
         isInCode ||
+        isIdle ||
         (cell !== undefined && id.startsWith("block.")) ||
         // HTML has no mark for formulas.
         (table?.model.html === true && id === "inline.math") ||
@@ -74,6 +77,8 @@ function paragraphs({paragraph}: EditorTexts["contextMenu"], names: ReadonlySet<
       label: paragraph.headings[level - 1]!,
       icon: `H${level}`,
       isActive: isHeading(level),
+      // A task's text is never a heading.
+      isIdle: names.has("Task"),
     })),
     {
       id: "block.blockquote",
