@@ -1,7 +1,7 @@
 const english = {
   quickNote: "Quick note",
   agenda: "Today",
-  addTask: "Add a task, such as “14:30 Call Ann”",
+  addTask: "New task: 14:30 Call Ann",
   nothing: "Nothing to do today",
   done: "Done",
   pet: "Pet on the desktop",
@@ -13,7 +13,7 @@ const english = {
 const chinese: typeof english = {
   quickNote: "随手小记",
   agenda: "今日安排",
-  addTask: "添加任务，例如“14:30 给小安打电话”",
+  addTask: "新任务：14:30 给小安打电话",
   nothing: "今天没有任务",
   done: "已完成",
   pet: "桌面宠物",
