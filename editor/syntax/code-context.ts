@@ -1,6 +1,7 @@
 import {syntaxTree} from "@codemirror/language"
 import {type EditorState, type Line, Text} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {countLeading} from "../../packages/core"
 import {closingFence, isMathBlock, isOneLineFence, unclosedFenceAtEnd} from "./nodes"
 
 /** The code or display math around a position. */
@@ -132,14 +133,9 @@ export function codeBodyDocument(state: EditorState, context: CodeContext): Code
   return {
     doc,
     local(position) {
-      let low = 0
-      for (let high = starts.length - 1; low < high; ) {
-        const middle = (low + high + 1) >> 1
-        if (starts[middle]! <= position) low = middle
-        else high = middle - 1
-      }
-      const line = doc.line(low + 1)
-      return Math.min(line.to, Math.max(line.from, line.from + position - starts[low]!))
+      const index = Math.max(0, countLeading(starts, start => start <= position) - 1)
+      const line = doc.line(index + 1)
+      return Math.min(line.to, Math.max(line.from, line.from + position - starts[index]!))
     },
     parent(position) {
       const line = doc.lineAt(position)

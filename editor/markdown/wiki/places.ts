@@ -1,3 +1,5 @@
+import {countLeading} from "../../../packages/core"
+
 // Finds the places of inline text in its document: the tokenizer takes the marks of quotes and lists away before.
 
 export interface LineIndex {
@@ -21,16 +23,7 @@ export function lineIndex(text: string): LineIndex {
     text,
     lines,
     startOf: line => starts[line] ?? text.length,
-    lineAt(offset) {
-      let low = 0
-      let high = starts.length - 1
-      while (low < high) {
-        const middle = (low + high + 1) >> 1
-        if (starts[middle]! <= offset) low = middle
-        else high = middle - 1
-      }
-      return lines[low]!
-    },
+    lineAt: offset => lines[Math.max(0, countLeading(starts, start => start <= offset) - 1)]!,
   }
 }
 

@@ -1,5 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode, Tree} from "@lezer/common"
+import {countLeading} from "../../../packages/core"
 import {contentEnd} from "../nodes"
 
 /** The room between two neighbouring blocks of a quote. */
@@ -36,16 +37,8 @@ export function containerContentEnd(state: EditorState, top: SyntaxNode, node: S
 }
 
 /** Index of the last entry that starts at or before a position, or -1. */
-export function lastStartingBy(ranges: readonly {from: number}[], position: number): number {
-  let low = 0
-  let high = ranges.length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (ranges[middle]!.from <= position) low = middle + 1
-    else high = middle
-  }
-  return low - 1
-}
+export const lastStartingBy = (ranges: readonly {from: number}[], position: number) =>
+  countLeading(ranges, ({from}) => from <= position) - 1
 
 function findGap(state: EditorState, top: SyntaxNode, quote: SyntaxNode, position: number): QuoteGap {
   let before = quote.childBefore(position)

@@ -1,4 +1,5 @@
 import type {WidgetType} from "@codemirror/view"
+import {countLeading} from "../../../packages/core"
 
 export interface ReplacedRange {
   from: number
@@ -12,25 +13,13 @@ export interface ReplacedRange {
 export class ReplacedRanges {
   private readonly entries: ReplacedRange[] = []
 
-  /** Number of entries that start before a position, or with `through` also those that start at it. */
-  private count(position: number, through: boolean) {
-    let low = 0
-    let high = this.entries.length
-    while (low < high) {
-      const middle = (low + high) >> 1
-      const {from} = this.entries[middle]!
-      if (from < position || (through && from === position)) low = middle + 1
-      else high = middle
-    }
-    return low
-  }
-
   add(range: ReplacedRange) {
-    this.entries.splice(this.count(range.from, false), 0, range)
+    const index = countLeading(this.entries, ({from}) => from < range.from)
+    this.entries.splice(index, 0, range)
   }
 
   covers(from: number, to: number) {
-    const last = this.entries[this.count(from, true) - 1]
+    const last = this.entries[countLeading(this.entries, entry => entry.from <= from) - 1]
     return last !== undefined && last.to >= to
   }
 }
