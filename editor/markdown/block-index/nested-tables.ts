@@ -1,4 +1,5 @@
 import type {MarkdownBlock} from "../blocks"
+import {lineIndex} from "../wiki/places"
 import type {IndexedBlock} from "./records"
 
 /** The marks of quotes and list items in front of a line's own text. */
@@ -10,9 +11,7 @@ export function nestedTables(text: string, blocks: readonly MarkdownBlock[]): In
     tokens.filter(({type, level, map}) => type === "table_open" && level > 0 && map),
   )
   if (!tables.length) return []
-  const lines = text.split("\n")
-  const starts = [0]
-  for (const line of lines) starts.push(starts.at(-1)! + line.length + 1)
+  const {lines, startOf} = lineIndex(text)
   return tables.map(({map}): IndexedBlock => {
     const [first, end] = map!
     const [marks] = containerMarks.exec(lines[first]!)!
@@ -21,8 +20,8 @@ export function nestedTables(text: string, blocks: readonly MarkdownBlock[]): In
     const rows = [lines[first]!.slice(marks.length)]
     for (const line of lines.slice(first + 1, end)) rows.push(line.replace(further, ""))
     return {
-      from: starts[first]! + marks.length,
-      to: starts[end]! - 1,
+      from: startOf(first) + marks.length,
+      to: startOf(end - 1) + lines[end - 1]!.length,
       type: "nested_table",
       tokens: [],
       content: rows.join("\n"),
