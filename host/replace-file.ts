@@ -1,4 +1,9 @@
-import {type FileHandle, open, rename} from "node:fs/promises"
+import {constants} from "node:fs"
+import {access, type FileHandle, lstat, open, rename, rm} from "node:fs/promises"
+import {unlessMissing} from "../packages/core"
+import {copyFileAttributes} from "./file-attributes"
+import {notAFile} from "./read-file"
+import {temporaryPathFor} from "./temporary-file"
 
 type Write = (file: FileHandle) => Promise<unknown>
 
@@ -44,4 +49,29 @@ export async function replaceFile(
   await writeWhole(temporary, write, options)
   await options.confirm?.()
   await rename(temporary, path)
+}
+
+/**
+ * Writes a file under a name that the application didn't make itself: one that the user has chosen, or a note. The old
+ * file stays whole until the new one takes its place. A link there is a name like others: it gives way to the file, and
+ * what it leads to isn't touched.
+ * @param mode who may use a new file, as for `replaceFile`
+ */
+export async function putFile(path: string, content: string | Uint8Array, mode?: number) {
+  const there = await lstat(path, {bigint: true}).catch(unlessMissing)
+  const old = there?.isFile() ? there : undefined
+  if (there && !old && !there.isSymbolicLink()) throw notAFile(path)
+  // The system would let everybody replace it who may write in its folder.
+  if (old) await access(path, constants.W_OK)
+  const temporary = temporaryPathFor(path)
+  const write = async (file: FileHandle) => {
+    await file.writeFile(content)
+    if (old) await copyFileAttributes(path, old, temporary, file)
+  }
+  try {
+    await replaceFile(path, temporary, write, {isNew: true, mode})
+  } catch (error) {
+    await rm(temporary, {force: true})
+    throw error
+  }
 }

@@ -4,7 +4,7 @@ import {unlessMissing} from "../../packages/core"
 import {logErrorEvent} from "../logging"
 import {readWhole} from "../read-file"
 import {replaceFile} from "../replace-file"
-import {isTemporaryNameOf, temporaryPathFor} from "./temporary-file"
+import {isTemporaryNameOf, temporaryPathFor} from "../temporary-file"
 
 interface Replacement {
   /** The document that is being written. */

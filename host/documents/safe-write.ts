@@ -1,11 +1,11 @@
 import {access, constants, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
 import {codedError, errorMessage, hasCode} from "../../packages/core"
+import {copyFileAttributes} from "../file-attributes"
 import {replaceFile, writeWhole} from "../replace-file"
+import {temporaryPathFor} from "../temporary-file"
 import {ChunkedText} from "./chunked-text"
-import {copyFileAttributes} from "./file-attributes"
 import type {TransactionJournal} from "./journal"
-import {temporaryPathFor} from "./temporary-file"
 import {fileHolds, readText, writeText} from "./text-file"
 
 let journal: TransactionJournal | undefined

@@ -1,4 +1,4 @@
-import {mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
+import {lstat, mkdtemp, readdir, readFile, rm, symlink, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {unzipSync} from "fflate"
@@ -55,6 +55,26 @@ it("writes PDF and HTML files", async () => {
   expect(await run(exports.exportHtml, "<p>图", "x.md")).toEqual({canceled: false, filePath: answer})
   expect(await readFile(answer)).toEqual(Buffer.from("\uFEFF<p>图"))
   await expect(run(exports.exportPdfToPath, "<p>", at("none/plan.pdf"))).rejects.toThrow("ENOENT")
+})
+
+it("takes the place of a link, and leaves alone what that leads to", async () => {
+  const path = at("plan.html")
+  answer = path
+  await writeFile(at("private"), "private")
+  const write = [
+    () => run(exports.exportHtml, "<p>", "x.md"),
+    () => run(exports.exportPdfToPath, "<p>", path),
+    () => zip("text", []),
+  ]
+  for (const target of ["private", "none"])
+    for (const each of write) {
+      await symlink(target, path)
+      await each()
+      expect((await lstat(path)).isFile()).toBe(true)
+      await rm(path)
+    }
+  expect(await readdir(folder)).toEqual(["private"])
+  expect(await readFile(at("private"), "utf8")).toBe("private")
 })
 
 it("packs a note with its attachments", async () => {

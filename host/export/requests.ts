@@ -1,8 +1,8 @@
-import {writeFile} from "node:fs/promises"
 import {basename, dirname, extname, join} from "node:path"
 import * as exports from "../../packages/core/channels/export"
 import type {FileFilter, SaveDialogOptions, Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
+import {putFile} from "../replace-file"
 import {createMarkdownZip} from "./markdown-zip"
 import {texts} from "./texts"
 
@@ -42,7 +42,7 @@ export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
   }
 
   async function printToPath(html: string, path: string) {
-    await writeFile(path, await printing.toPdf({html: html + PRINT_STYLE}))
+    await putFile(path, await printing.toPdf({html: html + PRINT_STYLE}))
     return {success: true, path} as const
   }
 
@@ -60,7 +60,7 @@ export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
       const filePath = await pickTarget(window, documentPath, filter, options)
       if (filePath === null) return {canceled: true}
       // The mark tells programs that guess the encoding that this is UTF-8.
-      await writeFile(filePath, `\uFEFF${html}`)
+      await putFile(filePath, `\uFEFF${html}`)
       return {canceled: false, filePath}
     },
 
@@ -69,7 +69,7 @@ export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
       const filter = {name: zipFile, extensions: ["zip"]}
       const path = await pickTarget(window, documentPath, filter, {title: exportMarkdown})
       if (path === null) return cancelled
-      await writeFile(path, await createMarkdownZip(`${nameOf(documentPath)}.md`, markdown, attachments))
+      await putFile(path, await createMarkdownZip(`${nameOf(documentPath)}.md`, markdown, attachments))
       return {success: true, path}
     },
   })

@@ -83,8 +83,8 @@ it.skipIf(process.platform === "win32")("refuses at once what is no file, and ma
   for (const path of [at("notes", "pipe.md"), at("endless.md"), at("notes")]) {
     await expect(files.read(path)).rejects.toMatchObject({code: "ENOTFILE"})
     await expect(documents.open(path, 1)).rejects.toMatchObject({code: "ENOTFILE"})
-    expect(await files.write(path, "text")).toEqual(failure("ENOTFILE"))
   }
+  expect(await files.write(at("notes", "pipe.md"), "text")).toEqual(failure("ENOTFILE"))
   expect(await files.cp(at("notes", "pipe.md"), at("copy.md"))).toEqual(failure("ENOTFILE"))
   expect(await files.cp(at("notes"), at("copy"))).toEqual(done)
   expect(await readdir(at("copy"))).toEqual(["a.md"])
@@ -103,6 +103,25 @@ it("follows no links in the application's own folder, which may come from anybod
   expect(await files.create(at("notes/.folivant/previews/new.md"))).toEqual(refused)
   expect(await files.mkdir(at("notes/.folivant/previews/new"))).toEqual(refused)
   expect(await text("b.md")).toBe("two")
+})
+
+it("puts files in the place of links, and leaves alone what those lead to", async () => {
+  const puts: ((path: string) => Promise<unknown>)[] = [
+    path => files.write(path, "new"),
+    path => files.writeBinary(path, Buffer.from("new")),
+    path => files.cp(at("notes", "new.md"), path),
+  ]
+  await writeFile(at("notes", "new.md"), "new")
+  for (const target of ["b.md", "nowhere.md"])
+    for (const put of puts) {
+      await symlink(target, at("link.md"))
+      expect(await files.create(at("link.md"), "new")).toEqual(failure("EEXIST"))
+      expect(await put(at("link.md"))).toEqual(done)
+      expect(await text("link.md")).toBe("new")
+      await rm(at("link.md"))
+    }
+  expect(await text("b.md")).toBe("two")
+  expect((await readdir(folder)).sort()).toEqual(["b.md", "notes"])
 })
 
 it("never moves onto something", async () => {

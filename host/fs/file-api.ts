@@ -1,4 +1,4 @@
-import {access, cp, lstat, mkdir, readdir, rename, rm, stat, unlink, writeFile} from "node:fs/promises"
+import {access, cp, lstat, mkdir, readdir, rename, rm, stat, unlink} from "node:fs/promises"
 import {basename, dirname, join, relative} from "node:path"
 import {codedError, errorCode, errorMessage, toForwardSlashes, unlessMissing} from "../../packages/core"
 import type {
@@ -16,6 +16,7 @@ import {
 } from "../documents"
 import {examineFile, identifyFile, identityOf, realPath} from "../documents/session"
 import {notAFile, readWhole} from "../read-file"
+import {putFile} from "../replace-file"
 
 interface FileApiOptions {
   documentService: Pick<DocumentService, "managed" | "deleteResource" | "relocate">
@@ -88,12 +89,6 @@ async function refuseLinkedState(path: string) {
   }
 }
 
-async function writeInPlace(path: string, content: string | Uint8Array) {
-  const file = await examineFile(path)
-  if (file && !file.isFile()) throw notAFile(path)
-  await writeFile(path, content)
-}
-
 /** Pipes, sockets and devices in a folder stay behind: a copy of one may never end. */
 async function isCopied(path: string) {
   const status = await lstat(path)
@@ -158,10 +153,10 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
         () => false,
       ),
 
-    write: (path: string, text: string) => fsResult(() => guardedWrite(path, () => writeInPlace(path, text))),
+    write: (path: string, text: string) => fsResult(() => guardedWrite(path, () => putFile(path, text))),
 
     writeBinary: (path: string, bytes: Uint8Array) =>
-      fsResult(() => guardedWrite(path, () => writeInPlace(path, bytes))),
+      fsResult(() => guardedWrite(path, () => putFile(path, bytes))),
 
     writeExisting: (path: string, text: string, expected?: string) =>
       fsResult(() => guardedWrite(path, () => writeExistingDocument(path, text, expected))),

@@ -1,9 +1,10 @@
-import {readFile, realpath, writeFile} from "node:fs/promises"
+import {readFile, realpath} from "node:fs/promises"
 import {dirname, isAbsolute, join, relative} from "node:path"
 import {unlessMissing} from "../../packages/core"
 import * as logging from "../../packages/core/channels/logging"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
+import {putFile} from "../replace-file"
 import type {PageLogs} from "./pages"
 import type {LogStore} from "./store"
 import {texts} from "./texts"
@@ -32,7 +33,7 @@ async function exportLogs({dialogs, app}: Shell, store: LogStore, window: ShellW
   if (await isInside(store.directory, destination))
     throw new Error("Choose a destination outside the log directory")
   const contents = await Promise.all(store.files.map(file => readFile(file, "utf8").catch(unlessMissing)))
-  await writeFile(destination, contents.join(""), {mode: 0o600})
+  await putFile(destination, contents.join(""), 0o600)
   return true
 }
 

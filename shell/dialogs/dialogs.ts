@@ -1,4 +1,3 @@
-import {existsSync} from "node:fs"
 import type {PageBridge} from "../bridge/bridge"
 import type {
   Application,
@@ -12,7 +11,7 @@ import type {
   Size,
 } from "../types"
 import type {BrowserWindows} from "../windows/windows"
-import {createFolder, existingStart, listFolder, listPlaces} from "./folders"
+import {createFolder, existingStart, isTaken, listFolder, listPlaces} from "./folders"
 import {DialogLooks} from "./looks"
 import {type DialogRequest, dialogChannels, type PickerOptions} from "./messages"
 import {centerOver, messageSize} from "./size"
@@ -51,7 +50,7 @@ export class ShellDialogs implements Dialogs {
     serve(dialogChannels.places, () => listPlaces(app.folders))
     serve(dialogChannels.list, (_, path: string) => listFolder(path, home))
     serve(dialogChannels.createFolder, (_, parent: string, name: string) => createFolder(parent, name))
-    serve(dialogChannels.isTaken, (_, path: string) => existsSync(path))
+    serve(dialogChannels.isTaken, (_, path: string) => isTaken(path))
   }
 
   async showMessage(options: MessageBoxOptions, asker?: ShellWindow) {

@@ -1,5 +1,5 @@
 import {existsSync} from "node:fs"
-import {mkdir, readdir, stat} from "node:fs/promises"
+import {lstat, mkdir, readdir, stat} from "node:fs/promises"
 import {basename, dirname, join, resolve, sep} from "node:path"
 import type {ApplicationFolders} from "../types"
 import type {FolderEntry, FolderListing, Place} from "./messages"
@@ -54,6 +54,13 @@ export function existingStart(wanted: string | undefined, {documents, home}: App
   if (existsSync(path) || existsSync(dirname(path))) return path
   for (let folder = dirname(path); ; folder = dirname(folder)) if (existsSync(folder)) return folder
 }
+
+/** Whether something has the name, if only a link that leads nowhere. */
+export const isTaken = (path: string) =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  )
 
 export async function createFolder(parent: string, name: string): Promise<string> {
   if (!name.trim() || basename(name) !== name) throw new Error(`"${name}" is not a folder name`)

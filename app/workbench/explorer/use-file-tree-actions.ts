@@ -196,12 +196,6 @@ export function useFileTreeActions() {
   const initialContent = (path: string) =>
     market.getCreateFileInitialContent(/\.[^./]*$/.exec(path)?.[0].toLowerCase() ?? "")
 
-  async function createFile(path: string): Promise<FileResult> {
-    const result = await fsApi.create(path)
-    const content = initialContent(path)
-    return result.success && content ? fsApi.writeFile(path, content) : result
-  }
-
   /** Opens a note that was just made, with the caret in it. */
   async function openNewNote(path: string) {
     const content = initialContent(path)
@@ -231,7 +225,7 @@ export function useFileTreeActions() {
     if (!isDirectory && isMarkdownNote(name)) beginWriting()
     const created = await createWithNumberedName(name, isDirectory, candidate => {
       const path = `${folder}/${candidate}`
-      return isDirectory ? fsApi.mkdir(path) : createFile(path)
+      return isDirectory ? fsApi.mkdir(path) : fsApi.create(path, initialContent(path))
     })
     if (!created.result.success) {
       console.error("draft submit failed", created.result.message, created.result.code)

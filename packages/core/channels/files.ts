@@ -60,7 +60,7 @@ export const join = request<string[], string>("files/join")
 export const relative = request<[from: string, to: string], string>("files/relative")
 
 // Changing.
-/** Writes in place, and creates a missing file. */
+/** Puts a file there, in place of the one or the link that has the name. */
 export const writeFile = request<[path: string, text: string], FileResult>("files/writeFile")
 export const writeBinaryFile = request<[path: string, bytes: Uint8Array], FileResult>("files/writeBinaryFile")
 /** Replaces an existing file atomically; "ECONFLICT" when it no longer holds the expected text. */
