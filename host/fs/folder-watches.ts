@@ -15,10 +15,11 @@ const COUNT_LOG_INTERVAL_MS = 30_000
 /** With more changes than this it is quicker to look after all open documents in the folder. */
 const FEW_CHANGES = 20
 
-/** A link counts as what it leads to, and as a file when it leads nowhere. */
+/** A link to a file, or to nothing, counts as a file. */
 async function kindOf(path: string, entry: Entry): Promise<PathKind> {
-  const target = entry.isSymbolicLink() ? await stat(path).catch(() => entry) : entry
-  return target.isDirectory() ? "dir" : "file"
+  if (!entry.isSymbolicLink()) return entry.isDirectory() ? "dir" : "file"
+  const target = await stat(path).catch(() => undefined)
+  return target?.isDirectory() ? "link" : "file"
 }
 
 /** Answers what is at each path now; nothing for those that are gone. */
@@ -214,13 +215,13 @@ export class FolderWatches {
     const restored = [...deleted].filter(path => kinds.get(path) === "file")
     for (const path of restored) deleted.delete(path)
     for (const path of deleted) {
-      this.send(entry, {event: this.kinds.get(path) === "dir" ? "delDir" : "delFile", path})
+      this.send(entry, {event: (this.kinds.get(path) ?? "file") === "file" ? "delFile" : "delDir", path})
       this.kinds.delete(path)
     }
     // What is gone again is left out; its deletion is reported on its own.
     for (const path of created) {
       const kind = kinds.get(path)
-      if (kind) this.sendPresent(entry, kind === "dir" ? "addDir" : "addFile", path, kind)
+      if (kind) this.sendPresent(entry, kind === "file" ? "addFile" : "addDir", path, kind)
     }
     for (const path of [...updated, ...restored])
       if (kinds.get(path) === "file") this.sendPresent(entry, "change", path, "file")
@@ -258,7 +259,7 @@ export class FolderWatches {
 
   private sendPresent(entry: WatchEntry, event: WatchEventName, path: string, kind: PathKind) {
     this.kinds.set(path, kind)
-    this.send(entry, {event, path})
+    this.send(entry, kind === "link" ? {event, path, isLink: true} : {event, path})
   }
 
   private send(entry: WatchEntry, event: WatchEvent) {

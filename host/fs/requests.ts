@@ -6,6 +6,7 @@ import type {Ipc} from "../ipc"
 import {createFileApi, toResult} from "./file-api"
 import {type FileObserver, FolderWatches} from "./folder-watches"
 import {createTrash} from "./trash"
+import {watchSingleFolder} from "./watch-folder"
 
 const done = {success: true, data: true} as const
 
@@ -23,11 +24,14 @@ export function registerFsIpc(options: FsIpcOptions) {
   const {ipc, dialogs, documentService, writeCoordinator, protocol, observer} = options
   const fileApi = createFileApi({documentService, writeCoordinator})
   const discard = createTrash({documentService, dialogs})
-  const watches = new FolderWatches({
-    refresh: path => documentService.refresh(path),
-    observer,
-    send: (window, event) => ipc.send(window, files.watchEvents[event.event], event),
-  })
+  const following = {
+    refresh: (path: string) => documentService.refresh(path),
+    send: (window: ShellWindow, event: files.WatchEvent) =>
+      ipc.send(window, files.watchEvents[event.event], event),
+  }
+  const trees = new FolderWatches({...following, observer})
+  const singleFolders = new FolderWatches({...following, watch: watchSingleFolder})
+  const watchesFor = (options?: files.WatchOptions) => (options?.isDeep === false ? singleFolders : trees)
 
   /** Unsaved text in another window stands in the way of a change. */
   async function settled<Data>(
@@ -64,12 +68,12 @@ export function registerFsIpc(options: FsIpcOptions) {
     removeDir: (window, path) => settled(path, window, () => fileApi.removeDir(path)),
     mkdir: (_, path, options) => fileApi.mkdir(path, options),
 
-    async watchDir(window, folder) {
-      await watches.watchDirectory(folder, window)
+    async watchDir(window, folder, options) {
+      await watchesFor(options).watchDirectory(folder, window)
       return done
     },
-    unwatchDir(window, folder) {
-      watches.unwatch(folder, window)
+    unwatchDir(window, folder, options) {
+      watchesFor(options).unwatch(folder, window)
       return done
     },
   })

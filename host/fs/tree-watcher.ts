@@ -4,7 +4,8 @@ import {basename, join, sep} from "node:path"
 import {hasCode, isMissing} from "../../packages/core"
 import {type Entry, entriesOf} from "./entries"
 
-export type PathKind = "dir" | "file"
+/** "link": a link to a folder. */
+export type PathKind = "dir" | "file" | "link"
 
 export interface FolderChange {
   type: "create" | "update" | "delete"
@@ -43,8 +44,8 @@ const kindOf = (entry: Entry): PathKind | undefined =>
   entry.isDirectory() ? "dir" : entry.isFile() ? "file" : undefined
 
 /**
- * Watches a folder and all below it on Linux, where the system watches single folders only. Folders that
- * appear are watched before they are listed, so that nothing in them is missed, however fast it was made.
+ * Watches a folder, and if wanted all below it but not behind links, where the system watches single folders only.
+ * Folders that appear are watched before they are listed, so that nothing in them is missed, however fast it was made.
  */
 export class TreeWatcher implements FolderSubscription {
   private readonly folders = new Map<string, WatchedFolder>()
@@ -58,12 +59,12 @@ export class TreeWatcher implements FolderSubscription {
   private constructor(
     private readonly root: string,
     private readonly listener: ChangeListener,
-    private readonly storm: number,
+    private readonly isDeep: boolean,
   ) {}
 
   /** Rejects with the system's error when the folder cannot be watched. */
-  static async start(root: string, listener: ChangeListener, storm = STORM) {
-    const tree = new TreeWatcher(root, listener, storm)
+  static async start(root: string, listener: ChangeListener, {isDeep = true} = {}) {
+    const tree = new TreeWatcher(root, listener, isDeep)
     try {
       await tree.enter(root)
     } catch (error) {
@@ -82,7 +83,7 @@ export class TreeWatcher implements FolderSubscription {
   /** Watches a folder and lists what is in it. */
   private async enter(folder: string, found: FolderChange[] = []) {
     const isRoot = folder === this.root
-    if (this.isClosed) return
+    if (this.isClosed || !(isRoot || this.isDeep)) return
     try {
       const watcher = watch(folder, (event, name) => name !== null && this.report(folder, name, event))
       watcher.on("error", error => this.listener(error, []))
@@ -115,7 +116,7 @@ export class TreeWatcher implements FolderSubscription {
     // The end of the folder itself arrives under its own name.
     const watched = this.folders.get(folder)
     if (watched && event === "rename" && name === basename(folder)) watched.hasGone = true
-    if (++this.events === this.storm) this.look = setTimeout(() => this.lookEverywhere(), STORM_TIME)
+    if (++this.events === STORM) this.look = setTimeout(() => this.lookEverywhere(), STORM_TIME)
     this.note(folder, name, event === "rename")
   }
 

@@ -51,6 +51,10 @@ async function subscribeTo(folder: string, listener: ChangeListener): Promise<Fo
   )
 }
 
+/** Watches a folder without those in it. */
+export const watchSingleFolder = (folder: string, listener: ChangeListener): Promise<FolderSubscription> =>
+  TreeWatcher.start(folder, listener, {isDeep: false})
+
 /**
  * Watches a folder and all below it. Rejects with the system's error when that is impossible. The watch goes on when
  * a drive is ejected and plugged in again, which the listener learns as an error: it may have missed anything.

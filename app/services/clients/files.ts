@@ -13,12 +13,12 @@ export interface FolderWatch {
 }
 
 /**
- * Watches a folder with all that is in it. The handlers hear the events of every folder that this page
+ * Watches a folder, by default with all that is in it. The handlers hear the events of every folder that this page
  * watches.
  */
-function watchDir(root: string, handlers: WatchHandlers): FolderWatch {
+function watchDir(root: string, handlers: WatchHandlers, options?: files.WatchOptions): FolderWatch {
   const bridge = getBridge()
-  const started = ask(bridge, files.watchDir, root)
+  const started = ask(bridge, files.watchDir, root, options)
   // Whoever doesn't ask for it must not make the page report an unhandled failure.
   started.catch(() => {})
   const channels: Record<string, typeof files.watchEvents.error> = files.watchEvents
@@ -27,7 +27,7 @@ function watchDir(root: string, handlers: WatchHandlers): FolderWatch {
   )
   const stop = async () => {
     try {
-      await ask(bridge, files.unwatchDir, root)
+      await ask(bridge, files.unwatchDir, root, options)
     } finally {
       for (const end of stops) end()
     }

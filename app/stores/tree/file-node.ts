@@ -11,6 +11,8 @@ type DraftMode = "create" | "rename"
 export class FileNode {
   /** With "/" separators. */
   path: string
+  /** A link leads to the folder, or to one around it: its entries are read only when it opens. */
+  isLinked?: boolean
   /** The file opens although it doesn't exist; its first save creates it. */
   createOnSave?: boolean
   /** Opening the file doesn't switch the workspace. */

@@ -138,6 +138,14 @@ export class FileTreeManager {
     return this.findNodeAndParent(path).node
   }
 
+  /** Whether a path lies behind a link, where the tree holds only what was opened. */
+  isBehindLink(path: string): boolean {
+    const target = toForwardSlashes(path)
+    let node = toRaw(toRaw(this).root)
+    for (let next = entryTowards(node, target); next; next = entryTowards(node, target)) node = next
+    return node.isLinked === true
+  }
+
   private findFolder(path: string): FileNode | null {
     const node = this.findNode(path)
     return node?.isDirectory ? node : null
@@ -219,6 +227,7 @@ export class FileTreeManager {
       if (!fresh.length) continue
       for (const node of fresh) {
         setDepth(node, folder.depth + 1)
+        if (folder.isLinked && node.isDirectory) node.isLinked = true
         this.sortDeep(node)
       }
       const names = new Set(fresh.map(node => node.name))
@@ -228,6 +237,16 @@ export class FileTreeManager {
       added.push(...fresh)
     }
     return {added, homeless}
+  }
+
+  /** Takes what a folder holds now. Entries that are still there keep their nodes. */
+  updateEntries(folder: FileNode, entries: readonly FileNode[]) {
+    const kinds = new Map(entries.map(({name, isDirectory}) => [name, isDirectory]))
+    const gone = folder.children.filter(
+      child => !child.isDraft && kinds.get(child.name) !== child.isDirectory,
+    )
+    this.removePaths(new Set(gone.map(({path}) => path)))
+    this.addNodes(entries)
   }
 
   /** Removes nodes by their paths. */

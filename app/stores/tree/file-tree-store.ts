@@ -8,7 +8,7 @@ import {type JsonStateFile, text, textList} from "../../services/state-files"
 import {usePluginMarketStore} from "../plugin-market/plugin-market"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
 import {WorkspaceResult} from "../workspace-result"
-import {assertFileNode, FileNode, listOpenFolders, restoreOpenFolders} from "./file-node"
+import {assertFileNode, FileNode, listOpenFolders} from "./file-node"
 import {FileTreeManager} from "./file-tree-manager"
 import {createOpenTabs} from "./open-tabs"
 import {createWorkspaceTree} from "./workspace-tree"
@@ -56,7 +56,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     for (const tab of opendFiles.value) {
       if (!isPathWithin(tab.path, workDir.value!) || !market.isSupportedFile(tab.path)) continue
       if (manager.findNode(tab.path)) restorePath(tab.path)
-      else if (!tab.createOnSave) discardDeletedPath(tab.path)
+      else if (!tab.createOnSave && !manager.isBehindLink(tab.path)) discardDeletedPath(tab.path)
     }
     const openPaths = new Set(opendFiles.value.map(tab => tab.path))
     pinnedPaths.value = pinnedPaths.value.filter(path => openPaths.has(path))
@@ -202,7 +202,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     const treeJson = text(file.get("treeJson"), "")
     try {
       const expanded = treeJson ? listOpenFolders(FileTreeManager.fromJson(treeJson).getRoot()) : []
-      if (treeJson) restoreOpenFolders(manager.getRoot(), new Set(expanded.map(placeOf)))
+      if (treeJson) tree.openOnly(manager, new Set(expanded.map(placeOf)))
     } catch (error) {
       console.warn("merge tree state failed", error)
     }

@@ -116,7 +116,17 @@ export class FileTreeWatcher {
 
   // ------------------------------------------------------------------------------ events
 
-  private receive({event, path, error}: {event?: unknown; path?: unknown; error?: unknown}) {
+  private receive({
+    event,
+    path,
+    isLink,
+    error,
+  }: {
+    event?: unknown
+    path?: unknown
+    isLink?: unknown
+    error?: unknown
+  }) {
     if (event === "error") {
       console.error("[fs-watch] error", error)
       this.isWatching = false
@@ -132,7 +142,7 @@ export class FileTreeWatcher {
       this.requestResync("unknown-event")
       return
     }
-    this.events.push({event, path: toForwardSlashes(path)} as FileEvent)
+    this.events.push({event, path: toForwardSlashes(path), isLink} as FileEvent)
     this.gather()
   }
 
@@ -154,14 +164,16 @@ export class FileTreeWatcher {
     const {onDelete, onRestore, isSupported = () => true} = this.options
     const deleted = new Set<string>()
     const added = new Map<string, FileNode>()
-    for (const {event, path} of events) {
+    for (const {event, path, isLink} of events) {
       if (event === "delFile" || event === "delDir") {
         onDelete?.(path)
         deleted.add(path)
         added.delete(path)
       } else if (event === "addDir" || (event === "addFile" && isSupported(path))) {
         onRestore?.(path)
-        added.set(path, event === "addDir" ? FileNode.folder(path) : FileNode.file(path))
+        const node = event === "addDir" ? FileNode.folder(path) : FileNode.file(path)
+        if (isLink && node.isDirectory) node.isLinked = true
+        added.set(path, node)
       }
     }
     if (deleted.has(manager.getRoot().path)) this.requestResync("root deleted")

@@ -62,11 +62,9 @@ describe("reading a folder", () => {
     ])
   })
 
-  it("goes around links that lead back, and entries that can't be read", async () => {
+  it("leaves out entries that can't be read", async () => {
     vi.spyOn(console, "warn").mockImplementation(() => {})
-    await symlink(folder, join(folder, "sub/loop"))
     await symlink(join(folder, "nowhere"), join(folder, "broken.md"))
-    await symlink(join(folder, "sub/deep"), join(folder, "shortcut"))
     page.interfere = async (channel, [paths], ask) => {
       if (channel !== files.readDirs.name) return ask()
       const listings = (await ask()) as unknown[]
@@ -74,15 +72,7 @@ describe("reading a folder", () => {
       return locked < 0 ? listings : listings.with(locked, codedError("EACCES", "EACCES: permission denied"))
     }
     await open()
-    expect(shown()).toEqual([
-      "shortcut/",
-      "shortcut/c.md",
-      "sub/",
-      "sub/b.md",
-      "a.md",
-      "file2.md",
-      "File10.md",
-    ])
+    expect(shown()).toEqual(["sub/", "sub/b.md", "a.md", "file2.md", "File10.md"])
   })
 
   it("keeps the old folder when the new one can't be read or the user has moved on", async () => {
@@ -113,6 +103,64 @@ describe("reading a folder", () => {
     expect(shown()).toContain("a.md")
     expect(told).toHaveBeenCalledOnce()
     vi.unstubAllGlobals()
+  })
+})
+
+describe("links to folders", () => {
+  /** Folders of which each links to every other one, and a link out of the workspace. */
+  async function openLinked() {
+    const names = Array.from({length: 12}, (_, number) => `package ${number}`)
+    for (const name of names) {
+      await mkdir(join(folder, name, "links"), {recursive: true})
+      await writeFile(join(folder, name, "readme.md"), "")
+      for (const other of names) await symlink(join("../..", other), join(folder, name, "links", other))
+    }
+    await mkdir(join(folder, "../outside/inner"), {recursive: true})
+    await writeFile(join(folder, "../outside/inner/x.md"), "")
+    await symlink("../outside", join(folder, "out"))
+    return open()
+  }
+  const click = (path: string) => {
+    const node = useFileTreeStore().treeManager!.findNode(join(folder, path))!
+    node.isOpen = !node.isOpen
+  }
+
+  it("stand closed, and each folder behind them is read when it opens", async () => {
+    const tree = await openLinked()
+    expect(shown().filter(path => path.startsWith("package 1/"))).toHaveLength(15)
+    expect(shown()).not.toContain("out/inner/")
+    click("package 1")
+    click("package 1/links")
+    click("package 1/links/package 2")
+    await appears("package 1/links/package 2/links/", "package 1/links/package 2/readme.md")
+    expect(shown()).not.toContain("package 1/links/package 2/links/package 3/")
+
+    // The tree finds the way to a note, and keeps what is open when it is read anew.
+    tree.revealPathInTree(join(folder, "out/inner/x.md"))
+    await appears("out/inner/x.md")
+    await tree.updateOpenedFiles(FileNode.file(join(folder, "out/inner/x.md")))
+    await tree.refreshTree()
+    expect(tree.isPathDeleted(join(folder, "out/inner/x.md"))).toBe(false)
+    await appears("out/inner/x.md", "package 1/links/package 2/readme.md")
+  })
+
+  it("show what happens behind them while they are open", async () => {
+    await openLinked()
+    click("out")
+    await appears("out/inner/")
+    await writeFile(join(folder, "out/new.md"), "")
+    await appears("out/new.md")
+    click("out")
+    await rm(join(folder, "out/new.md"))
+    await writeFile(join(folder, "out/newer.md"), "")
+    click("out")
+    await appears("out/inner/", "out/newer.md")
+    await vanishes("out/new.md")
+
+    await symlink("../outside/inner", join(folder, "later"))
+    await appears("later/")
+    click("later")
+    await appears("later/x.md")
   })
 })
 

@@ -14,22 +14,18 @@ const MAX_FOLDERS = 200
 
 type FolderEntry = Awaited<ReturnType<FilesClient["readDir"]>>[number]
 
-/** A folder on the way down, with its identity on disk once a link asks for it. */
-interface Ancestor {
-  path: string
-  parent?: Ancestor
-  identity?: Promise<string>
-}
-
-const identityOf = ({dev, ino}: {dev: number; ino: number}) => `${dev}:${ino}`
-
-async function isAncestor(identity: string, ancestor: Ancestor | undefined): Promise<boolean> {
-  for (let folder = ancestor; folder; folder = folder.parent) {
-    folder.identity ??= fsApi.stat(folder.path).then(identityOf)
-    if ((await folder.identity) === identity) return true
-  }
-  return false
-}
+/**
+ * The nodes of what a folder holds, without what stays out of sight. Links that lead nowhere are left out; those to
+ * folders stand closed.
+ */
+export const nodesOf = (folder: FileNode, entries: readonly FolderEntry[]): FileNode[] =>
+  entries.flatMap(({name, isFile, isDirectory, isSymbolicLink}) => {
+    if (isHiddenPath(`/${name}`) || (isSymbolicLink && !isFile && !isDirectory)) return []
+    const path = childPath(folder.path, name)
+    const node = new FileNode(path, name, isDirectory, !isDirectory, false, false, [], folder.depth + 1)
+    if (isDirectory && (isSymbolicLink || folder.isLinked)) node.isLinked = true
+    return [node]
+  })
 
 /** Runs jobs, and those that they add to the list, a few at a time. The jobs never reject. */
 function runJobs(jobs: (() => Promise<void>)[], limit: number): Promise<void> {
@@ -76,12 +72,11 @@ function createFolderLister(): (path: string) => Promise<FolderEntry[]> {
 }
 
 /**
- * Reads a folder with all below it. Entries that can't be read are left out; only the
- * folder itself must be readable.
+ * Reads a folder with all below it, but nothing behind links: they may lead in circles, from each folder to every other
+ * one, or out to the whole disk. Entries that can't be read are left out; only the folder itself must be readable.
  */
 export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
   const root = toForwardSlashes(path).replace(/(?<=[^/:])\/+$/, "")
-  const name = baseName(root) || root
   if (!(await fsApi.stat(root)).isDirectory) {
     const file = FileNode.file(root)
     file.depth = depth
@@ -90,50 +85,24 @@ export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
 
   const listFolder = createFolderLister()
   const jobs: (() => Promise<void>)[] = []
-  const addJob = (job: () => Promise<void>) =>
-    jobs.push(() =>
-      job().catch(error => {
-        if (!hasCode(error, "ENOENT"))
-          console.warn("[file tree] left out what cannot be read:", errorMessage(error))
-      }),
-    )
 
-  const readFolder = async (node: FileNode, parent?: Ancestor) => {
-    const folder: Ancestor = {path: node.path, parent}
-    const entries = await listFolder(node.path)
-    for (const entry of entries) {
-      const entryPath = childPath(node.path, entry.name)
-      if (isHiddenPath(`/${entry.name}`)) continue
-      if (entry.isSymbolicLink) addJob(() => followLink(node, entryPath, folder))
-      else addEntry(node, entryPath, entry, folder)
+  const readFolder = async (folder: FileNode) => {
+    for (const node of nodesOf(folder, await listFolder(folder.path)))
+      if (node.isFile || node.isLinked) folder.children.push(node)
+      else jobs.push(() => addFolder(folder, node))
+  }
+
+  const addFolder = async (parent: FileNode, folder: FileNode) => {
+    try {
+      await readFolder(folder)
+      parent.children.push(folder)
+    } catch (error) {
+      if (!hasCode(error, "ENOENT"))
+        console.warn("[file tree] left out what cannot be read:", errorMessage(error))
     }
   }
 
-  const addEntry = (
-    parent: FileNode,
-    entryPath: string,
-    {name, isDirectory}: Pick<FolderEntry, "name" | "isDirectory">,
-    folder: Ancestor,
-  ) => {
-    const node = new FileNode(entryPath, name, isDirectory, !isDirectory, false, false, [], parent.depth + 1)
-    if (!isDirectory) {
-      parent.children.push(node)
-      return
-    }
-    addJob(async () => {
-      await readFolder(node, folder)
-      parent.children.push(node)
-    })
-  }
-
-  const followLink = async (parent: FileNode, linkPath: string, folder: Ancestor) => {
-    const target = await fsApi.stat(linkPath)
-    if (target.isDirectory && (await isAncestor(identityOf(target), folder)))
-      console.warn("[file tree] left out a link to a folder around it:", linkPath)
-    else addEntry(parent, linkPath, {name: baseName(linkPath), isDirectory: target.isDirectory}, folder)
-  }
-
-  const rootNode = new FileNode(root, name, true, false, false, depth === 0, [], depth)
+  const rootNode = new FileNode(root, baseName(root) || root, true, false, false, depth === 0, [], depth)
   await readFolder(rootNode)
   await runJobs(jobs, MAX_FOLDERS)
   return rootNode

@@ -8,6 +8,7 @@ import {WorkspaceResult} from "../workspace-result"
 import {collectOpenFolders, pruneUnsupportedFiles, restoreOpenFolders} from "./file-node"
 import {FileTreeManager} from "./file-tree-manager"
 import {FileTreeWatcher, type FileTreeWatcherOptions} from "./file-tree-watcher"
+import {createLinkedFolders} from "./linked-folders"
 import {readFileTree} from "./read-file-tree"
 
 /** Milliseconds between two looks whether a folder that vanished is back. */
@@ -45,6 +46,7 @@ export function createWorkspaceTree({
   const loadError = ref<string | null>(null)
   /** Raised by every change on disk. */
   const contentRevision = ref(0)
+  const linkedFolders = createLinkedFolders(treeManager, isSupportedFile)
 
   let watcher: FileTreeWatcher | undefined
   /** One folder is read at a time. */
@@ -172,7 +174,7 @@ export function createWorkspaceTree({
     const current = watcher ?? createWatcher(folder)
     try {
       const manager = await readWatched(folder, current)
-      restoreOpenFolders(manager.getRoot(), collectOpenFolders(treeManager.value?.getRoot()))
+      openOnly(manager, collectOpenFolders(treeManager.value?.getRoot()))
       treeManager.value = manager
       loadError.value = null
       watcher = current
@@ -200,6 +202,12 @@ export function createWorkspaceTree({
     }, RETURN_INTERVAL)
   }
 
+  /** Opens exactly these folders of a tree. */
+  function openOnly(manager: FileTreeManager, folders: ReadonlySet<string>) {
+    restoreOpenFolders(manager.getRoot(), folders)
+    linkedFolders.openAllLater(folders)
+  }
+
   /** Opens the folders on the way to a path. */
   function revealPathInTree(path: string) {
     const manager = treeManager.value
@@ -208,6 +216,7 @@ export function createWorkspaceTree({
     for (let folder = parentFolder(path); isPathWithin(folder, root); folder = parentFolder(folder)) {
       const node = manager.findNode(folder)
       if (node) node.isOpen = true
+      else linkedFolders.openLater(folder)
       if (parentFolder(folder) === folder) break
     }
   }
@@ -217,5 +226,14 @@ export function createWorkspaceTree({
     void watcher?.stop()
   })
 
-  return {workDir, treeManager, loadError, contentRevision, setWorkDir, refreshTree, revealPathInTree}
+  return {
+    workDir,
+    treeManager,
+    loadError,
+    contentRevision,
+    setWorkDir,
+    refreshTree,
+    revealPathInTree,
+    openOnly,
+  }
 }

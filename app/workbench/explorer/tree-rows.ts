@@ -43,10 +43,13 @@ function* foldersBelow(node: FileNode): Generator<FileNode> {
   }
 }
 
-/** Opens every folder when none is open, else closes them all; answers whether they are open now. */
+/**
+ * Opens every folder when none is open, else closes them all; answers whether they are open now. Links to folders stay
+ * closed: what is behind them would stand in the tree again and again.
+ */
 export function toggleAllFolders(root: FileNode): boolean {
   const folders = [...foldersBelow(root)]
   const open = !folders.some(folder => folder.isOpen)
-  for (const folder of folders) folder.isOpen = open
+  for (const folder of folders) folder.isOpen = open && !folder.isLinked
   return open
 }

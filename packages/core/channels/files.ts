@@ -81,12 +81,28 @@ export const removeDir = request<[path: string], FileResult>("files/removeDir")
 export const mkdir = request<[path: string, options?: MakeFolderOptions], FileResult>("files/mkdir")
 
 // Watching.
-/** Watches a folder with all that is in it for the asking window. Rejects when it cannot be watched. */
-export const watchDir = request<[folder: string], {success: true; data: true}>("files/watchDir")
-export const unwatchDir = request<[folder: string], {success: true; data: true}>("files/unwatchDir")
+export interface WatchOptions {
+  /** Also all that is in the folders below. Default true. */
+  isDeep?: boolean
+}
+
+/** Watches a folder for the asking window. Rejects when it cannot be watched. */
+export const watchDir = request<[folder: string, options?: WatchOptions], {success: true; data: true}>(
+  "files/watchDir",
+)
+export const unwatchDir = request<[folder: string, options?: WatchOptions], {success: true; data: true}>(
+  "files/unwatchDir",
+)
 
 export type WatchEventName = "addFile" | "addDir" | "change" | "delFile" | "delDir"
-export type WatchEvent = {event: WatchEventName; path: string} | {event: "error"; error: string}
+export type WatchEvent =
+  | {
+      event: WatchEventName
+      path: string
+      /** "addDir": the folder is a link, behind which nobody watches. */
+      isLink?: boolean
+    }
+  | {event: "error"; error: string}
 
 const watchEvent = (name: WatchEvent["event"]) => event<[event: WatchEvent]>(`files/watch/${name}`)
 
