@@ -109,7 +109,8 @@ describe("a proposal", () => {
     const state = EditorState.create({doc: text.doc, extensions: rawTextField.init(() => text)})
     const targets = {
       text,
-      block: (id: string) => blocks.find(block => block.id === id),
+      blocks: () => blocks,
+      parse: (markdown: string) => parser.blocks(markdown),
       capture: (id: string) => {
         const [from = 0, to = from] = id.split("-").map(Number)
         return {from, to, kind: "selection" as const}
@@ -124,8 +125,8 @@ describe("a proposal", () => {
   const below = (blockId: string): ProposedEdit => ({type: "insertAfter", blockId, markdown: "X"})
 
   it.each([
-    ["a block in front", "a\r\n\r\nb", [above("1")], "a\r\n\r\nX\n\nb"],
-    ["a block behind", "a\r\n\r\nb", [below("0")], "a\n\nX\r\n\r\nb"],
+    ["a block in front", "a\r\n\r\nb", [above("1")], "a\r\n\r\nX\r\n\r\nb"],
+    ["a block behind", "a\r\n\r\nb", [below("0")], "a\r\n\r\nX\r\n\r\nb"],
     ["a block between a heading and its text", "# a\nb", [below("0")], "# a\n\nX\n\nb"],
     ["a block before a list under a text", "a\n- b", [above("1")], "a\n\nX\n\n- b"],
     ["nothing before front matter", "---\na: 1\n---\n\nb", [above("0")], "---\na: 1\n---\n\nX\n\nb"],
@@ -137,6 +138,21 @@ describe("a proposal", () => {
         {type: "replaceBlock", blockId: "1", markdown: "B"},
       ],
       "\n\nB\n\nc",
+    ],
+    [
+      "another list, and leaves the line below it blank",
+      "- milk\r\n- eggs\r\n\r\nCall Ann\r\n",
+      [{type: "replaceBlock", blockId: "0", markdown: "- tea\n- rice"}],
+      "- tea\r\n- rice\r\n\r\nCall Ann\r\n",
+    ],
+    [
+      "text beside other blocks, which it doesn't join",
+      "text\n# a\nmore\n## b\nend",
+      [
+        {type: "replaceBlock", blockId: "1", markdown: "A"},
+        {type: "replaceBlock", blockId: "3", markdown: "## B"},
+      ],
+      "text\n\nA\n\nmore\n## B\nend",
     ],
     [
       "text at captured places",

@@ -1,3 +1,5 @@
+import {withLineFeeds} from "../../packages/core"
+import type {MarkdownBlock} from "../markdown"
 import type {TextRange} from "../syntax"
 import type {RawText} from "../syntax/raw-text"
 import type {Capture} from "./captures"
@@ -5,7 +7,7 @@ import type {AgentBlock} from "./tracked-blocks"
 
 const MAX_EDITS = 50
 
-/** A change that somebody proposes. Its text is inserted with its own line breaks. */
+/** A change that somebody proposes. Its text gets the line breaks of the document. */
 export type ProposedEdit =
   | {type: "insertBefore" | "insertAfter" | "replaceBlock"; blockId: string; markdown: string}
   | {type: "deleteBlock"; blockId: string}
@@ -40,14 +42,15 @@ export type Replacement = TextRange & {insert: string}
 /** What the edits of a proposal refer to. */
 export interface ProposalTargets {
   text: RawText
-  block(id: string): AgentBlock | undefined
+  blocks(): readonly AgentBlock[]
   capture: FindCapture
+  parse(markdown: string): readonly MarkdownBlock[]
 }
 
 type FindCapture = (id: string) => Capture | undefined
 
-const findBlock = ({block}: ProposalTargets, id: string) => {
-  const found = block(id)
+const findBlock = ({blocks}: ProposalTargets, wanted: string) => {
+  const found = blocks().find(({id}) => id === wanted)
   if (!found) throw new Error("Unknown block ID")
   return found
 }
@@ -84,6 +87,21 @@ function insertBefore(targets: ProposalTargets, block: AgentBlock, markdown: str
   return {from, to: from, insert: `${isBlank(targets, previous) ? "" : "\n"}${markdown}\n\n`}
 }
 
+/** A block may stand right beside another one, which its new text must not join. */
+function replaceBlock({text: {doc}, blocks, parse}: ProposalTargets, block: AgentBlock, markdown: string) {
+  const all = blocks()
+  const index = all.indexOf(block)
+  const separation = (upper: MarkdownBlock | undefined, lower: MarkdownBlock | undefined) => {
+    if (!markdown.trim() || !upper || !lower || lower.from - upper.to > 1) return ""
+    const textOf = (part: MarkdownBlock) =>
+      part === block ? withLineFeeds(markdown) : doc.sliceString(part.from, part.to)
+    const above = `${textOf(upper)}\n`
+    return parse(above + textOf(lower)).some(({from}) => from === above.length) ? "" : "\n"
+  }
+  const [before, after] = [separation(all[index - 1], block), separation(block, all[index + 1])]
+  return {...block, insert: before + markdown + after}
+}
+
 /** Where an edit of a Markdown document goes. */
 export function placeEdit(targets: ProposalTargets, edit: ProposedEdit): Replacement {
   const insert = edit.type === "deleteBlock" ? "" : edit.markdown
@@ -97,6 +115,7 @@ export function placeEdit(targets: ProposalTargets, edit: ProposedEdit): Replace
     case "insertAfter":
       return insertAfter(targets, block, insert)
     case "replaceBlock":
+      return replaceBlock(targets, block, insert)
     case "deleteBlock":
       return {...block, insert}
     default:
@@ -122,7 +141,8 @@ export function resolveEdits<Edit>(
     throw new Error("Invalid edit count")
   const operations = edits
     .map(edit => {
-      const {from, to, insert} = place(edit)
+      const {from, to, insert: proposed} = place(edit)
+      const insert = withLineFeeds(proposed).replaceAll("\n", text.eol)
       return {id: crypto.randomUUID(), from, to, insert, before: text.slice(from, to)}
     })
     .sort((a, b) => a.from - b.from || a.to - b.to)

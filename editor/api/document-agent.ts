@@ -63,9 +63,9 @@ export abstract class DocumentAgent extends EditorSurface {
   }
 
   protected placeEdit(edit: ProposedEdit) {
-    const {text, captures} = this
-    const block = (wanted: string) => this.read().blocks.find(({id}) => id === wanted)
-    return placeEdit({text, block, capture: captures.get}, edit)
+    const {text, captures, parser} = this
+    const blocks = () => this.read().blocks
+    return placeEdit({text, blocks, capture: captures.get, parse: markdown => parser.blocks(markdown)}, edit)
   }
 
   private notify(event: string, bubbles = false) {

@@ -42,6 +42,17 @@ function lineStarts(text: string): number[] {
 }
 
 /**
+ * Where a block ends that the parser has read up to an offset. It counts the blank lines behind a list or a quote as
+ * theirs, which part them from what follows, whatever becomes of them.
+ */
+function blockEnd(text: string, {nesting}: Token, from: number, parsedTo: number): number {
+  const end = parsedTo > from && text[parsedTo - 1] === "\n" ? parsedTo - 1 : parsedTo
+  if (nesting <= 0) return end
+  const lineEnd = text.indexOf("\n", from + text.slice(from, end).trimEnd().length)
+  return lineEnd < 0 ? end : Math.min(lineEnd, end)
+}
+
+/**
  * The top-level blocks of a text, in document order.
  * @param text with line feeds only
  * @param tokens its parse
@@ -55,11 +66,10 @@ export function topLevelBlocks(text: string, tokens: Token[]): MarkdownBlock[] {
     const start = index
     if (first.nesting > 0) while (tokens[++index]!.level > 0 || tokens[index]!.nesting >= 0);
     const from = starts[first.map[0]]!
-    const next = starts[first.map[1]] ?? text.length
     const type = blockType(first)
     blocks.push({
       from,
-      to: next > from && text[next - 1] === "\n" ? next - 1 : next,
+      to: blockEnd(text, first, from, starts[first.map[1]] ?? text.length),
       type,
       tokens: tokens.slice(start, index + 1),
       content: first.content,

@@ -87,7 +87,7 @@ describe("questions about a text", () => {
       {type: "paragraph", source: "text"},
       {type: "math", source: "$$x$$"},
       {type: "fence", source: "```Mermaid  x\nc\n```", language: "mermaid"},
-      {type: "bullet_list", source: "- a\n\n  b\n"},
+      {type: "bullet_list", source: "- a\n\n  b"},
       {type: "paragraph", source: "[^1]: c"},
       {type: "html_block", source: "<p>\n|d|"},
     ])
