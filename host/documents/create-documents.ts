@@ -15,6 +15,7 @@ export function createDocuments(options: DocumentsOptions) {
       if (windowIds.includes(window.id))
         ipc.send(window, channels.changed, {...state, writable: state.writerId === window.id})
   })
+  documentService.followFiles()
   const protocol = new DocumentProtocol({...options, documentService})
   return {documentService, writeCoordinator, protocol}
 }

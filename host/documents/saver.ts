@@ -213,7 +213,7 @@ export class DocumentSaver {
     return saved(session, "saved", revision)
   }
 
-  /** Other windows' documents of the file follow at once: no watcher may look at its folder. */
+  /** Other windows' documents of the file follow at once. */
   private tellOthers(session: DocumentSession) {
     for (const other of this.sessions.all()) {
       if (other === session || other.key !== session.key) continue

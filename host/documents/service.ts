@@ -15,6 +15,7 @@ import {readWhole} from "../read-file"
 import {ChunkedText} from "./chunked-text"
 import {DocumentFiles} from "./document-files"
 import {applyEdit, staleEdit} from "./edits"
+import {FileWatches} from "./file-watches"
 import {writeExistingDocument} from "./safe-write"
 import {DocumentSaver, type ReplaceText, type SaveOptions} from "./saver"
 import {
@@ -270,6 +271,11 @@ export class DocumentService {
   }
 
   // ------------------------------------------------------------------------------------ files
+
+  /** Open documents follow their files from now on, whoever changes those. */
+  followFiles() {
+    new FileWatches(this.sessions, path => this.files.refresh(path)).start()
+  }
 
   readonly managed: DocumentFiles["managed"] = path => this.files.managed(path)
   readonly within: DocumentFiles["within"] = paths => this.files.within(paths)
