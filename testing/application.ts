@@ -5,6 +5,7 @@ import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import {type BrowserContext, chromium, type Page} from "playwright-core"
 import {buildStale, outputFolder} from "../scripts/build.mjs"
+import {endWithRun} from "../scripts/temporary-folder.mjs"
 
 const userDataFolder = "settings/Folivant-dev"
 /** Where the browser tells on which port tests reach it. */
@@ -124,5 +125,6 @@ export async function spawnApplication(settings: ApplicationSettings = {}): Prom
     },
     stdio: ["ignore", "pipe", "pipe"],
   })
+  endWithRun(child)
   return new RunningApplication(child, home, !settings.home)
 }

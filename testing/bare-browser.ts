@@ -5,6 +5,7 @@ import {createServer} from "node:http"
 import type {AddressInfo} from "node:net"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
+import {endWithRun} from "../scripts/temporary-folder.mjs"
 import {findBrowser} from "../shell/browser/find-browser.mjs"
 
 /** Start-ups are measured with real windows where there is a display. */
@@ -41,6 +42,7 @@ export class BareBrowser {
     const profile = `--user-data-dir=${join(this.folder, "profile")}`
     const args = [profile, "--no-first-run", ...asRoot, ...windowFlags, `--app=${address}`]
     this.process = spawn(findBrowser()!, args, {stdio: "ignore"})
+    endWithRun(this.process)
     await ready
   }
 
