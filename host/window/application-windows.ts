@@ -69,9 +69,10 @@ export class ApplicationWindows {
     return this.parameters.has(window)
   }
 
-  /** The persistent identities of the open windows. */
+  /** The persistent identities of the open windows, and of those that come back. */
   identities(): string[] {
-    return [...this.parameters.values()].map(parameters => parameters["window-id"])
+    const open = [...this.parameters.values()].map(parameters => parameters["window-id"])
+    return [...new Set([...open, ...this.remembered.identities()])]
   }
 
   /** The window's page has opened a workspace, which it finds again after a crash and a restart. */

@@ -22,10 +22,17 @@ export class RememberedWindows {
 
   constructor(private readonly file: StateFile) {}
 
-  /** The windows of the last run, the one used last at the end. */
+  /** The windows of the last run, the one used last at the end. They stay remembered until they are there. */
   async read(): Promise<RememberedWindow[]> {
     const stored = await this.file.read().catch(() => [])
-    return Array.isArray(stored) ? stored.filter(isRemembered) : []
+    const windows = Array.isArray(stored) ? stored.filter(isRemembered) : []
+    for (const {identity, folder} of windows)
+      if (!this.folders.has(identity)) this.folders.set(identity, folder)
+    return windows
+  }
+
+  identities(): string[] {
+    return [...this.folders.keys()]
   }
 
   showsFolder(identity: string, folder: string) {

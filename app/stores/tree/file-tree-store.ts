@@ -1,26 +1,24 @@
 import {defineStore} from "pinia"
 import {watch} from "vue"
-import {hasCode, isPathWithin, tabPathKey, toForwardSlashes} from "../../../packages/core"
+import {hasCode, isOnForeignMachine, isPathWithin, tabPathKey} from "../../../packages/core"
 import type {FileResult, Removal} from "../../../packages/core/channels/files"
-import {validTabPresentation} from "../../../packages/plugin-core"
 import {documentLifecycle, documentsApi, fsApi} from "../../services"
-import {type JsonStateFile, text, textList} from "../../services/state-files"
+import type {JsonStateFile} from "../../services/state-files"
 import {usePluginMarketStore} from "../plugin-market/plugin-market"
+import {useRecentOpenStore} from "../state/recent-open"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
 import {WorkspaceResult} from "../workspace-result"
-import {assertFileNode, FileNode, listOpenFolders} from "./file-node"
-import {FileTreeManager} from "./file-tree-manager"
+import {assertFileNode, FileNode} from "./file-node"
+import type {FileTreeManager} from "./file-tree-manager"
 import {createOpenTabs} from "./open-tabs"
+import {joinWindowContents, readWindowContents, recordedFolder, type WindowContents} from "./window-contents"
 import {createWorkspaceTree} from "./workspace-tree"
-
-/** The stored entries of a map from texts. */
-const pairs = (stored: unknown): [string, unknown][] =>
-  (Array.isArray(stored) ? stored : []).filter(entry => Array.isArray(entry) && typeof entry[0] === "string")
 
 /** The window's workspace folder and its open files. */
 export const useFileTreeStore = defineStore("window-file-tree-store", () => {
   const extensionTabs = useExtensionTabsStore()
   const market = usePluginMarketStore()
+  const recentOpen = useRecentOpenStore()
   const tree = createWorkspaceTree({
     isSupportedFile: market.isSupportedFile,
     onDelete: path => tabs.discardDeletedPath(path),
@@ -181,57 +179,31 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     }
   }
 
-  /** Brings back what a record holds. Its paths follow when its folder has moved. */
-  async function loadState(file: JsonStateFile): Promise<WorkspaceResult> {
-    const recorded = text(file.get("workDir"), "")
-    if (!recorded) return WorkspaceResult.NO_WORK_DIR
-    const isOfThisFolder = workDir.value !== undefined && isPathWithin(file.filePath, workDir.value)
-    if (!isOfThisFolder) {
-      const result = await tree.setWorkDir(recorded)
-      if (result !== WorkspaceResult.SUCCESS) return result
-    }
-    const manager = treeManager.value
-    if (!manager) return WorkspaceResult.FILE_SYSTEM_ERROR
-    const root = manager.getRoot().path
-    const placeOf = (path: string) =>
-      isOfThisFolder && isPathWithin(path, recorded)
-        ? root + toForwardSlashes(path).slice(recorded.length)
-        : path
-    const pathsOf = (key: string) => textList(file.get(key), []).map(placeOf)
-
-    const treeJson = text(file.get("treeJson"), "")
-    try {
-      const expanded = treeJson ? listOpenFolders(FileTreeManager.fromJson(treeJson).getRoot()) : []
-      if (treeJson) tree.openOnly(manager, new Set(expanded.map(placeOf)))
-    } catch (error) {
-      console.warn("merge tree state failed", error)
-    }
-
-    const keepKeys = new Set(pathsOf("keepWorkspacePaths").map(path => tabPathKey(path)))
-    const presentations = new Map(
-      pairs(file.get("tabPresentations")).map(([path, presentation]) => [
-        tabPathKey(placeOf(path)),
-        validTabPresentation(presentation),
-      ]),
+  /** Several paths may lead to one file by now. No other machine than those that the user works with is asked. */
+  async function findTabs(recorded: WindowContents["tabs"], root: string): Promise<FileNode[]> {
+    const places = [root, ...recentOpen.recentDirs, ...recentOpen.recentFiles]
+    const wanted = recorded.filter(({path}) => !isOnForeignMachine(path, places))
+    const names = await fsApi.identify(wanted.map(({path}) => path))
+    const found = await Promise.all(
+      wanted
+        .filter((_, index) => names.indexOf(names[index]!) === index)
+        .map(async ({path, keepWorkspace, presentation}) => {
+          const node = await findFile(path)
+          if (node && keepWorkspace) node.keepWorkspace = true
+          if (node && presentation) node.tabPresentation = presentation
+          return node
+        }),
     )
-    const openedPaths = pathsOf("openedPaths")
-    const names = await fsApi.identify(openedPaths)
-    // Several paths may lead to one file by now.
-    const files = await Promise.all(
-      openedPaths.filter((_, index) => names.indexOf(names[index]!) === index).map(findFile),
-    )
-    opendFiles.value = files.filter(node => node !== undefined)
+    return found.filter(node => node !== undefined)
+  }
+
+  async function show(contents: WindowContents, manager: FileTreeManager) {
+    const {openFolders, activePath} = contents
+    if (openFolders) tree.openOnly(manager, new Set(openFolders))
+    opendFiles.value = await findTabs(contents.tabs, manager.getRoot().path)
     tabs.temporaryKeys.value.clear()
-    for (const tab of opendFiles.value) {
-      const key = tabPathKey(tab.path)
-      if (keepKeys.has(key)) tab.keepWorkspace = true
-      const presentation = presentations.get(key)
-      if (presentation) tab.tabPresentation = presentation
-    }
-
     const openPaths = opendFiles.value.map(tab => tab.path)
-    pinnedPaths.value = pathsOf("pinnedPaths").filter(path => openPaths.includes(path))
-    const activePath = text(file.get("activePath"), "")
+    pinnedPaths.value = contents.pinnedPaths.filter(path => openPaths.includes(path))
     activeFile.value =
       activePath === "" ? null : (tabs.findTab(activePath) ?? opendFiles.value.at(-1) ?? null)
     selectedPath.value = activeFile.value?.path ?? null
@@ -239,6 +211,30 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
       openPaths.map(path => tabPathKey(path)),
       activeFile.value ? tabPathKey(activeFile.value.path) : undefined,
     )
+  }
+
+  /** Brings back what the window's record holds, in the folder where the record lies. */
+  async function loadState(file: JsonStateFile): Promise<WorkspaceResult> {
+    const recorded = recordedFolder(file)
+    if (!recorded) return WorkspaceResult.NO_WORK_DIR
+    if (!workDir.value || !isPathWithin(file.filePath, workDir.value)) {
+      const result = await tree.setWorkDir(recorded)
+      if (result !== WorkspaceResult.SUCCESS) return result
+    }
+    const manager = treeManager.value
+    if (!manager) return WorkspaceResult.FILE_SYSTEM_ERROR
+    await show(readWindowContents(file, manager.getRoot().path), manager)
+    return WorkspaceResult.SUCCESS
+  }
+
+  /** Takes over the tabs of other windows, perhaps of other computers, from their records in the folder. */
+  async function takeOver(files: readonly JsonStateFile[]): Promise<WorkspaceResult> {
+    const manager = treeManager.value
+    const records = files.filter(recordedFolder)
+    if (!manager || !records.length) return WorkspaceResult.NO_WORK_DIR
+    const root = manager.getRoot().path
+    const windows = records.map(file => readWindowContents(file, root))
+    await show(joinWindowContents(windows, root), manager)
     return WorkspaceResult.SUCCESS
   }
 
@@ -253,5 +249,6 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     deleteNode,
     saveState,
     loadState,
+    takeOver,
   }
 })

@@ -65,17 +65,19 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
     }, SAVE_DELAY)
   }
 
-  /** Shows what a record holds. False when there is none that can be shown. */
-  function loadState(path = record?.filePath): Promise<boolean> {
-    return whileBusy(async () => {
-      if (!path || !(await fsApi.exists(path))) return false
-      const file = new JsonStateFile(path)
-      await file.load()
-      if ((await fileTreeStore.loadState(file)) !== WorkspaceResult.SUCCESS) return false
-      if (!layoutStore.hasPersistedLayout) await layoutStore.loadState(file)
+  /** Shows what records hold. False when there is nothing that can be shown. */
+  const showRecords = (paths: string[], show: (files: JsonStateFile[]) => Promise<WorkspaceResult>) =>
+    whileBusy(async () => {
+      const files = paths.map(path => new JsonStateFile(path))
+      await Promise.all(files.map(file => file.load()))
+      if ((await show(files)) !== WorkspaceResult.SUCCESS) return false
+      if (!layoutStore.hasPersistedLayout) await layoutStore.loadState(files[0]!)
       return true
     })
-  }
+
+  /** Shows what a record of this window holds. */
+  const loadState = async (path = record?.filePath): Promise<boolean> =>
+    path !== undefined && showRecords([path], ([file]) => fileTreeStore.loadState(file!))
 
   const openFolders = computed(() => listOpenFolders(fileTreeStore.treeManager?.getRoot()))
   const snapshot = computed(() =>
@@ -94,17 +96,29 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
 
   // ------------------------------------------------------------------------------ opening a folder
 
-  /** Takes over what a window that is gone had open here, and brings back the others that were open with it. */
+  /**
+   * Brings back what this window had open here when it was closed. A new window takes over from the one closed last; the
+   * first one here also from those that other computers have open in the same folder, whose records stay theirs. The
+   * other windows of this computer come back by themselves.
+   */
   async function adoptRecord(stateFolder: string, recordPath: string) {
-    const alive = new Set(await ask(getBridge(), desktopWindow.openWindowIdentities))
-    alive.delete(windowApi.getWindowId())
-    const records = (await listWindowRecords(stateFolder)).filter(({identity}) => !alive.has(identity))
-    for (const adopted of records) {
-      if (!(await loadState(adopted.path))) continue
-      const moved = await fsApi.move(adopted.path, recordPath)
+    const own = windowApi.getWindowId()
+    const known = new Set(await ask(getBridge(), desktopWindow.openWindowIdentities))
+    const all = await listWindowRecords(stateFolder)
+    const others = all.filter(({identity}) => identity !== own)
+    const isFirst = !others.some(({identity}) => known.has(identity))
+    const records = others.filter(({identity, isOpen}) => !known.has(identity) && (isFirst || !isOpen))
+    const openElsewhere = records.filter(({isOpen}) => isOpen).map(({path}) => path)
+    const takeRecord = async (path: string) => {
+      const moved = await fsApi.move(path, recordPath)
       if (!moved.success) console.error("Could not move workspace snapshot", moved.message)
-      const others = records.filter(other => adopted.isOpen && other.isOpen && other !== adopted)
-      for (const {identity} of others) windowApi.openWindow({windowId: identity, windowRetrive: true})
+    }
+
+    const closed = all.find(({identity}) => identity === own)
+    if (closed && (await loadState(closed.path))) return takeRecord(closed.path)
+    for (const {path, isOpen} of records) {
+      if (!(await showRecords(isOpen ? openElsewhere : [path], fileTreeStore.takeOver))) continue
+      if (!isOpen) await takeRecord(path)
       return
     }
   }

@@ -27,9 +27,11 @@ async function startWindow(id: string) {
   const stores = createPinia()
   setActivePinia(stores)
   windows.push(stores)
-  Object.assign(globalThis, {desktopBridge: host.openPage({"window-id": id})})
+  const page = host.openPage({"window-id": id})
+  Object.assign(globalThis, {desktopBridge: page})
   alive.push(id)
   const window = {
+    page,
     layout: useLayoutStore(stores),
     tree: useFileTreeStore(stores),
     workspace: useWorkspaceStore(stores),
@@ -109,23 +111,56 @@ describe("a window's record", () => {
   })
 
   /** A record as a window with one open tab leaves it. */
-  async function leaveRecord(id: string, state: "open" | "closed", tab: string, age: number) {
+  async function leaveRecord(
+    id: string,
+    state: "open" | "closed",
+    tab: string,
+    age: number,
+    more: string[] = [],
+  ) {
     await mkdir(file(".folivant"), {recursive: true})
     const path = file(`.folivant/${id}.${state}.windows.json`)
-    await writeFile(path, JSON.stringify({workDir: folder, openedPaths: [file(tab)], activePath: file(tab)}))
+    const openedPaths = [file(tab), ...more]
+    await writeFile(path, JSON.stringify({workDir: folder, openedPaths, activePath: file(tab)}))
     const time = new Date(Date.now() - age * 1000)
     await utimes(path, time, time)
   }
 
-  it("is taken over by the next window, which brings the others back", async () => {
-    await leaveRecord("3", "open", "a.md", 20)
-    await leaveRecord("5", "open", "b.md", 10)
+  it("of another computer gives its tabs to the one window, but only of files in the folder", async () => {
+    const outside = host.path("private.md")
+    await writeFile(outside, "")
+    await leaveRecord("3", "open", "a.md", 20, [file("b.md"), outside, `${folder}/../private.md`])
+    await leaveRecord("5", "open", "b.md", 10, ["//elsewhere/share/x.md", "\\\\elsewhere\\share\\x.md"])
     await leaveRecord("7", "closed", "c.md", 30)
-    const {workspace, tabs} = await startWindow("9")
+    const {workspace, tabs, tree} = await startWindow("9")
     await workspace.openWorkSpace(folder)
-    expect(tabs()).toEqual(["b.md"])
-    expect(opened).toEqual([{identity: "3", windowRetrive: true}])
-    expect(await records()).toEqual(["3.open.windows.json", "7.closed.windows.json", "9.open.windows.json"])
+    expect(tabs()).toEqual(["b.md", "a.md"])
+    expect(tree.activeFile?.name).toBe("b.md")
+    expect(opened).toEqual([])
+    await workspace.saveState()
+    const left = ["3.open.windows.json", "5.open.windows.json", "7.closed.windows.json"]
+    expect(await records()).toEqual([...left, "9.open.windows.json"])
+
+    const second = await startWindow("11")
+    await second.workspace.openWorkSpace(folder)
+    expect(second.tabs()).toEqual(["c.md"])
+  })
+
+  it("comes back to the window that closed, whatever others have done since", async () => {
+    await leaveRecord("9", "closed", "a.md", 20, [host.path("other.txt"), "//elsewhere/share/x.md"])
+    await writeFile(host.path("other.txt"), "")
+    await leaveRecord("5", "open", "b.md", 10)
+    const {workspace, tabs, page} = await startWindow("9")
+    const asked: unknown[] = []
+    page.interfere = (_channel, args, ask) => {
+      asked.push(args)
+      return ask()
+    }
+    await workspace.openWorkSpace(folder)
+    expect(tabs()).toEqual(["a.md", "other.txt"])
+    // The system would hand the user's login to that machine.
+    expect(JSON.stringify(asked)).not.toContain("elsewhere")
+    expect(await records()).toEqual(["5.open.windows.json", "9.open.windows.json"])
   })
 
   it("stays with a window that is alive", async () => {

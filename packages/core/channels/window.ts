@@ -38,7 +38,7 @@ export const close = request<[], void>("window/close")
 export const openWindow = notice<[options?: NewWindowOptions]>("window/openWindow")
 /** The window's workspace is another one now. */
 export const showsFolder = notice<[folder: string]>("window/showsFolder")
-/** The identities of all application windows that are open. */
+/** The identities of all application windows that are open, or come back from the last run. */
 export const openWindowIdentities = request<[], string[]>("window/openWindowIdentities")
 
 export const closeTab = event<[]>("window/closeTab")
