@@ -18,26 +18,30 @@ beforeEach(() => {
   Object.assign(globalThis, {desktopBridge: host.openPage()})
 })
 
+const build = (id: string, version: string, hash = "a") => ({id, version, build: `${version}+${hash}`})
+
 it("keeps a backend running as long as the last word says so", async () => {
   const steps = [
-    activatePluginBackend("a", "1.0.0"),
+    activatePluginBackend(build("a", "1.0.0")),
     deactivatePluginBackend("a"),
-    activatePluginBackend("a", "1.0.0"),
+    activatePluginBackend(build("a", "1.0.0")),
   ]
   await Promise.all(steps)
   expect(asked).toEqual(["a 1.0.0"])
-  expect(isPluginBackendActive("a", "1.0.0")).toBe(true)
-  await activatePluginBackend("a", "2.0.0")
-  expect(isPluginBackendActive("a", "1.0.0")).toBe(false)
+  expect(isPluginBackendActive(build("a", "1.0.0"))).toBe(true)
+  await activatePluginBackend(build("a", "2.0.0"))
+  expect(isPluginBackendActive(build("a", "1.0.0"))).toBe(false)
+  // Installed again with other files.
+  await activatePluginBackend(build("a", "2.0.0", "b"))
   await deactivatePluginBackend("a")
-  expect(asked).toEqual(["a 1.0.0", "a 2.0.0", "a off"])
+  expect(asked).toEqual(["a 1.0.0", "a 2.0.0", "a 2.0.0", "a off"])
 })
 
 it("tries again after the user has refused", async () => {
   isRefused = true
-  await expect(activatePluginBackend("b", "1.0.0")).rejects.toThrow("permission")
-  expect(isPluginBackendActive("b", "1.0.0")).toBe(false)
+  await expect(activatePluginBackend(build("b", "1.0.0"))).rejects.toThrow("permission")
+  expect(isPluginBackendActive(build("b", "1.0.0"))).toBe(false)
   isRefused = false
-  await activatePluginBackend("b", "1.0.0")
-  expect(isPluginBackendActive("b", "1.0.0")).toBe(true)
+  await activatePluginBackend(build("b", "1.0.0"))
+  expect(isPluginBackendActive(build("b", "1.0.0"))).toBe(true)
 })

@@ -1,4 +1,5 @@
 import {type Component, defineAsyncComponent} from "vue"
+import type {PluginManifest} from "../../packages/plugin-core"
 import {pluginFileUrl} from "../services"
 
 /** The places in the window that plugins have components for. "runtime" shows and edits the plugin's documents. */
@@ -23,6 +24,20 @@ const settled = (element: HTMLElement) =>
     element.onerror = () => resolve("error")
   })
 
+/** Of all scripts that were loaded, in the page or not. */
+const stylesheets = new Set<HTMLLinkElement>()
+
+/**
+ * Leaves only the stylesheets of plugins that are on in the page.
+ * @param folder holds the folders of all installed plugins
+ */
+export function keepPluginStyles(folder: string, plugins: readonly PluginManifest[]) {
+  const wanted = new Set(plugins.map(({id, build}) => pluginFileUrl(folder, id, "style.css", build)))
+  for (const link of stylesheets)
+    if (!wanted.has(link.getAttribute("href"))) link.remove()
+    else if (!link.isConnected) document.head.append(link)
+}
+
 async function loadEntry(id: string, address: string, styles: string): Promise<PluginEntry> {
   // Plugins run on the window's own Vue; a window without any has no need of all of it.
   const {pluginHost} = await import("./plugin-host")
@@ -34,10 +49,12 @@ async function loadEntry(id: string, address: string, styles: string): Promise<P
   Object.assign(page, {[global]: undefined})
   const link = Object.assign(document.createElement("link"), {rel: "stylesheet", href: styles})
   const script = Object.assign(document.createElement("script"), {src: address})
+  stylesheets.add(link)
   const loaded = Promise.all([settled(script), settled(link)])
   document.head.append(link, script)
   const [outcome] = await loaded
   if (outcome === "error") {
+    stylesheets.delete(link)
     link.remove()
     script.remove()
     throw new Error(`Could not load installed plugin: ${id}`)
@@ -47,7 +64,7 @@ async function loadEntry(id: string, address: string, styles: string): Promise<P
   return entry
 }
 
-/** By address, and so by plugin, version and file. They can't be unloaded. */
+/** By address, and so by plugin, build and file. They can't be unloaded. */
 const entries = new Map<string, Promise<PluginEntry>>()
 /** Scripts of one plugin share a global variable: they load one after the other. */
 const loading = new Map<string, Promise<unknown>>()
@@ -78,10 +95,10 @@ export function loadInstalledPluginEntry(
   id: string,
   entryFile: string,
   role: PluginRole,
-  version = "",
+  build = "",
 ): Component | null {
-  const address = pluginFileUrl(folder, id, entryFile, version)
-  const styles = pluginFileUrl(folder, id, "style.css", version)
+  const address = pluginFileUrl(folder, id, entryFile, build)
+  const styles = pluginFileUrl(folder, id, "style.css", build)
   if (!address || !styles) return null
   const key = `${role} ${address}`
   let component = components.get(key)

@@ -24,7 +24,11 @@ export async function loadStylesheet(
       link.onload = () => resolve(true)
       link.onerror = () => reject(new Error(`Could not load theme stylesheet: ${name}`))
       timer = setTimeout(() => reject(new Error(`Timed out loading theme stylesheet: ${name}`)), PATIENCE)
-      signal?.addEventListener("abort", () => resolve(false))
+      signal?.addEventListener("abort", () => {
+        // At once: whoever looks next must not take it for one that is in force.
+        link.remove()
+        resolve(false)
+      })
       document.head.append(link)
     })
     return isLoaded

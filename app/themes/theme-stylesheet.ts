@@ -10,14 +10,14 @@ export interface ThemeStylesheet {
   pluginId: string
   themeId?: string
   stylesheet: string
-  version: string
+  build: string
   remotePluginDir: string
   apiVersion?: number
 }
 
 /** Throws for a theme that is written for another version of the document-style interface. */
 export function themeStylesheetDescriptor(
-  {id, version, theme = {}}: PluginManifest,
+  {id, version, build = version, theme = {}}: PluginManifest,
   remotePluginDir: string,
 ): ThemeStylesheet {
   const {compatible, requiredThemeApi} = themeCompatibility({theme})
@@ -29,11 +29,11 @@ export function themeStylesheetDescriptor(
     pluginId: id,
     themeId: theme.id,
     stylesheet: theme.stylesheet ?? "style.css",
-    version,
+    build,
     remotePluginDir,
     apiVersion: theme.apiVersion,
   }
 }
 
-export const themeStylesheetUrl = ({remotePluginDir, pluginId, stylesheet, version}: ThemeStylesheet) =>
-  pluginFileUrl(remotePluginDir, pluginId, stylesheet, version)
+export const themeStylesheetUrl = ({remotePluginDir, pluginId, stylesheet, build}: ThemeStylesheet) =>
+  pluginFileUrl(remotePluginDir, pluginId, stylesheet, build)

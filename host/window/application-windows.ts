@@ -21,6 +21,8 @@ export interface CreateWindowOptions extends NewWindowOptions {
   startupStartedAt?: number
   /** Opens small, for the welcome screen. */
   onboarding?: boolean
+  /** Runs no plugin that the user has installed: one of them may have stopped the window before. */
+  onlyShippedPlugins?: boolean
 }
 
 interface ApplicationWindowsOptions {
@@ -109,6 +111,7 @@ export class ApplicationWindows {
       "open-folder": options.folder ?? "",
       "startup-started-at": String(startedAt),
       "window-frame": "system",
+      "only-shipped-plugins": options.onlyShippedPlugins ? "true" : "false",
       services: JSON.stringify(serviceConfig),
     }
 
@@ -212,7 +215,10 @@ export class ApplicationWindows {
     const action = recoveryAction(url)
     if (action === "reload") this.reopenPage(window)
     else if (action === "close") window.close()
-    else if (action === "safe-workspace") void this.createMainWindow().then(() => window.close())
+    else if (action === "safe-workspace") {
+      const folder = this.parameters.get(window)?.["open-folder"]
+      void this.createMainWindow({folder, onlyShippedPlugins: true}).then(() => window.close())
+    }
   }
 
   // ------------------------------------------------------------------------------------ frame and keys

@@ -76,6 +76,8 @@ export interface PluginManifest extends CompatibilityManifest {
   updatePolicy?: string
   useFullEditorArea?: boolean
   iconSvg?: string
+  /** Added by the window for installed plugins: names their files, which can change without a new version. */
+  build?: string
   [more: string]: unknown
 }
 

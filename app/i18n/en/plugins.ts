@@ -60,6 +60,11 @@ export const plugins = {
   plugin_file_missing: "Drawing file not found. Check whether the attachment folder was moved or deleted.",
   plugin_unsupported_file:
     "Unsupported {extension} file. Please install and enable the corresponding plugin first.",
+  /** In the window that follows one that had stopped. */
+  plugins_off: "Your plugins are off in this window",
+  plugins_off_reason:
+    "One of them may have stopped the last window. Choose it here to uninstall it, then turn the others on again.",
+  plugins_on: "Turn on again",
   /** In the place of a view that can't be shown. */
   plugin_view_failed: "{name} could not be shown",
   plugin_action_failed: "{name} reports an error",

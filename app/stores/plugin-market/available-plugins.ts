@@ -83,8 +83,8 @@ export function createAvailablePlugins(
   /** Changes whenever a theme may have become usable or unusable. */
   const themeSignature = computed(() =>
     themePlugins.value
-      .map(({id, installed, enabled, compatible, runtimeManifest: {version, theme}}) =>
-        [id, installed, enabled, compatible, version, theme?.apiVersion].join(":"),
+      .map(({id, installed, enabled, compatible, runtimeManifest: {build, theme}}) =>
+        [id, installed, enabled, compatible, build, theme?.apiVersion].join(":"),
       )
       .join("|"),
   )

@@ -74,6 +74,13 @@ async function readNamedFile<Content>(
 
 const readText = (folder: string, name: string) => fsApi.readFile(`${folder}/${name}`)
 
+/** Who writes a plugin installs one version many times: the package's list of checksums tells them apart. */
+async function readBuild(folder: string, version: string): Promise<string> {
+  const list = await readText(folder, "checksums.json").catch(() => "")
+  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", new TextEncoder().encode(list)))
+  return `${version}+${Array.from(digest.slice(0, 6), byte => byte.toString(16).padStart(2, "0")).join("")}`
+}
+
 interface InstalledPlugin {
   manifest: PluginManifest
   fileIcon?: string
@@ -91,11 +98,13 @@ async function readPlugin(folder: string, id: string): Promise<InstalledPlugin |
   }
   const {theme} = manifest
   const types = Array.isArray(manifest.createFileTypes) ? manifest.createFileTypes : []
-  const [fileIcon, preview, ...templates] = await Promise.all([
+  const [build, fileIcon, preview, ...templates] = await Promise.all([
+    readBuild(folder, manifest.version),
     readNamedFile(folder, "plugin fileIcon", manifest.fileIcon, readText),
     readNamedFile(folder, "theme previewImage", theme?.previewImage, readPicture),
     ...types.map(({templateFile}) => readNamedFile(folder, "plugin templateFile", templateFile, readText)),
   ])
+  manifest.build = build
   if (theme && preview) theme.previewDataUrl = preview
   else if (theme && !isFileName(theme.previewImage)) delete theme.previewImage
   const texts = types.flatMap(({id: type}, index) => {

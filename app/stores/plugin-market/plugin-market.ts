@@ -4,7 +4,7 @@ import {createTurns, hasEnding} from "../../../packages/core"
 import type {ServiceRegion} from "../../../packages/core/channels/region"
 import {isPluginId, type PluginManifest, pluginCompatibilityMessage} from "../../../packages/plugin-core"
 import {failureText} from "../../i18n"
-import {documentLifecycle, documentsApi, pluginMarketApi, updaterApi} from "../../services"
+import {documentLifecycle, documentsApi, getPageParameter, pluginMarketApi, updaterApi} from "../../services"
 import {isBuiltinTheme} from "../../themes/builtin-themes"
 import {settings} from "../settings/settings-table"
 import {refOf, storedIn} from "../stored-values"
@@ -27,6 +27,8 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   const packages = shallowRef(NO_PLUGINS)
   const hostVersion = ref("")
   const shippedPluginIds = ref<string[]>([])
+  /** After a failed window the user can have one without their own plugins, to remove the one at fault. */
+  const hasOnlyShipped = ref(getPageParameter("only-shipped-plugins") === "true")
   /** Whether the folder of installed plugins was read: until then nobody knows which files they open. */
   const isLoaded = ref(false)
 
@@ -48,9 +50,11 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     shippedPluginIds,
   )
 
+  const isLeftOut = (id: string) => hasOnlyShipped.value && !shippedPluginIds.value.includes(id)
   const enabledManifests = computed(() =>
-    runningPlugins(selection.value).filter(({kind}) => kind !== "theme"),
+    runningPlugins(selection.value).filter(({id, kind}) => kind !== "theme" && !isLeftOut(id)),
   )
+  const leftOutPlugins = computed(() => runningPlugins(selection.value).filter(({id}) => isLeftOut(id)))
   /** SVG texts by plugin id. Those of installed plugins are their own. */
   const pluginFileIcons = computed(() => ({
     ...Object.fromEntries(catalog.value.flatMap(({id, iconSvg}) => (iconSvg ? [[id, iconSvg]] : []))),
@@ -164,10 +168,12 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     if (message) throw new Error(message)
   }
 
-  /** Takes in a package that the host has installed. */
-  async function adopt(id: string) {
-    const isNew = !installedPluginIds.value.includes(id)
-    await inTurn(() => load(isNew ? [id] : []))
+  /**
+   * Takes in a package that the host has installed.
+   * @param isWanted enables it; an update leaves a disabled plugin as it is
+   */
+  async function adopt(id: string, isWanted: boolean) {
+    await inTurn(() => load(isWanted ? [id] : []))
     const manifest = packages.value.manifests.find(manifest => manifest.id === id)
     if (!manifest)
       throw new Error(`Plugin installation was not written to ${packages.value.remotePluginDir}: ${id}`)
@@ -181,7 +187,7 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     const plugin = findPlugin(id)
     if (!plugin) throw new Error(`Plugin not found: ${id}`)
     assertCompatible(plugin.updateManifest)
-    if (await download(id)) await adopt(id)
+    if (await download(id)) await adopt(id, !installedPluginIds.value.includes(id))
   }
 
   /** Answers how many plugins were updated; fails when one of them could not be. */
@@ -197,7 +203,7 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   /** Installs and enables an archive that the user picks; answers the plugin's id, or null when the user cancels. */
   async function importPluginArchive(): Promise<string | null> {
     const id = await pluginMarketApi.importArchive()
-    if (id) await adopt(id)
+    if (id) await adopt(id, true)
     return id
   }
 
@@ -233,6 +239,9 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
     installedPluginIds,
     enabledPluginIds,
     isLoaded,
+    hasOnlyShipped,
+    leftOutPlugins,
+    isLeftOut,
     hostVersion,
     remotePluginDir: computed(() => packages.value.remotePluginDir),
     ...available,

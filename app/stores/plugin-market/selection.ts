@@ -26,8 +26,7 @@ export const runningPlugins = (selection: PluginSelection): PluginManifest[] =>
 export function stoppedPlugins(before: PluginSelection, after: PluginSelection): PluginManifest[] {
   const running = runningPlugins(after)
   return runningPlugins(before).filter(
-    ({id, version, runtimeEntry}) =>
-      !running.some(next => next.id === id && next.version === version && next.runtimeEntry === runtimeEntry),
+    ({id, build}) => !running.some(next => next.id === id && next.build === build),
   )
 }
 

@@ -75,8 +75,8 @@ export const useThemeStore = defineStore("theme-setting", () => {
   function obstacle(themeId: string, plugin: AvailablePlugin | undefined): ThemeIssue | undefined {
     const issue = {themeId, name: plugin?.name ?? themeId}
     if (plugin && !plugin.compatible) return {...issue, kind: "incompatible", plugin}
-    if (!plugin?.installed || !plugin.enabled || findTheme(themeId)?.id !== themeId)
-      return {...issue, kind: "unavailable"}
+    const isOff = !plugin?.installed || !plugin.enabled || market.isLeftOut(plugin.id)
+    if (isOff || findTheme(themeId)?.id !== themeId) return {...issue, kind: "unavailable"}
     return undefined
   }
 
@@ -92,8 +92,8 @@ export const useThemeStore = defineStore("theme-setting", () => {
     }
     const plugin = isBuiltin ? undefined : pluginOf(themeId)
     let issue = isBuiltin ? undefined : obstacle(themeId, plugin)
-    const {version, theme} = plugin?.runtimeManifest ?? {}
-    const key = [themeId, version, theme?.apiVersion, theme?.stylesheet].join(":")
+    const {build, theme} = plugin?.runtimeManifest ?? {}
+    const key = [themeId, build, theme?.apiVersion, theme?.stylesheet].join(":")
     if (!issue && !compatibilityIssue.value && key === appliedKey) {
       cancelThemeStylesheet()
       return

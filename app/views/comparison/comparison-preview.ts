@@ -13,8 +13,8 @@ export function previewOf(path: string): Component | undefined {
     .getEnabledPluginManifests()
     .find(({comparisonEntry, supportedExtensions}) => comparisonEntry && hasEnding(path, supportedExtensions))
   if (!plugin?.comparisonEntry) return undefined
-  const {id, comparisonEntry, version} = plugin
+  const {id, comparisonEntry, build} = plugin
   return (
-    loadInstalledPluginEntry(market.remotePluginDir, id, comparisonEntry, "comparison", version) ?? undefined
+    loadInstalledPluginEntry(market.remotePluginDir, id, comparisonEntry, "comparison", build) ?? undefined
   )
 }

@@ -51,8 +51,8 @@ export function usePluginDocument(
   )
   const component = computed(() => {
     if (!plugin.value?.runtimeEntry || isOutdated.value || isRejected.value) return undefined
-    const {id, runtimeEntry, version} = plugin.value
-    return loadInstalledPluginEntry(market.remotePluginDir, id, runtimeEntry, "runtime", version)
+    const {id, runtimeEntry, build} = plugin.value
+    return loadInstalledPluginEntry(market.remotePluginDir, id, runtimeEntry, "runtime", build)
   })
   /** The mounted component, once it has shown that it keeps to the agreement. */
   const runtime = computed(() => {
@@ -96,7 +96,7 @@ export function usePluginDocument(
     if (left) release(left)
   }
 
-  watch(() => [path(), pluginId(), plugin.value?.version, isEditor.value], open, {immediate: true})
+  watch(() => [path(), pluginId(), plugin.value?.build, isEditor.value], open, {immediate: true})
 
   async function prepare(reason: PreparationReason) {
     try {

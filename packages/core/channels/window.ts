@@ -26,6 +26,8 @@ export interface WindowParameters {
   "startup-started-at": string
   /** "system": the desktop draws title bar and borders; the page draws no window buttons and no drag strips. */
   "window-frame": "system" | "none"
+  /** "true" in the window that takes the place of a failed one: it runs no plugin that the user has installed. */
+  "only-shipped-plugins": "true" | "false"
   /** The addresses of the online services, as JSON. */
   services: string
 }
