@@ -58,6 +58,16 @@ export class RunningApplication {
     this.context.on("dialog", () => {})
   }
 
+  /**
+   * Waits for a page, given a part of its address, after one or the whole browser has crashed. Connections from
+   * before, or made too early, don't see it.
+   */
+  pageAfterCrash = (address: string) =>
+    this.until(async () => {
+      await this.connect()
+      return this.pages().find(page => page.url().includes(address))
+    })
+
   /** The pages of all open windows, dialogs too. */
   pages(): Page[] {
     return this.context.pages()

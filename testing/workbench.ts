@@ -4,7 +4,7 @@ import {basename, dirname, join} from "node:path"
 import type {Page} from "playwright-core"
 import {POLICY_ID, POLICY_VERSION} from "../host/privacy/consent"
 import {openWindow} from "../packages/core/channels/window"
-import {packPlugin} from "../scripts/pack-plugin.mjs"
+import {packPlugin, zipPackage} from "../scripts/pack-plugin.mjs"
 import {type RunningApplication, startApplication} from "./application"
 
 export interface WorkbenchSettings {
@@ -63,6 +63,21 @@ export class Workbench {
     const page = await this.application.until(() => this.windows().find(window => !known.includes(window)))
     await page.waitForSelector(".workspace")
     return page
+  }
+
+  /** Installs the plugin whose package lies in a folder, from an archive and with the mouse, as the user does. */
+  async install(packageFolder: string) {
+    const archive = `${basename(packageFolder)}.zip`
+    // The file dialog begins there.
+    await writeFile(join(this.home, archive), await zipPackage(packageFolder))
+    const importing = this.page.getByRole("button", {name: "Install from file…"})
+    if (!(await importing.isVisible())) await this.page.getByRole("button", {name: "Plugin library"}).click()
+    await importing.click()
+    const dialog = await this.application.page("dialog.html")
+    await Promise.all([
+      dialog.waitForEvent("close"),
+      dialog.getByRole("option", {name: archive}).dblclick(),
+    ])
   }
 
   /** Quits as the desktop does at log-out: every document is settled first, which takes time on a busy machine. */

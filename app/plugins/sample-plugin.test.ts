@@ -1,8 +1,8 @@
-import {writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {afterEach, expect, it} from "vitest"
-import {packPlugin, zipPackage} from "../../scripts/pack-plugin.mjs"
+import {packPlugin} from "../../scripts/pack-plugin.mjs"
+import {withBackend, writePackage} from "../../testing/plugin-package"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
 
 let workbench: Workbench
@@ -12,22 +12,12 @@ const statusItem = (page: Page) =>
   page.locator(".status-bar").getByRole("button", {name: "Sample", exact: true})
 const tool = (page: Page) => page.getByRole("navigation").getByRole("button", {name: "Sample board"})
 
-/** Picks an archive in the home folder, where the dialog opens. */
-async function install(archive: string) {
-  const {page, application} = workbench
-  await page.getByRole("button", {name: "Plugin library"}).click()
-  await page.getByRole("button", {name: "Install from file…"}).click()
-  const picker = await application.page("dialog.html")
-  await picker.getByText(archive, {exact: true}).dblclick()
-}
-
 it("is there once it is installed, in every window and after a restart, and goes when it is disabled", async () => {
   workbench = await startWorkbench({files: {"a.md": "note", "b.sketch": ""}})
-  const folder = join(workbench.home, "package")
+  const folder = join(workbench.home, "sample")
   await packPlugin("testing/sample-plugin", folder)
-  await writeFile(join(workbench.home, "sample.zip"), await zipPackage(folder))
   const other = await workbench.openWindow(workbench.notes)
-  await install("sample.zip")
+  await workbench.install(folder)
   for (const page of [workbench.page, other]) {
     await statusItem(page).waitFor()
     await tool(page).waitFor()
@@ -70,4 +60,62 @@ it("has its pages, views and comparisons, in the language of the window", async 
   await page.keyboard.press("Escape")
   await view.getByRole("button", {name: "比较"}).click()
   await page.getByRole("dialog", {name: "Sample comparison"}).waitFor()
+})
+
+it("runs its new code and style everywhere when a version is installed again, and is on afterwards", async () => {
+  workbench = await startWorkbench({files: {"a.md": "note"}})
+  const {application, page, home} = workbench
+  const windows = [page, await workbench.openWindow(workbench.notes)]
+  const manifest = {id: "own", name: "Own", backgroundEntry: "plugin.js", ...withBackend}
+  async function install(text: string) {
+    const script = `
+      const {h, onMounted, ref} = FolivantPluginHost.vue
+      const background = {setup() {
+        const answer = ref("")
+        const ask = () => FolivantPluginHost.desktop.pluginBackendApi.request("own", "say")
+        onMounted(async () => { answer.value = await ask() })
+        return () => h("b", {class: "own"}, "${text} " + answer.value)
+      }}
+      globalThis.FolivantPlugin_own = {runtime: background, background}`
+    await writePackage(join(home, "own"), manifest, {
+      "plugin.js": `{${script}}`,
+      "backend.cjs": `exports.run = () => "${text}"`,
+      "style.css": `:root { --own: ${text} }`,
+    })
+    await workbench.install(join(home, "own"))
+    const question = await application.page("dialog.html")
+    await question.getByRole("button", {name: "Allow"}).click()
+    for (const window of windows) await window.getByText(`${text} ${text}`, {exact: true}).waitFor()
+  }
+  const style = (window: Page) =>
+    window.evaluate(() => getComputedStyle(document.documentElement).getPropertyValue("--own"))
+
+  await install("first")
+  expect(await Promise.all(windows.map(style))).toEqual(["first", "first"])
+  await install("second")
+  expect(await Promise.all(windows.map(style))).toEqual(["second", "second"])
+  await page.getByRole("tab", {name: "Installed"}).click()
+  await page.locator(".library-row", {hasText: "Own"}).click()
+  await page.getByRole("button", {name: "Disable plugin"}).click()
+  for (const window of windows) await window.locator(".own").waitFor({state: "detached"})
+  expect(await Promise.all(windows.map(style))).toEqual(["", ""])
+  await install("third")
+})
+
+it("is left out of the window that follows a failed one, and can be removed there", async () => {
+  workbench = await startWorkbench({plugins: ["testing/sample-plugin"], files: {"a.md": "note"}})
+  const {application} = workbench
+  await statusItem(workbench.page).waitFor()
+  await workbench.page.goto("chrome://crash").catch(() => {})
+  const recovery = await application.pageAfterCrash("data:")
+  await recovery.getByRole("link", {name: "Open workspace without restoring tabs"}).click()
+  const page = await application.until(() => workbench.windows()[0])
+  const notice = page.getByRole("alert").filter({hasText: "Your plugins are off in this window"})
+  await notice.waitFor()
+  // What ships with the application is there.
+  await page.getByRole("button", {name: "Control board"}).waitFor()
+  expect(await statusItem(page).count()).toBe(0)
+  await notice.getByRole("button", {name: "Sample"}).click()
+  await page.getByRole("button", {name: "Uninstall plugin"}).click()
+  await notice.waitFor({state: "detached"})
 })

@@ -41,13 +41,6 @@ async function openPages(count: number) {
   return pages
 }
 
-/** A page after a crash. Connections from before it, or made too early, don't see the page. */
-const pageAfterCrash = (part: string) =>
-  application.until(async () => {
-    await application.connect()
-    return application.pages().find(page => page.url().includes(part))
-  })
-
 beforeEach(async () => {
   const home = await mkdtemp(join(tmpdir(), "folivant-home-"))
   path = join(home, "a.md")
@@ -123,14 +116,14 @@ it("brings windows back with their text after a page or the whole browser has di
   await writing(first).fill("not saved yet")
   await has(first, "unsaved, present")
   await first.goto("chrome://crash").catch(() => {})
-  const recovery = await pageAfterCrash("data:")
+  const recovery = await application.pageAfterCrash("data:")
   await recovery.getByRole("link", {name: "Reload application"}).click()
   const [reloaded] = (await openPages(1)) as [Page]
   expect(await writing(reloaded).inputValue()).toBe("not saved yet")
 
   const browser = await application.context.browser()!.newBrowserCDPSession()
   await browser.send("Browser.crash").catch(() => {})
-  await pageAfterCrash(address)
+  await application.pageAfterCrash(address)
   const [restarted] = (await openPages(1)) as [Page]
   expect(await writing(restarted).inputValue()).toBe("not saved yet")
   await press(restarted, "Save")

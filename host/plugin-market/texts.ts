@@ -13,6 +13,7 @@ const english = {
   // By the codes of errors
   NETWORK_FAILED: "The plugin market can't be reached, or has broken off. Please try again.",
   PACKAGE_INVALID: "This is no plugin package, or a damaged one.",
+  PACKAGE_IN_FOLDER: "This archive holds a folder with the plugin in it. Pack the files, not their folder.",
   PACKAGE_TOO_LARGE: "This plugin package is larger than plugins may be.",
   PACKAGE_INCOMPATIBLE: "This plugin needs another version of Folivant.",
 }
@@ -29,6 +30,7 @@ export const texts: Record<Language, typeof english> = {
 
     NETWORK_FAILED: "无法连接插件市场，或连接已中断。请重试。",
     PACKAGE_INVALID: "这不是插件包，或插件包已损坏。",
+    PACKAGE_IN_FOLDER: "此压缩包中的插件位于一个文件夹内。请直接压缩其中的文件，而不是文件夹。",
     PACKAGE_TOO_LARGE: "此插件包超过了允许的大小。",
     PACKAGE_INCOMPATIBLE: "此插件需要其他版本的 Folivant。",
   },

@@ -9,8 +9,8 @@ const MOST_ENTRIES = 10_000
 
 /** Unpacks a ZIP archive into a folder that exists. Nothing is written when it is larger than a package may be. */
 export function unpackArchive(archive: Uint8Array, folder: string) {
-  if (!archive.length || archive.length > LARGEST_ARCHIVE)
-    throw codedError("PACKAGE_TOO_LARGE", "Invalid plugin archive size")
+  if (!archive.length) throw invalidPackage("Invalid plugin archive size: the file is empty")
+  if (archive.length > LARGEST_ARCHIVE) throw codedError("PACKAGE_TOO_LARGE", "Invalid plugin archive size")
   let bytes = 0
   let count = 0
   const accept = ({size, originalSize}: {size: number; originalSize: number}) => {

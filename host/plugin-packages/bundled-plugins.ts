@@ -4,7 +4,8 @@ import {join} from "node:path"
 import {unlessMissing} from "../../packages/core"
 import {isHostVersionAtLeast, isPluginId} from "../../packages/plugin-core"
 import type {BackendGrants} from "./backend-grants"
-import {hasBackend, type VerifiedPackage} from "./verify-package"
+import {hasBackend} from "./check-manifest"
+import type {VerifiedPackage} from "./verify-package"
 
 /** The ids of the plugins that ship with the application: folders of these names lie in `source`. */
 export async function listBundledPlugins(source: string): Promise<string[]> {

@@ -1,6 +1,6 @@
-import {existsSync, mkdirSync, readFileSync} from "node:fs"
+import {mkdirSync, readFileSync} from "node:fs"
 import {parentPort} from "node:worker_threads"
-import {errorCode, errorMessage, isMissing} from "../../packages/core"
+import {errorCode, errorMessage} from "../../packages/core"
 import {unpackArchive} from "./archive"
 import type {PackageAnswer, PackageTask} from "./package-thread"
 import {verifyPluginPackage} from "./verify-package"
@@ -14,9 +14,7 @@ function run({folder, archive}: PackageTask): PackageAnswer {
     }
     return {verified: verifyPluginPackage(folder)}
   } catch (error) {
-    // A folder without the files of a package, or with unreadable ones, holds none.
-    const isNoPackage = error instanceof SyntaxError || (isMissing(error) && existsSync(folder))
-    return {message: errorMessage(error), code: isNoPackage ? "PACKAGE_INVALID" : errorCode(error)}
+    return {message: errorMessage(error), code: errorCode(error)}
   }
 }
 

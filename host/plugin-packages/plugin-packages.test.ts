@@ -40,6 +40,10 @@ describe("a package", () => {
   it.each<[string, Record<string, unknown>, Record<string, string>?]>([
     ["Invalid compiled plugin manifest", {id: "Sample"}],
     ["Invalid compiled plugin manifest", {version: "1.2"}],
+    ['"name" has to be', {name: undefined}],
+    ['"supportedExtensions" has to be', {supportedExtensions: undefined}],
+    ['"createFileTypes" has to be', {createFileTypes: [null]}],
+    ['"id" is a name of the application', {id: "markdown"}],
     ["Invalid compiled plugin entry", {runtimeEntry: "main.js"}],
     ["Unsupported plugin host API", {hostApiVersion: undefined}],
     ["Invalid plugin backend declaration", {...withBackend, backendEntry: "backend.js"}],
@@ -54,12 +58,21 @@ describe("a package", () => {
     expect(() => verifyPluginPackage(at("a"))).toThrow(message)
   })
 
+  it("is refused with its place when a folder lies around it", async () => {
+    await writePackage(at("a/sample"))
+    expect(() => verifyPluginPackage(at("a"))).toThrow(
+      expect.objectContaining({code: "PACKAGE_IN_FOLDER", message: "sample/manifest.json"}),
+    )
+    await rm(at("a/sample/manifest.json"))
+    expect(() => verifyPluginPackage(at("a"))).toThrow("manifest.json is missing")
+  })
+
   it("is refused when its files are not those of the list", async () => {
     await writePackage(at("a"), {}, {"icon.svg": "<svg/>"})
     await writeFile(at("a/icon.svg"), "<svg />")
     expect(() => verifyPluginPackage(at("a"))).toThrow("Plugin checksum mismatch: icon.svg")
     await writeFile(at("a/more.txt"), "")
-    expect(() => verifyPluginPackage(at("a"))).toThrow("Plugin file list differs from checksums")
+    expect(() => verifyPluginPackage(at("a"))).toThrow("Plugin file list differs from checksums: more.txt")
     await rm(at("a/more.txt"))
     await symlink("icon.svg", at("a/link.svg"))
     expect(() => verifyPluginPackage(at("a"))).toThrow("Plugin symlinks are not supported")

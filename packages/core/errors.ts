@@ -44,6 +44,7 @@ export type ErrorCode =
   | "NETWORK_FAILED"
   /** A plugin's package is damaged, incomplete, or no package at all. */
   | "PACKAGE_INVALID"
+  | "PACKAGE_IN_FOLDER"
   | "PACKAGE_TOO_LARGE"
   /** The plugin needs another version of the application. */
   | "PACKAGE_INCOMPATIBLE"

@@ -5,6 +5,9 @@ const matches = (value: unknown, pattern: RegExp): value is string =>
 
 /** Also the name of a plugin's folder. */
 export const isPluginId = (value: unknown) => matches(value, /^[a-z][a-z0-9-]{0,63}$/)
+/** The application has something built in under these names: such a plugin could be neither shown nor removed. */
+export const isReservedPluginId = (value: unknown) =>
+  matches(value, /^(?:markdown|(?:theme-)?(?:github-light|github-dark|academic-paper))$/)
 export const isPluginVersion = (value: unknown) => matches(value, /^\d+\.\d+\.\d+(?:-[\w.-]+)?$/)
 export const isPreviewImage = (value: unknown) => matches(value, /^[\w.-]+\.(?:png|jpe?g|webp)$/i)
 

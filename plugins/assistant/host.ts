@@ -1,7 +1,3 @@
-import type {desktop} from "../../app/services"
-
-declare const FolivantPluginHost: {desktop: typeof desktop}
-
 /** The clients of the host, as the window hands them to plugins. */
 export const {aiApi, accountApi, desktopExperienceApi, pluginBackendApi, pluginMarketApi} =
   FolivantPluginHost.desktop

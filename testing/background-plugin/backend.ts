@@ -1,6 +1,6 @@
 import {readdir, readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
-import type {BackendHost} from "../../packages/plugin-core/backend"
+import type {BackendHost} from "@qzlo/plugin-core/backend"
 
 /** What the plugin's view can ask for. */
 const methods = {

@@ -1,10 +1,11 @@
 import {defineComponent, h, ref} from "vue"
-import {host} from "../sample-plugin/host"
+
+const {pluginBackendApi} = FolivantPluginHost.desktop
 
 const BackgroundView = defineComponent(() => {
   const answer = ref("")
   const ask = async () => {
-    answer.value = JSON.stringify(await host.pluginBackendApi.request("background-plugin", "where"))
+    answer.value = JSON.stringify(await pluginBackendApi.request("background-plugin", "where"))
   }
   return () => [h("button", {type: "button", onClick: ask}, "Ask the backend"), h("output", answer.value)]
 })

@@ -97,7 +97,8 @@ async function readPlugin(folder: string, id: string): Promise<InstalledPlugin |
     delete manifest[field]
   }
   const {theme} = manifest
-  const types = Array.isArray(manifest.createFileTypes) ? manifest.createFileTypes : []
+  const types = Array.isArray(manifest.createFileTypes) ? manifest.createFileTypes.filter(isRecord) : []
+  manifest.createFileTypes = types
   const [build, fileIcon, preview, ...templates] = await Promise.all([
     readBuild(folder, manifest.version),
     readNamedFile(folder, "plugin fileIcon", manifest.fileIcon, readText),

@@ -1,23 +1,12 @@
-import {rename, writeFile} from "node:fs/promises"
+import {rename} from "node:fs/promises"
 import {join} from "node:path"
 import {afterEach, expect, it} from "vitest"
-import {packPlugin, zipPackage} from "../../../scripts/pack-plugin.mjs"
+import {packPlugin} from "../../../scripts/pack-plugin.mjs"
 import {writePackage} from "../../../testing/plugin-package"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 let workbench: Workbench
 afterEach(() => workbench.dispose())
-
-/** Installs a package from an archive, as the user does. */
-async function install(folder: string) {
-  const {page, application, home} = workbench
-  // The file dialog begins there.
-  await writeFile(join(home, "package.zip"), await zipPackage(folder))
-  await page.getByRole("button", {name: "Plugin library"}).click()
-  await page.getByRole("button", {name: "Install from file…"}).click()
-  const dialog = await application.page("dialog.html")
-  await dialog.getByRole("option", {name: "package.zip"}).dblclick()
-}
 
 it("shows a theme from an archive, keeps it through restarts, and does without it when it can't load", async () => {
   workbench = await startWorkbench({files: {"a.md": "```\ncode\n```"}})
@@ -30,7 +19,7 @@ it("shows a theme from an archive, keeps it through restarts, and does without i
     {id: "theme-midnight", name: "Midnight", kind: "theme", theme},
     {"a.png": "", "style.css": `[data-theme=midnight], [data-document-theme=midnight] ${colors}`},
   )
-  await install(folder)
+  await workbench.install(folder)
   const {page, application} = workbench
   await page.getByRole("heading", {name: "Midnight"}).waitFor()
   await page.locator(".theme-preview-cover").waitFor({state: "detached"})
@@ -75,7 +64,7 @@ it("installs, disables, enables and removes a plugin", async () => {
   workbench = await startWorkbench({files: {"a.md": "note"}})
   const folder = join(workbench.home, "sample")
   await packPlugin("testing/sample-plugin", folder)
-  await install(folder)
+  await workbench.install(folder)
   const {page} = workbench
   const row = page.getByRole("button", {name: /^Sample 1/})
   await row.getByText("Enabled").waitFor()
