@@ -74,10 +74,7 @@ export class Workbench {
     if (!(await importing.isVisible())) await this.page.getByRole("button", {name: "Plugin library"}).click()
     await importing.click()
     const dialog = await this.application.page("dialog.html")
-    await Promise.all([
-      dialog.waitForEvent("close"),
-      dialog.getByRole("option", {name: archive}).dblclick(),
-    ])
+    await Promise.all([dialog.waitForEvent("close"), dialog.getByRole("option", {name: archive}).dblclick()])
   }
 
   /** Quits as the desktop does at log-out: every document is settled first, which takes time on a busy machine. */
