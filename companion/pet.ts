@@ -110,8 +110,20 @@ async function openPanel(button: HTMLButtonElement) {
   await companionTools!.showAgenda(true)
 }
 
-function showMenu(isVisible: boolean) {
-  menu!.hidden = !isVisible
+function hideMenu() {
+  menu!.hidden = true
+  tellOutline()
+}
+
+const MENU_GAP = 6
+
+/** The menu opens below the pointer, or above it: what would be right under it could be pressed by mistake. */
+function openMenu(pointerY: number) {
+  menu!.hidden = false
+  const {offsetHeight} = menu!
+  const below = pointerY + MENU_GAP
+  const hasRoom = below + offsetHeight <= innerHeight
+  menu!.style.top = `${hasRoom ? below : pointerY - MENU_GAP - offsetHeight}px`
   tellOutline()
 }
 
@@ -142,16 +154,16 @@ function live(desk: NonNullable<typeof companionTools>) {
     const action = button.dataset.action as "dismiss" | "quit"
     button.textContent = texts[action]
     button.addEventListener("click", () => {
-      showMenu(false)
+      hideMenu()
       desk[action]()
     })
   }
   addEventListener("contextmenu", event => {
     event.preventDefault()
-    showMenu(true)
+    openMenu(event.clientY)
   })
   addEventListener("pointerdown", event => {
-    if (!menu!.hidden && !menu!.contains(event.target as Node)) showMenu(false)
+    if (!menu!.hidden && !menu!.contains(event.target as Node)) hideMenu()
   })
   pet!.addEventListener("dblclick", () => wasDragged() || desk.showMainWindow())
 
@@ -165,7 +177,7 @@ function live(desk: NonNullable<typeof companionTools>) {
   document.documentElement.addEventListener("pointerenter", () => showTools(true))
   document.documentElement.addEventListener("pointerleave", () => {
     timer = window.setTimeout(() => {
-      showMenu(false)
+      hideMenu()
       showTools(false)
     }, 400)
   })

@@ -1,7 +1,6 @@
 import {baseName, hasEnding, isRecord} from "../../packages/core"
 import {linkDestination, linkLabel} from "../markdown/destination"
 import type {DocumentPlugin} from "../options"
-import type {RawText} from "../syntax/raw-text"
 import type {AgentBlock} from "./tracked-blocks"
 
 export interface DocumentReference {
@@ -57,7 +56,7 @@ export function parsePluginEmbed(text: string): {plugin: string; src: string; ti
   return {plugin, src, title}
 }
 
-/** What the rendered HTML of a block refers to. Nothing of it is loaded: its document is never shown. */
+/** What the HTML of a block refers to. Nothing of it is loaded: its document is never shown. */
 function* referencesIn(html: string, plugins: Plugins): Generator<Omit<DocumentReference, "blockId">> {
   const {body} = new DOMParser().parseFromString(html, "text/html")
   for (const element of body.querySelectorAll("img[src], a[href]")) {
@@ -83,18 +82,31 @@ function embeddedFile({language, content}: AgentBlock): Omit<DocumentReference, 
   }
 }
 
-/** The images, links and embedded files of some blocks; each target once a block. */
-export function readReferences(
-  text: RawText,
+/** What a line may refer to something with: brackets, tags, bare addresses. */
+const referring = /[[<@]|:\/\/|www\./i
+
+/**
+ * The images, links and embedded files of some blocks; each target once a block. Between the lines, where nothing is
+ * found, it answers nothing, so that the caller can pause.
+ * @param render makes HTML of a line, or of a block of HTML
+ */
+export function* readReferences(
   blocks: readonly AgentBlock[],
-  render: (markdown: string) => string,
+  render: (text: string, type: "inline" | "html_block") => string,
   plugins: Plugins,
-): DocumentReference[] {
-  return blocks.flatMap(block => {
-    const found = new Map<string, DocumentReference>()
-    for (const reference of referencesIn(render(text.slice(block.from, block.to)), plugins))
-      if (!found.has(reference.target)) found.set(reference.target, {blockId: block.id, ...reference})
+): Generator<DocumentReference | undefined> {
+  for (const block of blocks) {
+    const found = new Set<string>()
+    for (const {type, content} of block.tokens) {
+      if ((type !== "inline" && type !== "html_block") || !referring.test(content)) continue
+      for (const reference of referencesIn(render(content, type), plugins)) {
+        if (found.has(reference.target)) continue
+        found.add(reference.target)
+        yield {blockId: block.id, ...reference}
+      }
+      yield undefined
+    }
     const file = embeddedFile(block)
-    return [...found.values(), ...(file ? [{blockId: block.id, ...file}] : [])]
-  })
+    if (file) yield {blockId: block.id, ...file}
+  }
 }

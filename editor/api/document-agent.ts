@@ -10,10 +10,11 @@ import {
   sectionEnd,
 } from "../agent/document-reads"
 import {type ProposedEdit, placeEdit, type ReviewProposal} from "../agent/proposals"
-import {pluginReferenceForLink, readReferences} from "../agent/references"
+import {type DocumentReference, pluginReferenceForLink, readReferences} from "../agent/references"
 import type {TextRangeRequest} from "../agent/text-range"
 import {type AgentBlock, TrackedBlocks} from "../agent/tracked-blocks"
 import {validateMarkdown} from "../agent/validate-markdown"
+import {readBlocks, readLinkReferences} from "../markdown/block-index/compute"
 import {validatePlantUml} from "../markdown/plantuml"
 import type {TextRange} from "../syntax"
 import {pageCard} from "../visual/proposals"
@@ -30,6 +31,10 @@ export interface CapturedSelection {
 
 const agentTypes: Record<string, string> = {fence: "code_block", math: "code_block", html_block: "html"}
 const pluginLanguages = ["folivant-plugin", "qz-plugin"]
+
+const isReference = (found: DocumentReference | undefined) => found !== undefined
+/** Long work pauses after so many milliseconds. */
+const STEP_MS = 10
 
 /**
  * The document as the assistant and plugins see it: they read it in pieces, remember places in it, and propose edits
@@ -63,9 +68,10 @@ export abstract class DocumentAgent extends EditorSurface {
   }
 
   protected placeEdit(edit: ProposedEdit) {
-    const {text, captures, parser} = this
+    const {text, captures, syntaxOptions} = this
     const blocks = () => this.read().blocks
-    return placeEdit({text, blocks, capture: captures.get, parse: markdown => parser.blocks(markdown)}, edit)
+    const parse = (markdown: string) => readBlocks(markdown, syntaxOptions)
+    return placeEdit({text, blocks, capture: captures.get, parse}, edit)
   }
 
   private notify(event: string, bubbles = false) {
@@ -145,14 +151,38 @@ export abstract class DocumentAgent extends EditorSurface {
     return {matches: searchBlocks(this.read(), query, limit), ...this.identity}
   }
 
-  getDocumentReferences(blockIds?: string[]) {
+  private findReferences(blockIds?: string[]) {
     const {text, blocks} = this.read()
     const wanted = blockIds && new Set(blockIds)
     const chosen = wanted ? blocks.filter(({id}) => wanted.has(id)) : blocks
     if (wanted && (blockIds.length > 100 || chosen.length < wanted.size))
       throw new Error("Invalid reference block IDs")
-    const render = (markdown: string) => this.parser.html(markdown)
-    return {...this.identity, references: readReferences(text, chosen, render, this.documentPlugins)}
+    const {parser, documentPlugins, syntaxOptions} = this
+    const definitions = readLinkReferences(text.text, syntaxOptions)
+    return readReferences(
+      chosen,
+      (source, type) =>
+        type === "inline" ? parser.inline(source, undefined, definitions) : parser.html(source),
+      documentPlugins,
+    )
+  }
+
+  getDocumentReferences(blockIds?: string[]) {
+    return {...this.identity, references: [...this.findReferences(blockIds)].filter(isReference)}
+  }
+
+  /** The same in small steps: a text with thousands of links holds nobody up. */
+  async collectDocumentReferences(blockIds?: string[]) {
+    const {identity} = this
+    const references: DocumentReference[] = []
+    let pause = performance.now() + STEP_MS
+    for (const reference of this.findReferences(blockIds)) {
+      if (reference) references.push(reference)
+      if (performance.now() < pause) continue
+      await new Promise(resolve => setTimeout(resolve))
+      pause = performance.now() + STEP_MS
+    }
+    return {...identity, references}
   }
 
   getDocumentSnapshot() {

@@ -6,6 +6,7 @@ import type {ProposedEdit} from "../agent/proposals"
 import {createFormatCommand, fixUndoSelection, runCellCommand} from "../commands"
 import type {EditorContext, NestedEditor} from "../context"
 import {
+  askingNobody,
   isCommandEnabled,
   type MarkdownBlock,
   MarkdownParser,
@@ -15,6 +16,7 @@ import {
   type SyntaxOptions,
 } from "../markdown"
 import {MarkdownBlockIndex, type MarkdownIndex} from "../markdown/block-index"
+import {readBlocks} from "../markdown/block-index/compute"
 import type {GridPosition} from "../markdown/tables"
 import {insertPluginFile, insertReference, type LinkKind, openLinkDialog} from "../menus"
 import type {ChangeCallback, DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from "../options"
@@ -61,6 +63,8 @@ export interface NestedRole {
   auxiliary?: boolean
   /** The small editor in the empty line below the last block. */
   tailEditor?: boolean
+  /** Shows what somebody proposes, and fetches nothing for it. */
+  asksNobody?: boolean
 }
 
 /**
@@ -89,7 +93,7 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> implements 
     error => showIndexFailure(this.view.dom, error),
   )
   private readonly compositionWaiters: (() => void)[] = []
-  private lastBlocks?: {text: string; parser: MarkdownParser; blocks: readonly MarkdownBlock[]}
+  private lastBlocks?: {text: string; options: SyntaxOptions; blocks: readonly MarkdownBlock[]}
 
   constructor(
     readonly options: EditorOptions,
@@ -102,7 +106,7 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> implements 
     this.readOnly = options.readOnly ?? false
     this.preferences = {...options.preferences}
     this.syntaxOptions = normalizeSyntaxOptions(this.preferences.syntaxOptions)
-    this.parser = new MarkdownParser(this.syntaxOptions)
+    this.parser = new MarkdownParser(this.syntaxOptions, role.asksNobody)
     this.theme = options.theme ?? "github-light"
     this.documentPlugins = options.documentPlugins ?? []
     this.shortcutOverrides = {...options.shortcutOverrides}
@@ -284,7 +288,7 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> implements 
   private setSyntaxOptions(options: SyntaxOptions) {
     if (JSON.stringify(options) === JSON.stringify(this.syntaxOptions)) return
     this.syntaxOptions = options
-    this.parser = new MarkdownParser(options)
+    this.parser = new MarkdownParser(options, this.role.asksNobody)
     this.forget()
   }
 
@@ -375,9 +379,9 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> implements 
   }
 
   cachedBlocks(text: string): readonly MarkdownBlock[] {
-    const {parser} = this
-    if (this.lastBlocks?.text !== text || this.lastBlocks.parser !== parser)
-      this.lastBlocks = {text, parser, blocks: parser.blocks(text)}
+    const options = this.syntaxOptions
+    if (this.lastBlocks?.text !== text || this.lastBlocks.options !== options)
+      this.lastBlocks = {text, options, blocks: readBlocks(text, options)}
     return this.lastBlocks.blocks
   }
 
@@ -387,10 +391,11 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> implements 
 
   createReadOnlyPreview(element: HTMLElement, content: string): NestedEditor {
     const {theme, referenceOptions, documentPlugins} = this
-    const preferences = {...this.preferences, autocompletion: false}
+    const syntaxOptions = askingNobody(this.syntaxOptions, content)
+    const preferences = {...this.preferences, syntaxOptions, autocompletion: false}
     return this.createNested(
       {element, content, readOnly: true, theme, preferences, referenceOptions, documentPlugins},
-      {auxiliary: true},
+      {auxiliary: true, asksNobody: true},
     )
   }
 

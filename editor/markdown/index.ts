@@ -1,3 +1,4 @@
+export {askingNobody} from "./asks-nobody"
 export type {MarkdownBlock} from "./blocks"
 export {escapeHtmlText} from "./escape-html"
 export type {FootnoteDefinition} from "./footnotes"

@@ -1,3 +1,4 @@
+import {linkOutsidePictures} from "./asks-nobody"
 import {MarkdownReader} from "./reader"
 import {installRenderers} from "./rendering"
 import {isSafeAttribute, sanitizeHtml} from "./sanitize"
@@ -6,15 +7,23 @@ import type {LinkReference} from "./tokens"
 
 /** Renders Markdown to safe HTML under a set of syntax options. Other options need another instance. */
 export class MarkdownParser extends MarkdownReader {
-  constructor(options?: SyntaxOptions) {
+  /** @param asksNobody pictures from outside become links, so that showing the text fetches nothing */
+  constructor(
+    options?: SyntaxOptions,
+    private readonly asksNobody = false,
+  ) {
     super(options)
     installRenderers(this.md, this.options)
+  }
+
+  private safe(html: string): string {
+    return this.asksNobody ? linkOutsidePictures(sanitizeHtml(html)) : sanitizeHtml(html)
   }
 
   /** The HTML of a whole document. */
   html(text: string): string {
     const {tokens, environment} = this.last?.text === text ? this.last : this.parseAfresh(text)
-    return sanitizeHtml(this.md.renderer.render(tokens, this.md.options, environment))
+    return this.safe(this.md.renderer.render(tokens, this.md.options, environment))
   }
 
   /**
@@ -24,7 +33,7 @@ export class MarkdownParser extends MarkdownReader {
    */
   inline(text: string, document?: string, references?: Record<string, LinkReference>): string {
     const environment = document === undefined ? {} : this.read(document).environment
-    return sanitizeHtml(this.md.renderInline(text, references ? {references} : environment))
+    return this.safe(this.md.renderInline(text, references ? {references} : environment))
   }
 
   /** The address of the first image of a snippet, if it is safe. */

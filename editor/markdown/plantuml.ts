@@ -20,6 +20,10 @@ const unavailable = (reason: "service" | "network", diagnostic: string): Diagram
   reason,
 })
 
+/** What makes a server fetch something that the source names. Its own library, "<C4/C4_Context>", is none of it. */
+const fetching =
+  /[a-z][a-z\d+.-]*:\/\/|^\s*!(?:include\w*\s+(?!<)|import|theme\b.*\sfrom\s)|%load_json|<img\b/im
+
 function isServer(address: string): boolean {
   if (!URL.canParse(address)) return false
   const {protocol, username, password} = new URL(address)
@@ -83,13 +87,18 @@ function judge({ok, status, statusText, headers}: Response, body: string): Diagr
   return {status: "valid", diagnostics: []}
 }
 
-/** Asks a server whether it can draw a diagram. Trouble on the way is an answer, too. */
+/**
+ * Asks a server whether it can draw a diagram. Trouble on the way is an answer, too. A source that names an address
+ * isn't sent: the server would ask there, and whoever wrote the source could tell others what they have read.
+ */
 export async function validatePlantUml(source: string, serverUrl: string): Promise<DiagramValidation> {
   if (typeof source !== "string" || !source.trim() || source.length > MAX_SOURCE)
     throw new Error("Provide 1-30000 PlantUML characters")
   const kind = /^\s*@start([a-z]+)/i.exec(source)?.[1]
   if (!kind || !new RegExp(`@end${kind}\\s*$`, "i").test(source))
     return finding("invalid", "PlantUML requires matching @start/@end diagram markers.")
+  if (fetching.test(source))
+    return finding("unavailable", "PlantUML sources that name an address aren't sent.")
   if (!isServer(serverUrl)) return unavailable("service", "Invalid PlantUML server URL")
   try {
     const answer = await send(serverUrl.replace(/\/+$/, ""), source)

@@ -78,14 +78,14 @@ afterEach(() => {
 
 const code = "c".repeat(43)
 /** The browser comes back; answers the status and the text of its page. */
-function comeBack(change: {state?: string; code?: string; host?: string} = {}) {
+function comeBack(change: {state?: string; code?: string; host?: string; path?: string} = {}) {
   const {searchParams} = opened
   const url = new URL(searchParams.get("redirect_uri")!)
   url.searchParams.set("state", change.state ?? searchParams.get("state")!)
   url.searchParams.set("code", change.code ?? code)
   return new Promise<[number, string]>((resolve, reject) => {
     const headers = change.host ? {host: `${change.host}:${url.port}`} : undefined
-    httpRequest(url, {headers}, async response => {
+    httpRequest(url, {headers, ...(change.path && {path: change.path})}, async response => {
       let text = ""
       for await (const chunk of response) text += chunk
       resolve([response.statusCode!, text])
@@ -105,6 +105,7 @@ it("signs in through the browser, with the one right callback only", async () =>
   expect(await session.status("en")).toMatchObject({signedIn: false, pending: true})
   for (const wrong of [{state: "x"}, {code: "short"}, {host: "localhost"}])
     expect((await comeBack(wrong))[0]).toBe(400)
+  expect((await comeBack({path: "//"}))[0]).toBe(400)
   expect(await comeBack()).toEqual([200, expect.stringContaining("登录成功")])
   expect(signedIn).toHaveBeenCalledOnce()
   expect(calls[0]!.body).toMatchObject({code, code_verifier: expect.stringMatching(/^[\w-]{43}$/)})

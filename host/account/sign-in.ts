@@ -69,6 +69,7 @@ export class BrowserSignIn {
   /** The code that a right callback carries: the first one to this address, with this sign-in's word. */
   private codeOf({method, headers, url = ""}: IncomingMessage): string | undefined {
     if (method !== "GET" || headers.host !== this.host || this.isAnswered || !this.options.isCurrent()) return
+    if (!URL.canParse(url, this.callback)) return
     const {pathname, searchParams} = new URL(url, this.callback)
     const code = searchParams.get("code") ?? ""
     const isRight = pathname === PATH && searchParams.get("state") === this.state && /^[\w-]{43}$/.test(code)

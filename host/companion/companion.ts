@@ -50,7 +50,7 @@ export class Companion {
   private isReady = false
   private place: Point = {x: 0, y: 0}
   private side?: Side
-  private drag?: {offset: Point; start: Point}
+  private drag?: {offset: Point; start: Point; move?: Promise<void>}
   private panelDrag?: Point
   private sentPose?: pet.PetPose
   private passing?: {pose: pet.PetPose; until: number}
@@ -314,25 +314,30 @@ export class Companion {
   }
 
   async dragPet(phase: DragPhase, x = 0, y = 0) {
-    const {desktop} = this.options.shell
     const isOnPet = x >= 0 && y >= 0 && x <= this.window!.bounds.width && y <= petSize.height
     if (phase === "start" && isOnPet) {
       const inside = this.side === "left" ? x - (this.window!.bounds.width - petSize.width) : x
       this.drag = {offset: {x: inside, y}, start: this.place}
     } else if (phase === "move" && this.drag) {
-      const {offset} = this.drag
-      const pointer = await desktop.pointerPosition()
-      const next = {x: Math.round(pointer.x - offset.x), y: Math.round(pointer.y - offset.y)}
-      if (next.x === this.place.x && next.y === this.place.y) return
-      this.moveTo(next)
-      await this.panel.placeAgain()
+      this.drag.move = this.followPointer(this.drag.offset)
+      await this.drag.move
     } else if (phase === "stop" && this.drag) {
-      const {start} = this.drag
+      const {start, move} = this.drag
       this.drag = undefined
+      // The last move may still wait for the pointer's position: the pet is pulled back from where it ends.
+      await move
       if (this.place.x === start.x && this.place.y === start.y) return
       await this.pullBack()
       this.savePlace()
     }
+  }
+
+  private async followPointer(offset: Point) {
+    const pointer = await this.options.shell.desktop.pointerPosition()
+    const next = {x: Math.round(pointer.x - offset.x), y: Math.round(pointer.y - offset.y)}
+    if (next.x === this.place.x && next.y === this.place.y) return
+    this.moveTo(next)
+    await this.panel.placeAgain()
   }
 
   async dragPanel(owner: ShellWindow, phase: DragPhase, x = 0, y = 0) {
@@ -342,12 +347,10 @@ export class Companion {
     if (phase === "start" && x >= 0 && y >= 0 && x <= width && y <= height) this.panelDrag = {x, y}
     else if (phase === "stop") this.panelDrag = undefined
     else if (phase === "move" && this.panelDrag && !owner.isDestroyed) {
+      const offset = this.panelDrag
       const pointer = await this.options.shell.desktop.pointerPosition()
       const {bounds} = panel
-      const next = {
-        x: Math.round(pointer.x - this.panelDrag.x),
-        y: Math.round(pointer.y - this.panelDrag.y),
-      }
+      const next = {x: Math.round(pointer.x - offset.x), y: Math.round(pointer.y - offset.y)}
       const by = {x: next.x - bounds.x, y: next.y - bounds.y}
       if (!by.x && !by.y) return
       this.panel.moveTo({...bounds, ...next})

@@ -1,14 +1,24 @@
 import {providerRegistry} from "./registry"
 
-const previews = providerRegistry<(markdown: string) => Promise<string>>("markdown-preview")
+export interface MarkdownPreviewOptions {
+  /** Showing the text fetches nothing: pictures from outside become links. */
+  asksNobody?: boolean
+}
+
+type RenderPreview = (markdown: string, options?: MarkdownPreviewOptions) => Promise<string>
+
+const previews = providerRegistry<RenderPreview>("markdown-preview")
 
 export const registerMarkdownPreviewRenderer = previews.register
 
 /** Markdown as sanitised HTML. */
-export async function renderMarkdownPreview(markdown: string): Promise<string> {
+export async function renderMarkdownPreview(
+  markdown: string,
+  options?: MarkdownPreviewOptions,
+): Promise<string> {
   const render = previews.get()
   if (!render) throw new Error("Markdown preview is not available in this host")
-  return render(markdown)
+  return render(markdown, options)
 }
 
 export interface StandaloneEditorOptions {

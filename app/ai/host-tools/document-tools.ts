@@ -117,7 +117,8 @@ export const documentTools: HostTool[] = [
     "document_references",
     "List image, link and embedded plugin references, optionally restricted to block IDs.",
     {properties: {blockIds: {type: "array", minItems: 1, maxItems: 100, items: stringSchema()}}},
-    (args, context) => requireMarkdownAgent(args, context).getDocumentReferences(args.blockIds as string[]),
+    (args, context) =>
+      requireMarkdownAgent(args, context).collectDocumentReferences(args.blockIds as string[]),
   ),
   defineEditorTool(
     "selection",

@@ -55,6 +55,13 @@ function readerFor(options: SyntaxOptions) {
   return current.reader
 }
 
+/** The top-level blocks of a text, without the tokens of what stands in their lines. */
+export const readBlocks = (text: string, options: SyntaxOptions): MarkdownBlock[] =>
+  readerFor(options).blocks(text)
+
+export const readLinkReferences = (text: string, options: SyntaxOptions) =>
+  readerFor(options).references(text)
+
 /** The blocks, footnotes and link references of a text, for the parts of the editor that show them rendered. */
 export function computeMarkdownIndex(text: string, options: SyntaxOptions): MarkdownIndex {
   const reader = readerFor(options)

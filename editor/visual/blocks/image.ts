@@ -5,6 +5,7 @@ import {lineContentStart} from "../../syntax"
 import {hasLinkDestination} from "../decorations/inline/links"
 import {renderCacheOf} from "../decorations/inline/render-cache"
 import {BlockWidget} from "../live-blocks/block-widget"
+import {InlineHtmlWidget} from "../widgets/inline-html"
 import {ImageBlock, type Picture} from "./image-block"
 import type {BlockKind} from "./pass"
 import {overlapsSelection, type SelectionTest} from "./selection-tests"
@@ -32,6 +33,7 @@ export const imageBlock: BlockKind = (pass, block) => {
   if (!hasLinkDestination(source)) return true
   const isEdited = pass.asks(holdsCaret, from, to) || pass.showsSource(block)
   const html = renderCacheOf(editor, editor.visualDocument(state)).inlineHtml(source)
+  if (html.startsWith("<a ")) list.replace({from, to, widget: new InlineHtmlWidget(editor, html, to - from)})
   if (!showsPicture.test(html)) return true
   const isWhole = state.doc.lineAt(from).from === from && state.doc.lineAt(to).to === to
   const widget = new ImageWidget(editor, source, html, isWhole || standsAlone(state, from, to), isEdited)
