@@ -1,5 +1,5 @@
 import {describe, expect, it} from "vitest"
-import {cleanHeadingLabel, findHeadingOccurrence, isPlainParagraphLine} from "./heading-labels"
+import {cleanHeadingLabel, findHeadingOccurrence, headingAsRead, isPlainParagraphLine} from "./heading-labels"
 
 describe("headings", () => {
   it("are found by their plain text and their number", () => {
@@ -9,6 +9,14 @@ describe("headings", () => {
     expect(findHeadingOccurrence(text, "Same", 2)).toBeNull()
     expect(findHeadingOccurrence(text, "**", 0)).toBeNull()
   })
+
+  it.each([
+    ["**bold** and [links](b.md)", "bold and links"],
+    ["a_long_name, _really_ **_long_**", "a_long_name, really long"],
+    ["[x](a\\_b.md) **`code`** with `a*b*`", "x code with a*b*"],
+    ["\\*not\\* ==much==, x < y", "*not* much, x < y"],
+    ["![logo](a.png) [[Notes/Plan|The plan]] <kbd>F1</kbd>", "logo The plan F1"],
+  ])("read %s as %s", (markdown, text) => expect(headingAsRead(markdown)).toBe(text))
 
   it("underline plain lines only", () => {
     expect(

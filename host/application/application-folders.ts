@@ -4,6 +4,7 @@ import {isAbsolute, join, resolve} from "node:path"
 import {hasCode, toForwardSlashes, unlessMissing} from "../../packages/core"
 import type {InitialLanguage, InterfaceLanguage} from "../../packages/core/channels/application"
 import type {Application} from "../../shell"
+import {makeFolder} from "../make-folder"
 import {StateFile} from "../state-file"
 import {readUserSettings} from "../user-settings"
 
@@ -23,7 +24,7 @@ const readMembers = async (path: string) => {
  * written in it. Answers the note's file name. Existing files are never changed.
  */
 export async function copyWelcomeNote(notesFolder: string, source: string, language: string) {
-  await mkdir(notesFolder, {recursive: true})
+  await makeFolder(notesFolder)
   const isChinese = /^zh($|[-_])/i.test(language.trim())
   const [note, other] = isChinese ? [welcomeNotes.zh, welcomeNotes.en] : [welcomeNotes.en, welcomeNotes.zh]
   await copyFile(join(source, note), join(notesFolder, note), constants.COPYFILE_EXCL).catch(error => {

@@ -55,6 +55,11 @@ it("takes only absolute notes folders", async () => {
   expect(await readdir(home)).toEqual([])
 })
 
+it.runIf(process.platform === "linux")("says so where no notes folder can be made", async () => {
+  await expect(open().prepareInitialNotesDirectory("/proc/my/notes", "en")).rejects.toThrow("ENOENT")
+  expect(await open().initialNotesDirectory()).toBe(at("Documents/Folivant"))
+})
+
 it("welcomes in the given language, then the settings', then the system's", async () => {
   const notes = async (locale: string, language: unknown) => {
     await rm(at("notes"), {recursive: true, force: true})

@@ -1,4 +1,3 @@
-import {mkdir} from "node:fs/promises"
 import {dirname, resolve} from "node:path"
 import {
   codedError,
@@ -11,6 +10,7 @@ import {
   type SentDocumentState,
   toForwardSlashes,
 } from "../../packages/core"
+import {makeFolder} from "../make-folder"
 import {ChunkedText} from "./chunked-text"
 import {createDocumentExclusive} from "./safe-write"
 import {type DocumentSession, examineFile, followDisk, identityOf, keyOf, realPath, stateOf} from "./session"
@@ -158,7 +158,7 @@ export class DocumentSaver {
         const place = await realPath(state.path)
         if (recreate) {
           await assertSameDrive(place, session.identity)
-          await mkdir(dirname(place), {recursive: true})
+          await makeFolder(dirname(place))
         }
         await createDocumentExclusive(place, text)
         this.coordinator.recreated(place)

@@ -15,6 +15,7 @@ import {
   writeExistingDocument,
 } from "../documents"
 import {examineFile, identifyFile, identityOf, realPath} from "../documents/session"
+import {makeFolder} from "../make-folder"
 import {notAFile, readWhole} from "../read-file"
 import {putFile} from "../replace-file"
 
@@ -211,7 +212,7 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
     mkdir: (path: string, options?: MakeFolderOptions) =>
       fsResult(async () => {
         await refuseLinkedState(path)
-        await mkdir(path, {recursive: options?.recursive === true})
+        await (options?.recursive ? makeFolder(path) : mkdir(path))
         writeCoordinator.recreated(path)
       }),
   }

@@ -1,4 +1,4 @@
-import type {Point} from "./layout-link-graph"
+import {MANY_LINKS, type Point} from "./layout-link-graph"
 
 export interface DrawnNode extends Point {
   title: string
@@ -102,10 +102,13 @@ export function drawGraph(
     nodes[source]!.isSelected || nodes[target]!.isSelected
   const isMuted = ([source, target]: readonly [number, number]) =>
     nodes[source]!.isMuted || nodes[target]!.isMuted
+  /** Where many lines meet, fainter ones still let the files be seen. */
+  const isFaint = ([source, target]: readonly [number, number]) =>
+    isMuted([source, target]) || Math.max(nodes[source]!.degree, nodes[target]!.degree) > MANY_LINKS
   const quiet = edges.filter(edge => !isActive(edge))
-  drawEdges(quiet.filter(isMuted), colours.edge, 0.4)
+  drawEdges(quiet.filter(isFaint), colours.edge, 0.4)
   drawEdges(
-    quiet.filter(edge => !isMuted(edge)),
+    quiet.filter(edge => !isFaint(edge)),
     colours.edge,
     1,
   )

@@ -8,6 +8,8 @@ export interface Point {
 const GOLDEN_ANGLE = 2.399963229728653
 /** Space that stays free at the edges. */
 const MARGIN = 18
+/** The springs of so many links hold a file still; with more they would throw it about, farther every round. */
+export const MANY_LINKS = 33
 
 /**
  * Places linked files beside each other and keeps the others apart. The same input gives the same picture.
@@ -33,6 +35,9 @@ export function layoutLinkGraph(
   const samples = count <= 350 ? count - 1 : Math.min(48, count - 1)
   const moveX = new Float64Array(count)
   const moveY = new Float64Array(count)
+  const degrees = new Uint32Array(count)
+  for (const at of edges.flat()) degrees[at]!++
+  const hold = Array.from(degrees, degree => Math.min(1, MANY_LINKS / degree))
 
   for (let round = 0; round < rounds; round++) {
     const step = 1 - (0.8 * round) / rounds
@@ -55,10 +60,10 @@ export function layoutLinkGraph(
       const dy = points[target]!.y - points[source]!.y
       const distance = Math.hypot(dx, dy) || 1
       const pull = ((distance - linkLength) / distance) * attraction * 0.06
-      moveX[source]! += dx * pull
-      moveY[source]! += dy * pull
-      moveX[target]! -= dx * pull
-      moveY[target]! -= dy * pull
+      moveX[source]! += dx * pull * hold[source]!
+      moveY[source]! += dy * pull * hold[source]!
+      moveX[target]! -= dx * pull * hold[target]!
+      moveY[target]! -= dy * pull * hold[target]!
     }
     for (const [at, point] of points.entries()) {
       point.x = Math.min(Math.max(point.x + moveX[at]! * step, MARGIN), 2 * cx - MARGIN)

@@ -1,9 +1,12 @@
+import {headingAsRead} from "../../../editor/markdown/heading-labels"
 import type {OutlineNode} from "../../../packages/plugin-core"
 import type {TreeRow} from "../../elements/tree/tree-row"
 
 /** A heading in the panel. Its key is its place in the outline: "0.1" is the second one below the first. */
 export interface OutlineRow extends TreeRow {
   node: OutlineNode
+  /** The heading as it reads on the page. */
+  label: string
 }
 
 /** All headings in the order of the text. */
@@ -12,7 +15,13 @@ export function outlineRows(nodes: readonly OutlineNode[]): OutlineRow[] {
   const add = (siblings: readonly OutlineNode[], level: number, above: string) => {
     for (const [at, node] of siblings.entries()) {
       const key = `${above}${at}`
-      rows.push({key, level, node, isOpen: node.children.length ? true : undefined})
+      rows.push({
+        key,
+        level,
+        node,
+        label: headingAsRead(node.label),
+        isOpen: node.children.length ? true : undefined,
+      })
       add(node.children, level + 1, `${key}.`)
     }
   }

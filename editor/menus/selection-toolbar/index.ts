@@ -95,7 +95,9 @@ class SelectionToolbar implements PluginValue {
     const {editor, view} = this
     const {documentId} = editor
     const {state, dom} = view
-    const isOff = editor.isReadOnly() || editor.composing || view.composing
+    const {userActivation} = view.dom.ownerDocument.defaultView!.navigator
+    // A selection that came back with the window was made another day.
+    const isOff = !userActivation.hasBeenActive || editor.isReadOnly() || editor.composing || view.composing
     if (isOff || dom.closest("[data-qz-search-active=true]")) return
     const page = dom.ownerDocument
     const cell = page.activeElement?.closest<HTMLTableCellElement>("[data-qz-table] :is(td, th)") ?? undefined
