@@ -1,3 +1,5 @@
+import {withoutEscapes} from "./css-escapes"
+
 const isForeign = (value: string) => /url\(\s*["']?(?!["']?#)/i.test(value)
 
 /** Attributes of drawings that may name another document, which the browser would fetch. */
@@ -17,7 +19,7 @@ function removeForeignStyles(element: HTMLElement) {
   const {style} = element
   const foreign = Array.from(style).filter(name => {
     const isPicture = !name.startsWith("--") && name.includes("image")
-    return !isPicture && isForeign(style.getPropertyValue(name))
+    return !isPicture && isForeign(withoutEscapes(style.getPropertyValue(name)))
   })
   for (const name of foreign) style.removeProperty(name)
 }

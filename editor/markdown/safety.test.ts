@@ -31,7 +31,7 @@ attack()
 <svg></p><style><a id="</style><img src=1 onerror=attack()>"></svg><textarea></textarea><img src=x onerror=attack()></textarea><title><img src=x onerror=attack()></title>
 <!--><img src=x onerror=attack()>--> <![CDATA[<img src=x onerror=attack()>]]> <?x <img src=x onerror=attack()> ?>`,
   "style tricks": `<p style="behavior:url(${host}/a);-moz-binding:url(${host}/b);width:expression(attack())">a</p><style>@import url(${host}/c.css);</style>
-<p style="filter:url(${host}/d.svg#x);mask:url(${host}/e.svg#x);clip-path:url(${host}/f.svg#x)">b</p><p style="--x:url(${host}/k.svg#x);filter:var(--x);clip-path:\\75rl(${host}/l.svg#x)">c</p><div style="font-family:x;src:url(${host}/g.woff)">c</div>
+<p style="filter:url(${host}/d.svg#x);mask:url(${host}/e.svg#x);clip-path:url(${host}/f.svg#x)">b</p><p style="--x:url(${host}/k.svg#x);filter:var(--x);clip-path:\\75rl(${host}/l.svg#x)">c</p><p style="--x:\\75rl(${host}/m.svg#x);filter:var(--x)">d</p><div style="font-family:x;src:url(${host}/g.woff)">c</div>
 <svg width=9 height=9><rect width=9 height=9 filter="url(${host}/h.svg#x)" fill="url(${host}/i.svg#x)" mask="url(${host}/j.svg#x)" /></svg>`,
   "attributes out of Markdown": `[a](x "\\" onmouseover=attack() \\"") ![b](x "a' onerror='attack()") [[x" onclick="attack()|"><img src=x onerror=attack()>]] [^x"><img src=x onerror=attack()>]
 
@@ -88,8 +88,11 @@ it("asks no other machine for a file", async () => {
   const html = await page.evaluate(() => {
     const scope = window as unknown as {show(text: string): void}
     scope.show(`<img src="\\\\host\\a.png"><img src="//host/b.png" srcset="//host/c.png 2x"><video poster="/\\host/d.png"></video>
-<p style="background-image: url('//host/e.png')"><a href="//host/f">f</a></p>`)
-    return Array.from(document.querySelectorAll("#document :is(img, video, p, a)"), element =>
+<p style="background-image: url('//host/e.png')"><a href="//host/f">f</a></p>
+<table background="/&#9;/host/g.png"><tr><td background="////host/h.png" style="background:url('\\9 \\\\\\\\host/i.png')"></table>
+<b style="--x:\\75rl(//host/j.png);--y:image-set('//host/k.png' 1x);background:var(--x),var(--y)">b</b>
+<svg style="background:url(//host/l.png)"><image href="\\\\\\\\host\\m.png" /></svg>`)
+    return Array.from(document.querySelectorAll("#document *"), element =>
       Array.from(element.attributes, ({name, value}) => `${name}=${value}`)
         .filter(text => text.includes("host"))
         .join(),

@@ -1,6 +1,7 @@
 import {basename, dirname, extname, join} from "node:path"
 import * as exports from "../../packages/core/channels/export"
 import type {FileFilter, SaveDialogOptions, Shell, ShellWindow} from "../../shell"
+import {isInsideFolder} from "../inside-folder"
 import type {Ipc} from "../ipc"
 import {putFile} from "../replace-file"
 import {createMarkdownZip} from "./markdown-zip"
@@ -71,6 +72,11 @@ export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
       if (path === null) return cancelled
       await putFile(path, await createMarkdownZip(`${nameOf(documentPath)}.md`, markdown, attachments))
       return {success: true, path}
+    },
+
+    async filesOutside(_, folder, paths) {
+      const areInside = await Promise.all(paths.map(path => isInsideFolder(folder, path)))
+      return paths.filter((_, index) => !areInside[index])
     },
   })
 }

@@ -1,20 +1,14 @@
-import {readFile, realpath} from "node:fs/promises"
-import {dirname, isAbsolute, join, relative} from "node:path"
+import {readFile} from "node:fs/promises"
+import {dirname, join} from "node:path"
 import {unlessMissing} from "../../packages/core"
 import * as logging from "../../packages/core/channels/logging"
 import type {Shell, ShellWindow} from "../../shell"
+import {isInsideFolder} from "../inside-folder"
 import type {Ipc} from "../ipc"
 import {putFile} from "../replace-file"
 import type {PageLogs} from "./pages"
 import type {LogStore} from "./store"
 import {texts} from "./texts"
-
-/** Also sees through links in the destination's folder. */
-async function isInside(folder: string, path: string) {
-  const parent = await realpath(dirname(path)).catch(() => dirname(path))
-  const way = relative(await realpath(folder), parent)
-  return way === "" || (!way.startsWith("..") && !isAbsolute(way))
-}
 
 async function exportLogs({dialogs, app}: Shell, store: LogStore, window: ShellWindow) {
   const text = texts[dialogs.looks.of(window).language]
@@ -30,7 +24,7 @@ async function exportLogs({dialogs, app}: Shell, store: LogStore, window: ShellW
   )
   if (!destination) return false
   await store.flush()
-  if (await isInside(store.directory, destination))
+  if (await isInsideFolder(store.directory, dirname(destination)))
     throw new Error("Choose a destination outside the log directory")
   const contents = await Promise.all(store.files.map(file => readFile(file, "utf8").catch(unlessMissing)))
   await putFile(destination, contents.join(""), 0o600)

@@ -45,17 +45,6 @@ export const childPath = (folder: string, name: string) =>
 export const isHiddenPath = (path: string, system = thisSystem) =>
   /(?:^|\/)\.(?:folivant|git)(?:$|\/)/i.test(toForwardSlashes(path, system))
 
-/**
- * Whether a path leads to another machine than those on which the given places lie. The system hands the user's login
- * over to a machine as soon as it looks for a file there.
- */
-export function isOnForeignMachine(path: string, places: readonly string[]): boolean {
-  const machineOf = (place: string) =>
-    /^\/\/([^/]*)/.exec(toForwardSlashes(place, "windows"))?.[1]?.toLowerCase()
-  const machine = machineOf(path)
-  return machine !== undefined && !places.some(place => machineOf(place) === machine)
-}
-
 /** Whether a key or "/"-separated path is the folder's or one below it. */
 export const isAtOrBelow = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
 

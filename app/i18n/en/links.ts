@@ -22,6 +22,10 @@ export const links = {
   create_linked_note: "Create linked note?",
   create_note: "Create",
   reference_missing: "Referenced file not found: {path}",
+  foreign_machine: "Open a file on the machine “{machine}”?",
+  foreign_machine_hint:
+    "The link leads to another machine, which may learn your user name and a proof of your password. Open the file only if you know the machine.",
+  foreign_machine_visit: "Open",
   block_id_conflict: "Block ID conflict",
   heading_not_found: "Heading or block not found",
   graph_view: "Bidirectional graph",

@@ -22,6 +22,10 @@ export const links: Texts<typeof en> = {
   create_linked_note: "创建链接文档？",
   create_note: "创建",
   reference_missing: "引用的文件不存在：{path}",
+  foreign_machine: "打开计算机“{machine}”上的文件？",
+  foreign_machine_hint:
+    "此链接指向另一台计算机，它可能会得知您的用户名和密码凭据。仅在您认识该计算机时才打开此文件。",
+  foreign_machine_visit: "打开",
   block_id_conflict: "块 ID 重复",
   heading_not_found: "标题或块不存在",
   graph_view: "双向图谱",

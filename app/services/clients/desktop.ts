@@ -54,6 +54,7 @@ export const exportApi = {
   exportPdf: requester(exporting.exportPdf),
   exportHtml: requester(exporting.exportHtml),
   exportMarkdownZip: requester(exporting.exportMarkdownZip),
+  filesOutside: requester(exporting.filesOutside),
 }
 
 export const privacyPolicyApi = {

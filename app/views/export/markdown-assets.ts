@@ -1,8 +1,9 @@
 import {markdownLink} from "../../../editor/markdown/inline-link"
 import {type DocumentLink, parseWikiDocument} from "../../../editor/markdown/wiki/document"
-import {baseName, pathKey, resolveFileReference, splitAddress} from "../../../packages/core"
+import {baseName, pathKey, splitAddress} from "../../../packages/core"
 import type {ExportAttachment} from "../../../packages/core/channels/export"
 import {fsApi} from "../../services"
+import {exportedFile, packedFiles} from "./exported-files"
 
 const lineBreak = /\r\n?/g
 
@@ -42,48 +43,59 @@ function destinationOf({raw, from}: DocumentLink) {
   return start && raw.endsWith(")") ? {from: from + start, to: from + raw.length} : undefined
 }
 
+interface WrittenLink {
+  /** The place of its destination in the text. */
+  from: number
+  to: number
+  path: string
+  fragment?: string
+}
+
+/** The links that name a file, in the order of their destinations: that of an image in a link stands before the link's. */
+function linksToFiles(text: string, documentPath: string): WrittenLink[] {
+  const {links} = parseWikiDocument(text.replace(lineBreak, "\n"), "", false)
+  const found = links.flatMap(link => {
+    const place = destinationOf(link)
+    if (!place || link.path.startsWith("#")) return []
+    try {
+      const path = exportedFile(documentPath, link.path)
+      return path === undefined ? [] : [{...place, path, fragment: splitAddress(link.path).fragment}]
+    } catch {
+      return [] // it names no file
+    }
+  })
+  return found.sort((a, b) => a.from - b.from)
+}
+
+/** The files among some paths, each once. */
+async function existingFiles(paths: string[]) {
+  const unique = [...new Map(paths.map(path => [pathKey(path), path])).values()]
+  const areFiles = await Promise.all(unique.map(isFile))
+  return unique.filter((_, index) => areFiles[index])
+}
+
 /**
  * Finds the files that a document links to, and gives each a name in the folder "assets".
  * @returns the files, and the document with its links changed to them; everything else in it stays as it is
  */
 export async function collectMarkdownAssets(text: string, documentPath: string) {
-  const assets: ExportAttachment[] = []
-  const entries = new Map<string, string | undefined>()
+  const links = linksToFiles(text, documentPath)
+  const files = await packedFiles(documentPath, await existingFiles(links.map(({path}) => path)))
   const names = new Set<string>()
+  const assets: ExportAttachment[] = files.map(sourcePath => ({
+    entryPath: `assets/${uniqueEntryName(baseName(sourcePath) || "asset", names)}`,
+    sourcePath,
+  }))
+  const entries = new Map(assets.map(({sourcePath, entryPath}) => [pathKey(sourcePath), entryPath]))
 
-  async function entryFor(path: string) {
-    const key = pathKey(path)
-    if (!entries.has(key)) {
-      const entryPath = (await isFile(path))
-        ? `assets/${uniqueEntryName(baseName(path) || "asset", names)}`
-        : undefined
-      if (entryPath) assets.push({entryPath, sourcePath: path})
-      entries.set(key, entryPath)
-    }
-    return entries.get(key)
-  }
-
-  const {links} = parseWikiDocument(text.replace(lineBreak, "\n"), "", false)
   const rawOffset = rawOffsets(text)
   let markdown = ""
   let done = 0
-  // An image inside a link comes first: its destination stands before that of the link.
-  const written = links
-    .flatMap(link => ({link, place: destinationOf(link)}))
-    .filter(({place}) => place)
-    .sort((a, b) => a.place!.from - b.place!.from)
-  for (const {link, place} of written) {
-    const {fragment} = splitAddress(link.path)
-    let path: string
-    try {
-      path = resolveFileReference(documentPath, link.path)
-    } catch {
-      continue // it names no file
-    }
-    const entryPath = link.path.startsWith("#") ? undefined : await entryFor(path)
+  for (const {path, fragment, ...place} of links) {
+    const entryPath = entries.get(pathKey(path))
     if (!entryPath) continue
-    const from = rawOffset(place!.from)
-    const to = rawOffset(place!.to)
+    const from = rawOffset(place.from)
+    const to = rawOffset(place.to)
     const destination = markdownLink("", entryPath).slice(2)
     const anchor = fragment === undefined ? "" : `#${fragment}`
     markdown += text.slice(done, from) + destination.replace(/>?\)$/, end => anchor + end)

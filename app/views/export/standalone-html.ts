@@ -2,47 +2,64 @@ import documentStyle from "../../../editor/preview/document.css?inline"
 import {DOCUMENT_STYLE_API_CSS, THEME_DOCUMENT_CSS} from "../../../editor/themes"
 import {
   baseName,
+  decodeAddress,
   errorMessage,
   fileAddress,
   hasScheme,
-  imageTypeForPath,
   resolveFileReference,
   splitAddress,
 } from "../../../packages/core"
 import {t} from "../../i18n"
-import {dataUrl, fsApi} from "../../services"
+import {dataUrl} from "../../services"
 import {adaptContent} from "./adapt-content"
 import {colourCode} from "./colour-code"
+import {readPicture} from "./exported-files"
 import {formulaStyle} from "./formula-style"
 import pageStyle from "./page.css?inline"
 import {themeStyle} from "./theme-style"
 
-const isOnTheWeb = (address: string) =>
-  address.startsWith("//") || (hasScheme(address) && !/^(?:file|blob|[a-z]):/i.test(address))
+const isOnTheWeb = (address: string) => hasScheme(address) && !/^(?:file|blob|[a-z]):/i.test(address)
 
-async function readImage(source: string, documentPath: string): Promise<string> {
-  if (source.startsWith("blob:")) return dataUrl(await (await fetch(source)).blob())
-  const path = resolveFileReference(documentPath, source)
-  const bytes = new Uint8Array(await fsApi.readBinaryFile(path))
-  return dataUrl(new Blob([bytes], {type: imageTypeForPath(path)?.mimeType ?? "application/octet-stream"}))
+/** Read from a disk, a page would take an address without its kind for that of a file on another machine. */
+const fullAddress = (written: string) => written.trim().replace(/^\/\/(?!\/)/, "https://")
+
+async function embedPicture(source: string, documentPath: string): Promise<string | undefined> {
+  const picture = source.startsWith("blob:")
+    ? await (await fetch(source)).blob()
+    : await readPicture(documentPath, source)
+  return picture && dataUrl(picture)
+}
+
+/** What a page can't hold stays where it is; its reader may go there. */
+function linkInstead(image: HTMLImageElement, source: string) {
+  const name = image.alt || baseName(decodeAddress(source))
+  if (image.closest("a")) return image.replaceWith(name)
+  const link = image.ownerDocument.createElement("a")
+  link.setAttribute("href", source)
+  link.textContent = name
+  image.replaceWith(link)
 }
 
 /** Puts the pictures of this computer into the page. Each file is read once. */
 async function embedImages(page: Document, documentPath: string) {
-  const images = new Map<string, Promise<string>>()
+  const images = new Map<string, Promise<string | undefined>>()
   for (const image of page.querySelectorAll<HTMLImageElement>("img[src]")) {
-    const source = image.getAttribute("src")!.trim()
+    const source = fullAddress(image.getAttribute("src")!)
+    image.setAttribute("src", source)
     if (!source || isOnTheWeb(source)) continue
     let reading = images.get(source)
     if (!reading) {
-      reading = readImage(source, documentPath)
+      reading = embedPicture(source, documentPath)
       images.set(source, reading)
     }
-    try {
-      image.src = await reading
-    } catch (error) {
+    const address = await reading.catch(error => {
       throw new Error(t("ui.export_image_failed", {image: source, reason: errorMessage(error)}))
+    })
+    if (address === undefined) {
+      linkInstead(image, source)
+      continue
     }
+    image.src = address
     image.removeAttribute("srcset")
     image.loading = "eager"
   }
@@ -51,7 +68,8 @@ async function embedImages(page: Document, documentPath: string) {
 /** Links to files lead to their full addresses: the page may lie elsewhere. */
 function completeLinks(page: Document, documentPath: string) {
   for (const link of page.querySelectorAll("a[href]")) {
-    const address = link.getAttribute("href")!.trim()
+    const address = fullAddress(link.getAttribute("href")!)
+    link.setAttribute("href", address)
     if (!address || address.startsWith("#") || isOnTheWeb(address)) continue
     const {fragment} = splitAddress(address)
     const anchor = fragment === undefined ? "" : `#${fragment}`

@@ -6,6 +6,8 @@ import {
   folderOf,
   isHiddenPath,
   isMarkdownNote,
+  isOnForeignMachine,
+  machineOf,
   resolveFileReference,
   samePath,
   splitAddress,
@@ -87,6 +89,19 @@ async function addressOfWikiLink(source: string, target: string): Promise<string
   return href
 }
 
+/** A machine learns who looks for a file there, so the user decides whether to visit one that the note names. */
+async function mayVisit(path: string, source: string): Promise<boolean> {
+  if (!isOnForeignMachine(path, [source, linkScope().root])) return true
+  const answer = await askForPath({
+    title: t("ui.foreign_machine", {machine: machineOf(path)!}),
+    text: t("ui.foreign_machine_hint"),
+    paths: [path],
+    action: t("ui.foreign_machine_visit"),
+    isDangerous: true,
+  })
+  return answer !== undefined
+}
+
 /** Follows a link: in the browser, to another file, or to a place in this one. */
 export async function openReference(document: ReferencingDocument, {target, syntax, sourceHref}: Reference) {
   if (syntax === "markdown" && /^(?:(?:https?|mailto|tel):|\/\/)/i.test(target))
@@ -99,6 +114,7 @@ export async function openReference(document: ReferencingDocument, {target, synt
   const path = resolveFileReference(source, address)
   const {fragment} = splitAddress(address)
   if (!samePath(path, start)) {
+    if (!(await mayVisit(path, source)) || hasLeft()) return
     if (!(await fsApi.exists(path))) throw missing(path)
     if (hasLeft()) return
     const open = () => openFileByPath(path)

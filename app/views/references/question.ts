@@ -1,13 +1,15 @@
 import {shallowRef} from "vue"
 
-/** What the user is asked about a link: which of several files it means, or whether to do something with the one. */
+/** What the user is asked about links: which of several files one means, or whether to do something with them. */
 interface Question {
   title: string
   text?: string
   /** Paths in the workspace. */
   paths: readonly string[]
-  /** What the button says that agrees to the only path. Without it, the user picks one of several. */
+  /** What the button says that agrees to the paths. Without it, the user picks one of them. */
   action?: string
+  /** What the other button says. By default it cancels. */
+  refusal?: string
   /** What is agreed to can't be undone. */
   isDangerous?: boolean
   answer(path?: string): void
@@ -15,7 +17,7 @@ interface Question {
 
 export const referenceQuestion = shallowRef<Question>()
 
-/** Answers the path that the user has chosen; nothing when the user declined. */
+/** Answers the path that the user has chosen, or the first that was agreed to; nothing when the user declined. */
 export function askForPath(question: Omit<Question, "answer">): Promise<string | undefined> {
   referenceQuestion.value?.answer()
   return new Promise(resolve => {

@@ -22,3 +22,5 @@ export const exportMarkdownZip = request<
   [markdown: string, documentPath: string, attachments: ExportAttachment[]],
   ExportResult
 >("export/exportMarkdownZip")
+/** Those of some files that lie outside a folder, also where a link in it leads to them. */
+export const filesOutside = request<[folder: string, paths: string[]], string[]>("export/filesOutside")

@@ -1,6 +1,7 @@
 import type {BlockFolding} from "../../../../editor/api"
 import {
   errorMessage,
+  isOnForeignMachine,
   isRecord,
   pathKey,
   toForwardSlashes,
@@ -26,7 +27,11 @@ const DATABASE_SAVE_DELAY = 180
 const MIGRATION = "block-folds-v1"
 
 const isFoldMap = (value: unknown): value is FoldMap => isRecord(value)
-const isEntry = (value: unknown): value is RegistryEntry => isRecord(value) && typeof value.path === "string"
+/** The workspace may come from elsewhere, with paths on machines that nobody here knows. */
+const isEntryOf =
+  (workspace: string) =>
+  (value: unknown): value is RegistryEntry =>
+    isRecord(value) && typeof value.path === "string" && !isOnForeignMachine(value.path, [workspace])
 
 /** One JSON file of the workspace's state folder, written whole a moment after its last change. */
 class StateFile<Entry> {
@@ -96,7 +101,7 @@ class WorkspaceFolds {
       folder,
       "file-registry.json",
       "Could not save workspace file registry",
-      isEntry,
+      isEntryOf(root),
     )
     this.folds = new StateFile(folder, "block-folds.json", "Could not save block fold state", isFoldMap)
   }

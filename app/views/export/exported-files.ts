@@ -1,0 +1,41 @@
+import {isOnForeignMachine, resolveFileReference, workspaceRootFor} from "../../../packages/core"
+import {t} from "../../i18n"
+import {exportApi, fsApi} from "../../services"
+import {linkScope} from "../references/link-scope"
+import {askForPath} from "../references/question"
+import {pictureType} from "./picture-type"
+
+/*
+ * Which files an export may carry away. A note from elsewhere can name any file of this computer, and an export is
+ * there to be handed out.
+ */
+
+/** The file that an address in a document names. None on another machine, which isn't to be asked unseen. */
+export function exportedFile(documentPath: string, address: string): string | undefined {
+  const path = resolveFileReference(documentPath, address)
+  return isOnForeignMachine(path, [documentPath, linkScope().root]) ? undefined : path
+}
+
+/** A picture that a page may hold. Nothing for any other file, whatever its name says. */
+export async function readPicture(documentPath: string, address: string): Promise<Blob | undefined> {
+  const path = exportedFile(documentPath, address)
+  if (path === undefined) return
+  const bytes = new Uint8Array(await fsApi.readBinaryFile(path))
+  const type = pictureType(bytes)
+  return type ? new Blob([bytes], {type}) : undefined
+}
+
+/** The files that an archive may hold. Those from outside the workspace are shown to the user, who decides. */
+export async function packedFiles(documentPath: string, paths: string[]): Promise<string[]> {
+  const workspace = workspaceRootFor(documentPath, linkScope().root, [])
+  const outside = await exportApi.filesOutside(workspace, paths)
+  if (!outside.length) return paths
+  const agreed = await askForPath({
+    title: t("ui.export_outside"),
+    text: t("ui.export_outside_hint"),
+    paths: outside,
+    action: t("ui.export_outside_pack"),
+    refusal: t("ui.export_outside_leave"),
+  })
+  return agreed === undefined ? paths.filter(path => !outside.includes(path)) : paths
+}
