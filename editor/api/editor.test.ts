@@ -132,6 +132,7 @@ it("shows documents again as they were left", async () => {
   expect(await page.textContent(".cm-content")).toContain("Another note")
   await page.click("#swap")
   await expect.poll(state).toEqual(left)
+  await page.evaluate(() => window.editor.focus())
   await page.keyboard.press("Control+z")
   const [content, copy] = await texts()
   expect(content).not.toContain("typed")

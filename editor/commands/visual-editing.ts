@@ -9,7 +9,7 @@ import {finishFenceComposition} from "./filters/empty-fence"
 import {followUpChanges} from "./follow-up"
 import {visualKeymap} from "./keys/visual-keymap"
 import {tabStaysInText} from "./tab-key"
-import {typeOverSelection} from "./type-over"
+import {typeText} from "./type-text"
 
 /** Leaving the editor ends the typing of a fence. */
 function closeDraftFence(view: EditorView) {
@@ -28,7 +28,7 @@ export const visualEditingExtension = [
   inputFilters,
   autoCloseFencesPlugin,
   EditorView.domEventHandlers({
-    beforeinput: (event, view) => view.state.facet(visualModeFacet) && typeOverSelection(event, view),
+    beforeinput: (event, view) => view.state.facet(visualModeFacet) && typeText(event, view),
     blur: (_event, view) => closeDraftFence(view),
     compositionstart: (_event, view) => makeRoomForComposition(view),
     compositionend: finishFenceComposition,

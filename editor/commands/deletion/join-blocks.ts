@@ -1,20 +1,8 @@
-import type {ChangeSpec, EditorState, Line} from "@codemirror/state"
+import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {
-  blankRunAt,
-  codeContextAt,
-  containerPrefixLength,
-  isList,
-  isListItem,
-  lineContentStart,
-  nodeAt,
-  outward,
-  quotePrefix,
-  topNode,
-} from "../../syntax"
-import {contentColumn} from "../lists/indentation"
-import {continuationPrefix, listContentEnd, listItemAt, textBehindBlanks} from "../lists/items"
-import {ListChanges} from "../lists/numbering"
+import {blankRunAt, codeContextAt, isListItem, nodeAt, outward, quotePrefix, topNode} from "../../syntax"
+import {isEmptyItemLine, listItemAt, textBehindBlanks} from "../lists/items"
+import {replacing} from "../replace/selection"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
 import {emptyParagraphBeside} from "./empty-paragraph"
@@ -53,80 +41,6 @@ function approachBlock(
     target.dispatch(state.update({selection: {anchor}, scrollIntoView: true, userEvent: "select"}))
   return true
 }
-
-const isContainer = (node: SyntaxNode) => node.name === "Blockquote" || isList(node) || isListItem(node)
-
-/** The quotes, lists and items that begin on a block's first line, from the inside out. */
-function containersFrom(state: EditorState, block: SyntaxNode): SyntaxNode[] {
-  const {from} = state.doc.lineAt(block.from)
-  const around = [...outward(block.parent)]
-  const end = around.findIndex(node => !isContainer(node) || node.from < from)
-  return around.slice(0, end)
-}
-
-/**
- * What happens to the rest when the text of a block goes to the end of the text above it: the block's further lines
- * follow it, what an item held besides moves with its indentation, and what would read as part of the text is set apart.
- */
-function followText(state: EditorState, block: SyntaxNode, above: number): ChangeSpec[] {
-  const {doc} = state
-  const changes: ChangeSpec[] = []
-  const prefix = continuationPrefix(state, above)
-  const last = doc.lineAt(block.to)
-  for (let number = doc.lineAt(block.from).number + 1; number <= last.number; number++) {
-    const {from, text} = doc.line(number)
-    const to = lineContentStart(state, from)?.to ?? from
-    if (text.slice(0, to - from) !== prefix) changes.push({from, to, insert: prefix})
-  }
-  const containers = containersFrom(state, block)
-  const next = [block, ...containers.slice(0, -1)].map(node => neighbourOf(node, 1)).find(Boolean)
-  if (!next) return changes
-
-  const item = containers.findLast(isListItem)
-  const home = itemAround(state, above, block.from)
-  const nextLine = doc.lineAt(next.from)
-  if (!(home && isList(next)) && nextLine.number <= last.number + 2) {
-    const around = quotePrefix(prefix).trimEnd()
-    const blank = nextLine.text.startsWith(around) ? around : ""
-    changes.push({from: last.to, to: nextLine.from, insert: `\n${blank}\n`})
-  }
-  if (!item || next.from >= item.to) return changes
-  changes.push(...shiftRest(state, item, nextLine.number, home))
-  // Out of the list, the rest of the item would take in the items after it.
-  const end = doc.lineAt(listContentEnd(item))
-  const following = neighbourOf(item, 1)
-  if (!home && following && doc.lineAt(following.from).number === end.number + 1)
-    changes.push({from: end.to, insert: `\n${quotePrefix(prefix).trimEnd()}`})
-  return changes
-}
-
-/** The innermost item around a position that a later one can belong to: none in a quote that ends before that. */
-function itemAround(state: EditorState, position: number, later: number): SyntaxNode | undefined {
-  let item: SyntaxNode | undefined
-  for (const node of outward(nodeAt(state, position, -1)))
-    if (isListItem(node)) item ??= node
-    else if (node.name === "Blockquote" && node.to < later) item = undefined
-  return item
-}
-
-/** Moves the lines of an item, from one on, into another item, or out of all. */
-function shiftRest(
-  state: EditorState,
-  item: SyntaxNode,
-  first: number,
-  home: SyntaxNode | undefined,
-): ChangeSpec[] {
-  const quoteDepth = quotePrefix(state.doc.lineAt(item.from).text).split(">").length - 1
-  const rest = new ListChanges(state, true, quoteDepth)
-  const columns = (home ? contentColumn(state, home, quoteDepth) : 0) - contentColumn(state, item, quoteDepth)
-  const last = state.doc.lineAt(listContentEnd(item)).number
-  for (let line = first; line <= last; line++) rest.shiftLine(line, columns)
-  return rest.changes
-}
-
-/** Whether a line begins a list item and has no text of its own. */
-const isEmptyItemLine = ({text}: Line) =>
-  containerPrefixLength(text) === text.length && /(?:[-+*]|\d[.)])[ \t]+(?:\[[ xX]\][ \t]*)?$/.test(text)
 
 /** The block whose start or end the caret stands at; for Delete also the marker or the box of an empty item. */
 function blockAtCaret(state: EditorState, caret: number, direction: Direction): SyntaxNode | undefined {
@@ -179,7 +93,9 @@ export const joinBlocksCommand =
     const intoQuote = direction < 0 && sibling.name === "Blockquote"
     if (from >= to || (intoQuote && !isDirectlyBelow(state, above, to))) return false
     if (/^\[\^[^\]]+\]:/.test(state.sliceDoc(below.from, Math.min(below.to, below.from + 256)))) return false
-    return deleteText(target, direction, {from, to, further: followText(state, below, from)})
+    const userEvent = direction < 0 ? "delete.backward" : "delete.forward"
+    target.dispatch(state.update(replacing(state, {from, to}), {userEvent}))
+    return true
   }
 
 /** Whether the caret stands between a quote marker and text: Backspace then must leave the marker alone. */

@@ -1,4 +1,5 @@
 import type {Extension} from "@codemirror/state"
+import {editGate} from "../replace/gate"
 import {beforeBlockFilter} from "./before-block"
 import {caretClampFilter} from "./caret-clamp"
 import {compositionStartField} from "./composition-start"
@@ -10,9 +11,6 @@ import {mathCloseFilter} from "./math-close"
 import {ownLineFilter} from "./own-line"
 import {quoteSpacingFilter} from "./quote-spacing"
 import {renumberFilter} from "./renumber"
-import {tornFenceFilter} from "./torn-fence"
-import {tornTableFilter} from "./torn-table"
-import {wholeMarkersFilter} from "./whole-markers"
 
 /**
  * What follows a change or a move of the caret, in the same transaction and so in the same undo step.
@@ -33,7 +31,5 @@ export const inputFilters: Extension = [
   caretClampFilter,
   mathCloseFilter,
   frontMatterEndFilter,
-  tornFenceFilter,
-  wholeMarkersFilter,
-  tornTableFilter,
+  editGate,
 ]

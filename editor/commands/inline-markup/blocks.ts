@@ -13,16 +13,16 @@ export interface FormattableBlock {
   selected: TextRange
 }
 
-const blockLabel = /^(?:#{1,6}[ \t]+|\[[ xX]\][ \t]+|\[\^[^\]]+\]:[ \t]*)/
+const blockLabel = /^(?:#{1,6}(?:[ \t]+|$)|\[[ xX]\](?:[ \t]+|$)|\[\^[^\]]+\]:[ \t]*)/
 
-function textOf(state: EditorState, node: SyntaxNode): TextRange {
+/** The text of a block without its heading marks, task box or footnote label. */
+export function textOf(state: EditorState, node: SyntaxNode): TextRange {
   const {from} = node
   const firstLine = state.sliceDoc(from, Math.min(node.to, state.doc.lineAt(from).to))
-  const underline = node.name.startsWith("Setext") ? node.lastChild : null
-  return {
-    from: from + (node.name === "TableCell" ? 0 : (blockLabel.exec(firstLine)?.[0].length ?? 0)),
-    to: underline ? state.doc.lineAt(underline.from).from - 1 : node.to,
-  }
+  const start = from + (node.name === "TableCell" ? 0 : (blockLabel.exec(firstLine)?.[0].length ?? 0))
+  const closing = node.getChildren("HeaderMark")[1]
+  const to = closing ? from + state.sliceDoc(from, closing.from).trimEnd().length : node.to
+  return {from: start, to: Math.max(start, to)}
 }
 
 /** The blocks of text that a range touches; of a table only a cell that holds the whole range. */

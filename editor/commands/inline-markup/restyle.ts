@@ -1,11 +1,11 @@
 // Giving a stretch of text a formatting, or taking it away.
 
-import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {TextRange} from "../../syntax"
 import type {FormattableBlock} from "./blocks"
 import {type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
-import {isBlank, type RestyledPiece, renderPieces, type TextChange} from "./render"
+import {isBlank, type RestyledPiece, type TextChange} from "./render"
+import {spell} from "./spelling"
 
 export interface Delimiters {
   /** The kind of markup that they make. */
@@ -91,48 +91,6 @@ function within(
   })
 }
 
-/** Every character but blanks, each with the kinds of markup around it. */
-function styles(pieces: readonly Piece[], read: ReadText): string {
-  return pieces
-    .map(({from, to, markup}) => {
-      const kinds = [...new Set(markup.map(({kind}) => kind))].sort().join()
-      return read(from, to)
-        .replace(/\n[ \t>]*|\s/g, "")
-        .replace(/./gsu, character => `${kinds}:${character} `)
-    })
-    .join("")
-}
-
-/** A change can put marks side by side that then read differently: parses the result and compares. */
-function readsAsMeant(state: EditorState, text: TextRange, pieces: readonly Piece[], changes: TextChange[]) {
-  const parser = state.facet(language)?.parser
-  if (!parser) return true
-  const changeSet = state.changes(changes)
-  const to = changeSet.mapPos(text.to, 1)
-  // Line ends and what a quote or list puts after them are blanks to the text's formatting.
-  const result = changeSet
-    .apply(state.doc)
-    .sliceString(text.from, to)
-    .replace(/\n[ \t>]*/g, gap => " ".repeat(gap.length))
-  const block = parser.parse(result).topNode.firstChild
-  if (!block) return false
-  const readResult: ReadText = (from, to) => result.slice(from, to)
-  const actual = piecesOf(block, {from: 0, to: result.length}, readResult)
-  return styles(actual, readResult) === styles(pieces, (from, to) => state.sliceDoc(from, to))
-}
-
-/** The same pieces with underscores for the asterisks of one kind of emphasis. */
-function withUnderscores(pieces: RestyledPiece[], kind: string): RestyledPiece[] {
-  const swapped = new Map<Markup, Markup>()
-  const swap = (markup: Markup) => {
-    if (markup.kind !== kind) return markup
-    const mark = "_".repeat(markup.open.length)
-    if (!swapped.has(markup)) swapped.set(markup, {...markup, open: mark, close: mark})
-    return swapped.get(markup)!
-  }
-  return pieces.map(piece => ({...piece, markup: piece.markup.map(swap), before: piece.before.map(swap)}))
-}
-
 /** A delimiter that code doesn't contain. */
 function codeDelimiters(text: string): Pick<Markup, "open" | "close"> {
   const runs = new Set((text.match(/`+/g) ?? []).map(run => run.length))
@@ -183,20 +141,14 @@ export function restyle(
 /** The changes that give a block's text one of several markups: the first that reads as it is meant. */
 export function changesFor(
   state: EditorState,
-  text: TextRange,
+  {from, to}: TextRange,
   candidates: readonly RestyledPiece[][],
 ): TextChange[] {
-  const read: ReadText = (from, to) => state.sliceDoc(from, to)
-  const spellings = candidates.flatMap(pieces => [
-    pieces,
-    withUnderscores(pieces, "Emphasis"),
-    withUnderscores(pieces, "StrongEmphasis"),
-  ])
-  let first: TextChange[] | undefined
-  for (const pieces of spellings) {
-    const changes = renderPieces(pieces, text, read)
-    if (readsAsMeant(state, text, pieces, changes)) return changes
-    first ??= changes
-  }
-  return first ?? []
+  const shifted = (range: RestyledPiece) => ({...range, from: range.from - from, to: range.to - from})
+  const changes = spell(
+    state,
+    state.sliceDoc(from, to),
+    candidates.map(pieces => pieces.map(shifted)),
+  )
+  return changes.map(change => ({...change, from: change.from + from, to: change.to + from}))
 }

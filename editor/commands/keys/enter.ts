@@ -26,6 +26,7 @@ import {autoCloseFence} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
 import {insertStructure} from "../insert"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
+import {replacingSelection} from "../replace/selection"
 import type {CommandTarget} from "../target"
 
 const isOff = (target: CommandTarget) =>
@@ -61,6 +62,8 @@ function paragraphPrefix({state}: CommandTarget): string | undefined {
 export function visualEnter(target: CommandTarget): boolean {
   if (isOff(target)) return false
   const {state} = target
+  // What is left of the selection then takes the caret's own rules.
+  if (!state.selection.main.empty) return replacingSelection(visualEnter)(target)
   if (!sourceRangeOf(state) && autoCloseFence(target)) return true
   const code = codeContextAt(state)
   if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)

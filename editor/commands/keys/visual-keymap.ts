@@ -5,6 +5,7 @@ import {type CodeContext, codeContextAt, isLocked, sourceRangeOf, visualModeFace
 import {navigateAcrossBlocks} from "../../visual"
 import {hasChosenCompletion, isCompleting} from "../choosing"
 import {deleteStructure} from "../deletion"
+import {deleteWord} from "../deletion/word"
 import {autoCloseFence} from "../fences/closing"
 import {type ArrowKey, dedentCode, indentCode, leaveCode, leaveCodeBlockArrow, selectCode} from "./code"
 import {visualEnter, visualShiftEnter} from "./enter"
@@ -45,6 +46,9 @@ const inCode = (command: (view: EditorView, code: CodeContext) => boolean) =>
 const deletion = (direction: -1 | 1) =>
   editing(withParsedText(view => deleteStructure(view, direction, sourceRangeOf(view.state) !== null)))
 
+const wordDeletion = (direction: -1 | 1) =>
+  editing(withParsedText(view => !sourceRangeOf(view.state) && deleteWord(direction)(view)))
+
 /** Bindings of the same key are tried in this order. */
 const bindings: readonly KeyBinding[] = [
   {key: "Enter", run: view => !hasChosenCompletion(view.state) && withParsedText(visualEnter)(view)},
@@ -73,7 +77,9 @@ const bindings: readonly KeyBinding[] = [
   {key: "Delete", run: deletion(1)},
   // Where a line's text ends, deleting a word is deleting what keeps the lines apart.
   {key: "Ctrl-Backspace", mac: "Alt-Backspace", run: view => isAtTextEdge(view, -1) && deletion(-1)(view)},
+  {key: "Ctrl-Backspace", mac: "Alt-Backspace", run: wordDeletion(-1)},
   {key: "Ctrl-Delete", mac: "Alt-Delete", run: view => isAtTextEdge(view, 1) && deletion(1)(view)},
+  {key: "Ctrl-Delete", mac: "Alt-Delete", run: wordDeletion(1)},
   {key: "Tab", run: inCode(indentCode)},
   {key: "Shift-Tab", run: inCode(dedentCode)},
   ...["Mod-Enter", "Ctrl-Enter"].flatMap(key => [

@@ -11,6 +11,7 @@ import {
   isRawBlock,
   isTextBlock,
   lastContentChild,
+  markContentRange,
   nextListMarker,
   nodeAt,
   outward,
@@ -35,10 +36,15 @@ import {
 } from "./items"
 import {itemNumber, ListChanges} from "./numbering"
 
+/** Whether a caret is in a block of code, or parts the text of code within a line. */
 const isInCode = (state: EditorState, caret: number) => {
-  for (const node of outward(nodeAt(state, caret, -1)))
-    if (node.name === "InlineCode" ? caret < node.to : isRawBlock(node) && node.name !== "HTMLBlock")
+  for (const node of outward(nodeAt(state, caret, -1))) {
+    const {from, to} = markContentRange(node)
+    if (
+      node.name === "InlineCode" ? caret > from && caret < to : isRawBlock(node) && node.name !== "HTMLBlock"
+    )
       return true
+  }
   return false
 }
 

@@ -1,8 +1,9 @@
 // The geometry of lists: what a line's marker is, which items are neighbours, where an item's text ends.
-import type {EditorState} from "@codemirror/state"
+import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
   adjacentSibling,
+  containerPrefixLength,
   isList,
   isListItem,
   lastContentChild,
@@ -39,6 +40,10 @@ export function textBehindBlanks(state: EditorState, caret: number): number | un
   const start = from + item.contentStart
   return caret < start && start < to && /[ \t]/.test(text.charAt(caret - from - 1)) ? start : undefined
 }
+
+/** Whether a line begins a list item and has no text of its own. */
+export const isEmptyItemLine = ({text}: Line) =>
+  containerPrefixLength(text) === text.length && /(?:[-+*]|\d[.)])[ \t]+(?:\[[ xX]\][ \t]*)?$/.test(text)
 
 /** The innermost list item around a position. */
 export function listItemAt(

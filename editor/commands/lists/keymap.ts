@@ -5,7 +5,7 @@ import {isLocked, visualModeFacet} from "../../syntax"
 import {hasChosenCompletion} from "../choosing"
 import {replaceSelection} from "../keys/enter"
 import {withParsedText} from "../keys/parsed-text"
-import {replacingSelection} from "../target"
+import {replacingSelection} from "../replace/selection"
 import {continueListOnEnter} from "./enter"
 import {dedentLine, indentListItems} from "./indent"
 

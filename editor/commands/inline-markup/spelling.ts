@@ -1,0 +1,74 @@
+// Writing formatted text so that it reads as it is meant.
+import {language} from "@codemirror/language"
+import type {EditorState} from "@codemirror/state"
+import {type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
+import {type RestyledPiece, renderPieces, type TextChange} from "./render"
+
+/** Every character but blanks, each with the kinds of markup around it. */
+function styles(pieces: readonly Piece[], read: ReadText): string {
+  return pieces
+    .map(({from, to, markup}) => {
+      const kinds = [...new Set(markup.map(({kind}) => kind))].sort().join()
+      return read(from, to)
+        .replace(/\n[ \t>]*|\s/g, "")
+        .replace(/./gsu, character => `${kinds}:${character} `)
+    })
+    .join("")
+}
+
+/** A text after changes to it, which are in order. */
+export function changed(text: string, changes: readonly TextChange[]): string {
+  let result = ""
+  let position = 0
+  for (const {from, to, insert} of changes) {
+    result += text.slice(position, from) + insert
+    position = to
+  }
+  return result + text.slice(position)
+}
+
+/** A change can put marks side by side that then read differently: parses the result and compares. */
+function readsAsMeant(state: EditorState, text: string, pieces: readonly Piece[], changes: TextChange[]) {
+  const parser = state.facet(language)?.parser
+  if (!parser) return true
+  // Line ends and what a quote or list puts after them are blanks to the text's formatting.
+  const result = changed(text, changes).replace(/\n[ \t>]*/g, gap => " ".repeat(gap.length))
+  const block = parser.parse(result).topNode.firstChild
+  if (!block) return false
+  const readResult: ReadText = (from, to) => result.slice(from, to)
+  const actual = piecesOf(block, {from: 0, to: result.length}, readResult)
+  return styles(actual, readResult) === styles(pieces, (from, to) => text.slice(from, to))
+}
+
+/** The same pieces with underscores for the asterisks of one kind of emphasis. */
+function withUnderscores(pieces: RestyledPiece[], kind: string): RestyledPiece[] {
+  const swapped = new Map<Markup, Markup>()
+  const swap = (markup: Markup) => {
+    if (markup.kind !== kind) return markup
+    const mark = "_".repeat(markup.open.length)
+    if (!swapped.has(markup)) swapped.set(markup, {...markup, open: mark, close: mark})
+    return swapped.get(markup)!
+  }
+  return pieces.map(piece => ({...piece, markup: piece.markup.map(swap), before: piece.before.map(swap)}))
+}
+
+/** The changes that give a text one of several markups: the first that reads as it is meant. */
+export function spell(
+  state: EditorState,
+  text: string,
+  candidates: readonly RestyledPiece[][],
+): TextChange[] {
+  const read: ReadText = (from, to) => text.slice(from, to)
+  const spellings = candidates.flatMap(pieces => [
+    pieces,
+    withUnderscores(pieces, "Emphasis"),
+    withUnderscores(pieces, "StrongEmphasis"),
+  ])
+  let first: TextChange[] | undefined
+  for (const pieces of spellings) {
+    const changes = renderPieces(pieces, {from: 0, to: text.length}, read)
+    if (readsAsMeant(state, text, pieces, changes)) return changes
+    first ??= changes
+  }
+  return first ?? []
+}

@@ -1,0 +1,107 @@
+// A note as its reader sees it: blocks without blocks in them, one below the other.
+import {syntaxTree} from "@codemirror/language"
+import type {EditorState, Line} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {
+  blankRunAt,
+  codeContextAt,
+  isRawBlock,
+  isTextBlock,
+  nodeAt,
+  quotePrefix,
+  type TableCells,
+  type TextRange,
+  tableAround,
+  topNode,
+} from "../../syntax"
+import {textOf} from "../inline-markup/blocks"
+import {isEmptyItemLine, listItemAt} from "../lists/items"
+
+/** The cells of a table with text in them, row by row. In quotes and lists only Markdown's own tables are any. */
+export function tableCells(state: EditorState, node: SyntaxNode): TableCells | undefined {
+  const own = tableAround(state, node.from + 1)
+  if (own || node.name !== "Table") return own
+  const rows = [...node.getChildren("TableHeader"), ...node.getChildren("TableRow")]
+  return {from: node.from, to: node.to, rows: rows.map(row => row.getChildren("TableCell"))}
+}
+
+/** A block, from where to where something can be selected in it: without marks, fences and what is before its lines. */
+export interface Leaf extends TextRange {
+  /**
+   * - text: joins other text
+   * - raw: lines of code, a formula, HTML or properties
+   * - table: cells of text
+   * - drawn: a picture or a rule, there as a whole or not at all
+   */
+  kind: "text" | "raw" | "table" | "drawn"
+  /** Missing for a line without text that shows as a paragraph or an item. */
+  node?: SyntaxNode
+  /** The innermost node around it. */
+  parent: SyntaxNode | null
+  /** Its source, behind what quotes and lists put before its first line. */
+  start: number
+  end: number
+}
+
+const otherBlocks = /^(?:Table|FrontMatter|HorizontalRule|LinkReference)$/
+
+const isPicture = ({firstChild, from, to}: SyntaxNode) =>
+  firstChild?.name === "Image" && firstChild.from === from && firstChild.to === to
+
+function leafOf(state: EditorState, node: SyntaxNode): Leaf {
+  const {from, to, name} = node
+  const source = {node, parent: node.parent, start: from, end: to}
+  if (name === "HorizontalRule" || isPicture(node)) return {kind: "drawn", ...source, from, to}
+  if (isTextBlock(node)) {
+    const text = textOf(state, node)
+    if (text.from < text.to) return {kind: "text", ...source, ...text}
+    // There is room for some behind the blanks that follow the mark.
+    const end = state.doc.lineAt(to).to
+    return {kind: "text", ...source, from: end, to: end, end}
+  }
+  const cells = tableCells(state, node)?.rows.flat()
+  if (cells) return {kind: "table", ...source, from: cells[0]?.from ?? from, to: cells.at(-1)?.to ?? to}
+  const code = name === "FencedCode" ? codeContextAt(state, from) : undefined
+  if (code) return {kind: "raw", ...source, from: code.from, to: code.to}
+  if (name !== "FrontMatter") return {kind: "raw", ...source, from, to}
+  const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)]
+  return {kind: "raw", ...source, from: first.to + 1, to: Math.max(first.to + 1, last.from - 1)}
+}
+
+const isLeaf = (node: SyntaxNode) => isTextBlock(node) || isRawBlock(node) || otherBlocks.test(node.name)
+
+/** The paragraph or item without text that a line shows as. */
+function emptyBlockAt(state: EditorState, line: Line): Leaf | undefined {
+  const isItem = isEmptyItemLine(line) && listItemAt(state, line.to)
+  if (!isItem && !blankRunAt(state, topNode(state), line.number)?.keep) return
+  const from = isItem ? line.to : line.from + quotePrefix(line.text).length
+  return {kind: "text", parent: nodeAt(state, from, -1), from, to: from, start: from, end: line.to}
+}
+
+/** The blocks that a range touches, in order. */
+export function leavesWithin(state: EditorState, {from, to}: TextRange): Leaf[] {
+  const leaves: Leaf[] = []
+  syntaxTree(state).iterate({
+    from,
+    to,
+    enter({node}) {
+      if (!isLeaf(node)) return
+      leaves.push(leafOf(state, node))
+      return false
+    },
+  })
+  // Lines without text are no blocks to the parser.
+  const isOnLine = (line: Line) => leaves.some(({start}) => start >= line.from && start <= line.to)
+  const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)]
+  const above = isOnLine(first) ? undefined : emptyBlockAt(state, first)
+  const below = first.number === last.number || isOnLine(last) ? undefined : emptyBlockAt(state, last)
+  return [above, ...leaves, below].filter(leaf => leaf !== undefined)
+}
+
+/** The first block that begins at a position or behind it. */
+export function leafBelow(state: EditorState, position: number): Leaf | undefined {
+  const cursor = syntaxTree(state).cursorAt(position, 1)
+  do {
+    if (cursor.from >= position && isLeaf(cursor.node)) return leafOf(state, cursor.node)
+  } while (cursor.next())
+}

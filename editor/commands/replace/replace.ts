@@ -1,0 +1,315 @@
+// Replacing a stretch of a note as its reader sees it: the letters in it go, the new ones come, and every other letter
+// stays in the block and the formatting that it was in.
+import type {ChangeSpec, EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {escapeTablePipes} from "../../markdown/tables/cell-source"
+import {
+  cellsWithin,
+  codeContextAt,
+  isBlankQuoteLine,
+  isListItem,
+  lineContentStart,
+  quotePrefix,
+  rawLineStart,
+  sourceRangeOf,
+  type TextRange,
+} from "../../syntax"
+import {continuationPrefix} from "../lists/items"
+import {itemNumber} from "../lists/numbering"
+import {type Leaf, leafBelow, leavesWithin, tableCells} from "./leaves"
+import {containersFrom, settleRest} from "./rest"
+import {joinParts, partOf, plainPart} from "./text"
+
+/** What a block becomes, and where in that the caret is. */
+interface Written {
+  text: string
+  caret: number
+}
+
+export interface Replacement {
+  changes: ChangeSpec[]
+  /** In the changed text. */
+  caret: number
+}
+
+const clamp = (position: number, {from, to}: TextRange) => Math.max(from, Math.min(to, position))
+
+/** What stays of a change when both texts begin and end alike. */
+function smallest(state: EditorState, from: number, to: number, insert: string): ChangeSpec[] {
+  const old = state.sliceDoc(from, to)
+  if (old === insert) return []
+  const most = Math.min(old.length, insert.length)
+  let start = 0
+  while (start < most && old[start] === insert[start]) start++
+  let end = 0
+  while (end < most - start && old.at(-1 - end) === insert.at(-1 - end)) end++
+  return [{from: from + start, to: to - end, insert: insert.slice(start, insert.length - end)}]
+}
+
+/** The lines of text that came from another block begin like those of the block that they have come to. */
+function withLineStarts(state: EditorState, text: string, from: number, last: Leaf, above: number): string {
+  const {doc} = state
+  const first = doc.lineAt(from).number
+  const count = doc.lineAt(last.to).number - first
+  if (!count) return text
+  const lines = text.split("\n")
+  const prefix = continuationPrefix(state, above)
+  for (let index = 1; index <= count; index++) {
+    const line = doc.line(first + index)
+    const width = (lineContentStart(state, line.from)?.to ?? line.from) - line.from
+    const place = lines.length - 1 - count + index
+    lines[place] = prefix + lines[place]!.slice(width)
+  }
+  return lines.join("\n")
+}
+
+/** Text from one block and from the same or another one, with new text between. */
+function writeText(
+  state: EditorState,
+  first: Leaf,
+  from: number,
+  last: Leaf,
+  to: number,
+  insert: string,
+): Written {
+  const before = partOf(state, first, first.from, from)
+  const after = partOf(state, last, to, last.to)
+  const replaced = partOf(state, first, from, first === last ? to : first.to)
+  const isVisible = ({from, to}: TextRange) => replaced.source.slice(from, to).trim() !== ""
+  // New text looks like the first letter that it replaces.
+  const look = replaced.pieces.find(isVisible) ?? before.pieces.at(-1)
+  const {text, caret} = joinParts(state, before, plainPart(insert, look?.markup ?? []), after)
+  return {text: first === last ? text : withLineStarts(state, text, to, last, first.from), caret}
+}
+
+/** A block of lines that aren't Markdown, which keep what a quote or list puts before them. */
+function writeRaw(state: EditorState, leaf: Leaf, from: number, to: number, insert: string): Written {
+  const ownStart = (position: number) => {
+    const start = rawLineStart(state, leaf.node!, state.doc.lineAt(position))
+    return clamp(Math.max(position, start), leaf)
+  }
+  const start = ownStart(from)
+  const end = Math.max(start, ownStart(to))
+  const prefix = codeContextAt(state, leaf.start)?.prefix ?? ""
+  const line = state.doc.lineAt(start)
+  const missing = insert && start > leaf.from && start === line.to ? prefix.slice(start - line.from) : ""
+  const before = state.sliceDoc(leaf.from, start) + missing + insert
+  return {text: before + state.sliceDoc(end, leaf.to), caret: before.length}
+}
+
+/** A table loses the selected text of its cells. New text goes into the first of them. */
+function writeTable(state: EditorState, leaf: Leaf, from: number, to: number, insert: string): Written {
+  const cells = cellsWithin(tableCells(state, leaf.node!)!, {from, to}).flat()
+  let text = ""
+  let caret = 0
+  let position = leaf.from
+  const added = escapeTablePipes(insert.replaceAll("\n", "<br>"))
+  for (const [index, cell] of cells.entries()) {
+    text += state.sliceDoc(position, cell.from) + (index ? "" : added)
+    if (!index) caret = text.length
+    position = cell.to
+  }
+  return {text: text + state.sliceDoc(position, leaf.to), caret}
+}
+
+/** What is left of a block when a stretch of it is replaced. */
+function write(state: EditorState, leaf: Leaf, from: number, to: number, insert: string): Written {
+  const [start, end] = [clamp(from, leaf), clamp(to, leaf)]
+  if (leaf.kind === "text") return writeText(state, leaf, start, leaf, end, insert)
+  return leaf.kind === "table"
+    ? writeTable(state, leaf, start, end, insert)
+    : writeRaw(state, leaf, start, end, insert)
+}
+
+/** Blocks that keep to themselves go as a whole when all of them is selected and more. */
+const isWhole = (leaf: Leaf, {from, to}: TextRange, isAlone: boolean) =>
+  leaf.kind !== "text" &&
+  ((from <= leaf.start && to >= leaf.end) || (!isAlone && from <= leaf.from && to >= leaf.to))
+
+/** The line breaks, with blank lines between them, in front of a line. */
+function gapAbove({doc}: EditorState, number: number): string {
+  let above = number - 1
+  while (above > 0 && isBlankQuoteLine(doc.line(above).text)) above--
+  return doc.sliceString(above > 0 ? doc.line(above).to : 0, doc.line(number).from)
+}
+
+const contentOf = (item: SyntaxNode) => {
+  let child = item.firstChild
+  while (child && /^(?:List|Quote)Mark$/.test(child.name)) child = child.nextSibling
+  return child ?? undefined
+}
+
+/** What an item's line begins with once it follows the one above a position: it counts on from there. */
+function numbered(state: EditorState, item: SyntaxNode, start: number, text: string): string {
+  const next = item.parent!.getChildren("ListItem").find(({from}) => from >= start)
+  const [own, first] = [itemNumber(state, item), next && itemNumber(state, next)]
+  if (!own || !first) return text
+  const at = item.from - state.doc.lineAt(item.from).from
+  return text.slice(0, at) + first.digits + text.slice(at + own.digits.length)
+}
+
+/**
+ * The beginning of the line to which a block comes when everything from a position on up to it is deleted: the item
+ * that it stands in begins with it then.
+ */
+function lineStartOf(state: EditorState, leaf: Leaf, start: number, above: Leaf) {
+  const {doc} = state
+  const top = containersFrom(leaf.parent, above.end).at(-1) ?? leaf.node
+  const item = containersFrom(leaf.parent, start).findLast(isListItem)
+  const line = doc.lineAt(item?.from ?? leaf.start)
+  const content = item && contentOf(item)
+  const movesUp = content && doc.lineAt(content.from).number < doc.lineAt(leaf.start).number
+  const place = movesUp ? content.from : undefined
+  const text = doc.sliceString(line.from, place ?? leaf.start)
+  return {
+    text: item ? numbered(state, item, start, text) : text,
+    /** Where that is, if the block moves up. */
+    place,
+    gap: gapAbove(state, doc.lineAt(top?.from ?? leaf.start).number),
+    isSibling: isListItem(top),
+  }
+}
+
+/** At least one blank line. */
+const apart = (gap: string, prefix: string) =>
+  gap.indexOf("\n") === gap.lastIndexOf("\n") ? `\n${quotePrefix(prefix).trimEnd()}\n` : gap
+
+const replacement = (
+  state: EditorState,
+  {from, to, insert, caret}: {from: number; to: number; insert: string; caret: number},
+  further: ChangeSpec[] = [],
+): Replacement => ({changes: [...smallest(state, from, to, insert), ...further], caret: from + caret})
+
+/** Deletes whole blocks with their lines, and the beginning of the one behind them, which stays what it is. */
+function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number): Replacement {
+  const {doc} = state
+  const line = doc.lineAt(first.start)
+  const {text, place, gap, isSibling} = lineStartOf(state, last, line.from, first)
+  const needsGap =
+    !isSibling &&
+    line.number > 1 &&
+    !isBlankQuoteLine(doc.line(line.number - 1).text) &&
+    last.node !== undefined
+  const from = needsGap ? line.from - 1 : line.from
+  const rest = write(state, last, last.from, end, "")
+  const head = (needsGap ? apart(gap, text) : "") + text + state.sliceDoc(last.start, last.from)
+  const further = place === undefined ? [] : settleRest(state, last.node!, place)
+  return replacement(
+    state,
+    {from, to: last.to, insert: head + rest.text, caret: head.length + rest.caret},
+    further,
+  )
+}
+
+/** Two blocks that don't join lose what is selected of them, and what is between them goes. */
+function cutBoth(
+  state: EditorState,
+  first: Leaf,
+  last: Leaf,
+  {from, to}: TextRange,
+  insert: string,
+): Replacement {
+  const above = write(state, first, from, first.to, insert)
+  const below = write(state, last, last.from, to, "")
+  const {text, place, gap, isSibling} = lineStartOf(state, last, first.end, first)
+  const {doc} = state
+  const isNext = doc.lineAt(first.end).number + 1 === doc.lineAt(last.start).number
+  const between =
+    state.sliceDoc(first.to, first.end) +
+    (isSibling || isNext ? gap : apart(gap, text)) +
+    text +
+    state.sliceDoc(last.start, last.from)
+  const further = place === undefined ? [] : settleRest(state, last.node!, place)
+  return replacement(
+    state,
+    {from: first.from, to: last.to, insert: above.text + between + below.text, caret: above.caret},
+    further,
+  )
+}
+
+/** The text that is left of two blocks becomes one, in the first of them. */
+function join(
+  state: EditorState,
+  first: Leaf,
+  last: Leaf,
+  {from, to}: TextRange,
+  insert: string,
+): Replacement {
+  const {text, caret} = writeText(state, first, clamp(from, first), last, clamp(to, last), insert)
+  const further = last.node ? settleRest(state, last.node, first.from) : []
+  return replacement(state, {from: first.from, to: last.to, insert: text, caret}, further)
+}
+
+const asItStands = ({from, to}: TextRange, insert: string): Replacement => ({
+  changes: [{from, to, insert}],
+  caret: from + insert.length,
+})
+
+function hasSelected(state: EditorState, leaf: Leaf, range: TextRange) {
+  if (leaf.kind === "table") return cellsWithin(tableCells(state, leaf.node!)!, range).length > 0
+  return Math.max(range.from, leaf.from) < Math.min(range.to, leaf.to)
+}
+
+/** The blocks that a selection reaches, and where it ends in them. */
+function selectedLeaves(state: EditorState, {from, to}: TextRange) {
+  const {doc} = state
+  const leaves = leavesWithin(state, {from, to})
+  // Where nothing is selected of a block that doesn't join others, the selection begins in the next one.
+  const isSelected = (leaf: Leaf) => hasSelected(state, leaf, {from, to})
+  const begins = leaves.findIndex(leaf => leaf.kind === "text" || isSelected(leaf))
+  if (leaves.some(isSelected) || (leaves[0] && from > leaves[0].to)) leaves.splice(0, begins)
+  const last = leaves.at(-1)
+  if (last && to > doc.lineAt(last.end).to) {
+    const next = leafBelow(state, to)
+    const startsWhole = from <= leaves[0]!.from
+    if (next && (startsWhole || to >= doc.lineAt(next.start).from)) leaves.push(next)
+  }
+  return leaves
+}
+
+/** What replaces a stretch of text in the visual mode by other text, which has no line breaks. */
+export function replaceText(state: EditorState, range: TextRange, insert = ""): Replacement {
+  const {doc} = state
+  const source = sourceRangeOf(state)
+  const isSource = source && range.from >= source.from && range.to <= source.to
+  if (isSource || (range.from === 0 && range.to === doc.length)) return asItStands(range, insert)
+  const leaves = selectedLeaves(state, range)
+  const first = leaves[0]
+  if (!first) return asItStands(range, insert)
+
+  let last = leaves.at(-1)!
+  const startsWhole = range.from <= first.from
+  if (first !== last && range.to <= last.from && !(range.to >= last.end && last.kind === "drawn")) {
+    // The selection ends where the next block begins.
+    if (startsWhole && !insert && range.from < first.to) return deleteLines(state, first, last, last.from)
+    const isBreak = leaves.length === 2 && range.from >= first.to
+    const joins = first.kind === "text" && last.kind === "text" && (!insert || isBreak)
+    if (!joins) last = leaves.at(-2)!
+  }
+  const isAlone = first === last
+  const goes = {first: isWhole(first, range, isAlone), last: isWhole(last, range, isAlone)}
+  if (isAlone) {
+    if (goes.first) {
+      const caret = insert.length
+      return replacement(state, {from: first.start, to: first.end, insert, caret})
+    }
+    if (first.kind === "drawn") return asItStands(range, insert)
+    const {text, caret} = write(state, first, range.from, range.to, insert)
+    return replacement(state, {from: first.from, to: first.to, insert: text, caret})
+  }
+
+  const endsWhole = goes.last || (last.kind === "text" && range.to >= last.to)
+  // In a table or picture there is no place for the caret: it stays on an empty line above.
+  const takesCaret = last.kind === "text" || last.kind === "raw"
+  if (startsWhole && !insert && !endsWhole && takesCaret) return deleteLines(state, first, last, range.to)
+  if (first.kind === "text" && last.kind === "text") return join(state, first, last, range, insert)
+  if (!endsWhole && !(goes.first && first.kind !== "raw")) return cutBoth(state, first, last, range, insert)
+
+  // Nothing is left of the last block.
+  const kept =
+    goes.first && !insert ? {text: "", caret: 0} : write(state, first, range.from, first.to, insert)
+  const start = goes.first && !insert ? first.start : first.from
+  const end = goes.first && !insert ? "" : state.sliceDoc(first.to, first.end)
+  const further = last.node ? settleRest(state, last.node, first.start) : []
+  return replacement(state, {from: start, to: last.end, insert: kept.text + end, caret: kept.caret}, further)
+}

@@ -1,0 +1,80 @@
+// What becomes of the blocks behind text that has moved up to other text.
+import type {ChangeSpec, EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {isList, isListItem, nodeAt, outward, quotePrefix} from "../../syntax"
+import {neighbourOf} from "../deletion/neighbours"
+import {contentColumn} from "../lists/indentation"
+import {continuationPrefix, listContentEnd} from "../lists/items"
+import {itemNumber, ListChanges} from "../lists/numbering"
+
+const isContainer = (node: SyntaxNode) => node.name === "Blockquote" || isList(node) || isListItem(node)
+
+/** The quotes, lists and items from a node outward that begin at a position or behind it. */
+export function containersFrom(parent: SyntaxNode | null, position: number): SyntaxNode[] {
+  const around = [...outward(parent)].filter(({name}) => !/Mark(?:er)?$/.test(name))
+  const end = around.findIndex(node => !isContainer(node) || node.from < position)
+  return around.slice(0, end)
+}
+
+/** The innermost item around a position that a later one can belong to: none in a quote that ends before that. */
+function itemAround(state: EditorState, position: number, later: number): SyntaxNode | undefined {
+  let item: SyntaxNode | undefined
+  for (const node of outward(nodeAt(state, position, -1)))
+    if (isListItem(node)) item ??= node
+    else if (node.name === "Blockquote" && node.to < later) item = undefined
+  return item
+}
+
+/** Moves the lines of an item, from one on, into another item, or out of all. */
+function shiftRest(
+  state: EditorState,
+  item: SyntaxNode,
+  first: number,
+  home: SyntaxNode | undefined,
+  next: SyntaxNode,
+): ChangeSpec[] {
+  const quoteDepth = quotePrefix(state.doc.lineAt(item.from).text).split(">").length - 1
+  const rest = new ListChanges(state, true, quoteDepth)
+  const columns = (home ? contentColumn(state, home, quoteDepth) : 0) - contentColumn(state, item, quoteDepth)
+  const last = state.doc.lineAt(listContentEnd(item)).number
+  for (let line = first; line <= last; line++) rest.shiftLine(line, columns)
+  // Right below text, only a list that begins as it did is one.
+  const number = home && isListItem(next) ? itemNumber(state, next) : undefined
+  const start = number && itemNumber(state, next.parent!.getChild("ListItem")!)
+  if (start) {
+    rest.setNumber(next, start.value, number)
+    rest.renumberAfter(next, number.value, start.value - number.value)
+  }
+  return rest.changes
+}
+
+/**
+ * The changes behind a block whose text goes to a position above, into a block there or in its place. What its item
+ * held besides moves along with its indentation, and what would read as part of the text is set apart.
+ */
+export function settleRest(state: EditorState, block: SyntaxNode, above: number): ChangeSpec[] {
+  const {doc} = state
+  const changes: ChangeSpec[] = []
+  const containers = containersFrom(block.parent, above)
+  const next = [block, ...containers.slice(0, -1)].map(node => neighbourOf(node, 1)).find(Boolean)
+  if (!next) return changes
+
+  const last = doc.lineAt(block.to)
+  const prefix = continuationPrefix(state, above)
+  const item = containers.findLast(isListItem)
+  const home = itemAround(state, above, block.from)
+  const nextLine = doc.lineAt(next.from)
+  if (!(home && (isList(next) || isListItem(next))) && nextLine.number <= last.number + 2) {
+    const around = quotePrefix(prefix).trimEnd()
+    const blank = nextLine.text.startsWith(around) ? around : ""
+    changes.push({from: last.to, to: nextLine.from, insert: `\n${blank}\n`})
+  }
+  if (!item || next.from >= item.to) return changes
+  changes.push(...shiftRest(state, item, nextLine.number, home, next))
+  // Out of the list, the rest of the item would take in the items after it.
+  const end = doc.lineAt(listContentEnd(item))
+  const following = neighbourOf(item, 1)
+  if (!home && following && doc.lineAt(following.from).number === end.number + 1)
+    changes.push({from: end.to, insert: `\n${quotePrefix(prefix).trimEnd()}`})
+  return changes
+}

@@ -1,0 +1,63 @@
+// Formatted text written anew from parts of others.
+import type {EditorState} from "@codemirror/state"
+import {type Markup, type Piece, piecesOf} from "../inline-markup/pieces"
+import type {TextChange} from "../inline-markup/render"
+import {changed, spell} from "../inline-markup/spelling"
+import type {Leaf} from "./leaves"
+
+/** A stretch of source with the pieces of text in it. */
+export interface TextPart {
+  source: string
+  pieces: readonly Piece[]
+}
+
+/** The part of a block's text between two positions. */
+export function partOf(state: EditorState, {node, ...text}: Leaf, from: number, to: number): TextPart {
+  const pieces = node ? piecesOf(node, text, (from, to) => state.sliceDoc(from, to)) : []
+  return {
+    source: state.sliceDoc(from, to),
+    pieces: pieces
+      .map(piece => ({...piece, from: Math.max(piece.from, from) - from, to: Math.min(piece.to, to) - from}))
+      .filter(piece => piece.from < piece.to),
+  }
+}
+
+/** Text in one formatting. */
+export const plainPart = (source: string, markup: readonly Markup[]): TextPart => ({
+  source,
+  pieces: source ? [{from: 0, to: source.length, markup}] : [],
+})
+
+/** Where a position goes by changes; -1 stays in front of what is put there. */
+function follow(position: number, changes: readonly TextChange[], side: -1 | 1) {
+  let moved = position
+  for (const {from, to, insert} of changes) {
+    if (from > position || (from === position && side < 0)) break
+    moved += insert.length - (Math.min(to, position) - from)
+    if (to > position) break
+  }
+  return moved
+}
+
+/**
+ * Writes parts one behind the other as one text, in which each keeps its formatting.
+ * The caret goes behind the new text, or to where the others meet.
+ */
+export function joinParts(state: EditorState, before: TextPart, added: TextPart, after: TextPart) {
+  const source = before.source + added.source + after.source
+  const shifted = (part: TextPart, by: number) =>
+    part.pieces.map(piece => ({...piece, from: piece.from + by, to: piece.to + by}))
+  const addedAt = before.source.length
+  const afterAt = addedAt + added.source.length
+  const [left, middle, right] = [shifted(before, 0), shifted(added, addedAt), shifted(after, afterAt)]
+  // Only where they meet may marks move away from blanks.
+  const atSeam = new Set([left.at(-1), ...middle, right[0]])
+  const pieces = [...left, ...middle, ...right].map(piece => ({
+    ...piece,
+    before: atSeam.has(piece) ? [] : piece.markup,
+  }))
+  const changes = spell(state, source, [pieces])
+  const last = middle.at(-1) ?? left.at(-1)
+  const caret = last ? follow(last.to, changes, -1) : follow(right[0]?.from ?? source.length, changes, 1)
+  return {text: changed(source, changes), caret}
+}
