@@ -156,6 +156,45 @@ describe("in the real browser", () => {
     ])
   })
 
+  describe.each(["start", "end"])("an input method that keeps the caret at its text's %s", side => {
+    /** Composes letter by letter. The browser begins anew when the node in which it composes leaves the page. */
+    const compose = async (marked: string, result = "你好") => {
+      await show(marked)
+      const begun = await page.evaluateHandle(() => {
+        const count = {begun: 0}
+        addEventListener("compositionstart", () => count.begun++, true)
+        return count
+      })
+      for (const part of ["n", "ni", "ni h", "ni hao"]) {
+        const caret = side === "start" ? 0 : part.length
+        await input.send("Input.imeSetComposition", {text: part, selectionStart: caret, selectionEnd: caret})
+      }
+      expect((await begun.jsonValue()).begun, "composed without a break").toBe(1)
+      await input.send("Input.insertText", {text: result})
+      return text()
+    }
+
+    it.each([
+      ["- |", "- 你好|"],
+      ["- one\n- |two", "- one\n- 你好|two"],
+      ["**|粗**体", "**你好|粗**体"],
+      ["**粗|**体", "**粗你好|**体"],
+      ["**粗**|体", "**粗**你好|体"],
+      ["`a`|体", "`a`你好|体"],
+      ["[a](b)|体", "[a](b)你好|体"],
+      ["- |old| word", "- 你好| word"],
+      ["# |old| word", "# 你好| word"],
+      ["> - [ ] |old| word", "> - [ ] 你好| word"],
+      ["a **|old| word**", "a **你好| word**"],
+      ["a **|old|**, b", "a **你好|**, b"],
+      ["a **b|old**c| d", "a **b你好| d"],
+      ["[|old| word](b)", "[你好| word](b)"],
+      ["- a\n- |old\n- b|c", "- a\n- 你好|c"],
+    ])("writes in %j", async (before, after) => {
+      expect(await compose(before)).toBe(after)
+    })
+  })
+
   it.each([
     [
       "below code that it has just begun",
