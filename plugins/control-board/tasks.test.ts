@@ -1,38 +1,53 @@
 import {expect, it} from "vitest"
-import {addTask, isDue, isForToday, readTasks, setDone} from "./tasks"
+import {addTask, isDue, readTasks, setDone, tasksFor} from "./tasks"
 
-const today = new Date(2027, 0, 5, 14, 32)
+const today = "2027-01-05"
 
-it("reads tasks, and reminders by their time", () => {
-  const text =
-    "# Agenda\r\n- [ ] Call Ann\r\n* [x] 9:05 Tea\n- [ ] 2027-01-06 08:00 Train\n- no task\n- [ ] 25:70 odd"
-  const tasks = readTasks(text, today)
-  expect(tasks.map(({title, isDone}) => [title, isDone])).toEqual([
-    ["Call Ann", false],
-    ["Tea", true],
-    ["Train", false],
-    ["25:70 odd", false],
-  ])
-  expect(tasks[1]!.due).toEqual(new Date(2027, 0, 5, 9, 5))
-  expect(tasks.map(task => isForToday(task, today))).toEqual([true, true, false, true])
+it("reads tasks with their day and time", () => {
+  const at = (hour: number, minute: number, day = 5) => new Date(2027, 0, day, hour, minute)
+  const cases: [line: string, title: string, day?: string, due?: Date][] = [
+    ["- [ ] Call Ann", "Call Ann"],
+    ["* [x] 9:05 Tea", "Tea", undefined, at(9, 5)],
+    ["- [ ] 2027-01-06 08:00 Train", "Train", "2027-01-06", at(8, 0, 6)],
+    ["- [ ] 2027-01-06 Pay rent", "Pay rent", "2027-01-06"],
+    ["- [ ] 15：30开会", "开会", undefined, at(15, 30)],
+    ["- [ ] 25:70 odd", "25:70 odd"],
+    ["- [ ] 2027-02-30 odd", "2027-02-30 odd"],
+  ]
+  const text = cases.map(([line]) => line).join("\r\n")
+  const tasks = readTasks(`# Agenda\n\n- no task\n${text}`, today)
+  expect(tasks.map(({title, day, due}) => [title, day, due])).toEqual(
+    cases.map(([, title, day, due]) => [title, day, due]),
+  )
+  expect(tasks.map(({isDone}) => isDone).indexOf(true)).toBe(1)
 })
 
-it("ticks the task that was meant, or none", () => {
-  const text = "- [ ] a\r\n- [ ] 14:30 b\r\n"
-  const [, task] = readTasks(text, today)
-  const ticked = setDone(text, task!, true)
-  expect(ticked).toBe("- [ ] a\r\n- [x] 14:30 b\r\n")
-  expect(setDone(ticked, task!, false)).toBe(text)
-  expect(setDone(`new line\n${text}`, task!, true)).toBe(`new line\n${text}`)
+it("has the tasks of the day, open ones first", () => {
+  const text = "- [x] done\n- [ ] open\n- [ ] 2027-01-04 past\n- [ ] 2027-01-05 today"
+  expect(tasksFor(text, today).map(({title}) => title)).toEqual(["open", "today", "done"])
+})
+
+it("ticks the task that was meant, wherever it is by now, or none", () => {
+  const text = "- [ ] a\r\n- [ ] 14:30 b\r\n- [ ] a\r\n"
+  const [, b, a] = readTasks(text, today)
+  expect(setDone(text, b!, true)).toBe("- [ ] a\r\n- [x] 14:30 b\r\n- [ ] a\r\n")
+  expect(setDone(`new line\n${text}`, a!, true)).toBe(`new line\n- [ ] a\r\n- [ ] 14:30 b\r\n- [x] a\r\n`)
+  expect(setDone("- [ ] 14:30 bb\r\n", b!, true)).toBe("- [ ] 14:30 bb\r\n")
 })
 
 it("adds a task behind the last one", () => {
-  expect(addTask("", "a")).toBe("- [ ] a\n")
-  expect(addTask("# Agenda\n", "a")).toBe("# Agenda\n\n- [ ] a\n")
-  expect(addTask("- [x] a\r\n\r\ntext", "b")).toBe("- [x] a\r\n- [ ] b\r\n\r\ntext")
+  const cases = [
+    ["", "- [ ] new\n"],
+    ["# Agenda\n", "# Agenda\n\n- [ ] new\n"],
+    ["- [x] a\r\n\r\ntext", "- [x] a\r\n- [ ] new\r\n\r\ntext"],
+    ["one\r\n- [ ] a", "one\r\n- [ ] a\r\n- [ ] new"],
+    ["- [ ] a\n\r\ntext", "- [ ] a\r\n- [ ] new\n\r\ntext"],
+  ] as const
+  for (const [text, changed] of cases) expect(addTask(text, "new")).toBe(changed)
 })
 
 it("reminds when it is time, and not of what is long past", () => {
-  const dueAt = (time: string) => isDue(readTasks(`- [ ] ${time} x`, today)[0]!, today)
+  const now = new Date(2027, 0, 5, 14, 32)
+  const dueAt = (time: string) => isDue(readTasks(`- [ ] ${time} x`, today)[0]!, now)
   expect(["14:31", "14:33", "14:20"].map(dueAt)).toEqual([true, false, false])
 })

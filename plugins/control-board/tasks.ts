@@ -1,8 +1,12 @@
 /** Tasks are the list items with a box in a Markdown file: `- [ ] Call Ann`. */
 
 export interface Task {
-  /** The line of the file, from 0. */
+  /** The line of the file, from 0, and its text. */
   line: number
+  source: string
+  /** How many lines before it have the same text. */
+  twins: number
+  /** In Markdown. */
   title: string
   isDone: boolean
   /** When to remind of it; a task without a time is for the whole day. */
@@ -12,46 +16,65 @@ export interface Task {
 }
 
 const item = /^(\s*[-*+] \[)([ xX])(\] +)(.+?)\s*$/
-const moment = /^(?:(\d{4}-\d{2}-\d{2})\s+)?(\d{1,2}:\d{2})\s+(.+)$/
+const date = /^(\d{4}-\d{2}-\d{2})\s+(.+)$/
+/** Chinese keyboards have a colon of their own, and Chinese needs no blank behind a time. */
+const clock = /^([01]?\d|2[0-3])[:：]([0-5]\d)(?:\s+|(?=\p{Script=Han}))(.+)$/u
 
 const twoDigits = (value: number) => String(value).padStart(2, "0")
 export const dayOf = (date: Date) =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join("-")
 
-/** @param today gives the day to those that name only a time */
-export function readTasks(markdown: string, today: Date): Task[] {
-  return markdown.split("\n").flatMap((text, line) => {
-    const found = item.exec(text.replace(/\r$/, ""))
-    if (!found) return []
-    const [, , box, , words] = found
-    const isDone = box !== " "
-    const [, day, time, title] = moment.exec(words!) ?? []
-    const due = time && new Date(`${day ?? dayOf(today)}T${time.padStart(5, "0")}:00`)
-    if (!due || Number.isNaN(due.getTime())) return {line, title: words!, isDone}
-    return {line, title: title!, isDone, due, day}
+const isDay = (text: string) => dayOf(new Date(`${text}T00:00`)) === text
+
+/** @param today is the day of those that name only a time */
+export function readTasks(markdown: string, today: string): Task[] {
+  const seen = new Map<string, number>()
+  return markdown.split("\n").flatMap((source, line) => {
+    const [, , box, , words] = item.exec(source.replace(/\r$/, "")) ?? []
+    if (!words) return []
+    const [, day, more] = date.exec(words) ?? []
+    const dated = day && isDay(day) ? {day, title: more!} : {title: words}
+    const [, hour, minute, title] = clock.exec(dated.title) ?? []
+    const timed = hour && {
+      due: new Date(`${dated.day ?? today}T${hour.padStart(2, "0")}:${minute}`),
+      title: title!,
+    }
+    const twins = seen.get(source) ?? 0
+    seen.set(source, twins + 1)
+    return {line, source, twins, isDone: box !== " ", ...dated, ...timed}
   })
 }
 
-export const isForToday = ({day}: Task, today: Date) => day === undefined || day === dayOf(today)
+/** The tasks of a day, the open ones first. */
+export function tasksFor(markdown: string, today: string): Task[] {
+  const tasks = readTasks(markdown, today).filter(({day}) => day === undefined || day === today)
+  return [...tasks.filter(({isDone}) => !isDone), ...tasks.filter(({isDone}) => isDone)]
+}
 
-/** The text with a task's box ticked or empty. Nothing changes when the line holds another task by now. */
-export function setDone(markdown: string, {line, title}: Task, isDone: boolean): string {
+/**
+ * The text with a task's box ticked or empty. The task may have moved; nothing changes when it is gone, or says
+ * something else by now.
+ */
+export function setDone(markdown: string, {source, twins}: Task, isDone: boolean): string {
   const lines = markdown.split("\n")
-  const text = lines[line] ?? ""
-  if (!text.includes(title) || !item.test(text.replace(/\r$/, ""))) return markdown
-  lines[line] = text.replace(/\[[ xX]\]/, isDone ? "[x]" : "[ ]")
+  const place = lines.flatMap((text, line) => (text === source ? [line] : []))[twins]
+  if (place === undefined) return markdown
+  lines[place] = source.replace(/\[[ xX]\]/, isDone ? "[x]" : "[ ]")
   return lines.join("\n")
 }
 
 /** The text with another task behind the last one. */
 export function addTask(markdown: string, words: string): string {
   const lineEnd = markdown.includes("\r\n") ? "\r\n" : "\n"
-  const lines = markdown.split(lineEnd)
-  const last = lines.findLastIndex(line => item.test(line))
   const task = `- [ ] ${words}`
-  if (last >= 0) lines.splice(last + 1, 0, task)
-  else return `${markdown.trimEnd()}${markdown.trim() ? lineEnd + lineEnd : ""}${task}${lineEnd}`
-  return lines.join(lineEnd)
+  const lines = markdown.split("\n")
+  const last = lines.findLastIndex(line => item.test(line))
+  if (last < 0) return `${markdown.trimEnd()}${markdown.trim() ? lineEnd + lineEnd : ""}${task}${lineEnd}`
+  const before = lines
+    .slice(0, last + 1)
+    .join("\n")
+    .replace(/\r$/, "")
+  return before + lineEnd + task + markdown.slice(before.length)
 }
 
 /** How long after its time a reminder still makes sense. */

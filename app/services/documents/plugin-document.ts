@@ -1,13 +1,16 @@
 import {type ChangeBatch, driveKey} from "../../../packages/core"
+import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {assertCurrent, registerTextNavigator, type TextLocation} from "../navigation"
 import {registerSearchPreparation} from "../search/preparation"
 import {AutosaveTimer} from "./autosave-timer"
 import {DocumentClient} from "./document-client"
-import {documentsApi} from "./documents-api"
+import {documentsApi, type OpenOptions} from "./documents-api"
 import {documentLifecycle} from "./window-documents"
 
 /** The editing surface of a `PluginDocument`. */
 interface PluginDocumentOptions {
+  /** Its edits are saved whatever the user's setting says, also into a file that was deleted. */
+  savesByItself?: boolean
   /**
    * Shows the text, read-only when not writable. The first call creates the surface; further ones come when the text
    * changed elsewhere, or when who may write has changed.
@@ -53,14 +56,14 @@ export class PluginDocument {
     return this.client.state.writable !== false
   }
 
-  open(path: string): Promise<void> {
-    this.loading = this.initialize(path)
+  open(path: string, options?: OpenOptions): Promise<void> {
+    this.loading = this.initialize(path, options)
     return this.loading
   }
 
-  private async initialize(path: string) {
+  private async initialize(path: string, options?: OpenOptions) {
     const {client} = this
-    await client.open(path)
+    await client.open(path, options)
     if (this.disposed) {
       client.dispose()
       return
@@ -143,15 +146,19 @@ export class PluginDocument {
     }
   }
 
+  private get savesUnasked() {
+    return this.options.savesByItself || documentLifecycle.autoSave()
+  }
+
   private saveSoon() {
-    if (documentLifecycle.autoSave())
+    if (this.savesUnasked)
       this.autosave.restart(Math.max(1, Number(documentLifecycle.autoSaveInterval()) || 1))
     else this.autosave.stop()
   }
 
   private saveUnasked() {
-    if (!this.disposed && documentLifecycle.autoSave())
-      this.save(false).catch(error => this.options.error(error))
+    if (!this.disposed && this.savesUnasked)
+      this.save(this.options.savesByItself && this.client.dirty).catch(error => this.options.error(error))
   }
 
   /** The surface's current text, reported while it prepares. */
@@ -206,10 +213,10 @@ export class PluginDocument {
   }
 
   /** Takes the text on disk. False when the user declined. */
-  async discard(): Promise<boolean> {
+  async discard(options?: DiscardOptions): Promise<boolean> {
     await this.rebinding.catch(() => {})
     this.rebinding = Promise.resolve()
-    if (!(await this.client.discard())) return false
+    if (!(await this.client.discard(options))) return false
     this.isAstray = true
     this.show()
     this.client.setRendered(this.client.text)
@@ -242,7 +249,7 @@ export class PluginDocument {
     const {client, options} = this
     // The last edits reach the host before the document is given up there, and the disk if the user leaves that to us.
     await client.drain().catch(() => {})
-    if (documentLifecycle.autoSave() && !client.conflicted) await this.save(false).catch(() => {})
+    if (this.savesUnasked && !client.conflicted) await this.save(false).catch(() => {})
     client.dispose()
     try {
       await documentsApi.release(client.state.documentId, false, true)

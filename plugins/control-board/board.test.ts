@@ -1,0 +1,122 @@
+import {existsSync, readFileSync, rmSync, writeFileSync} from "node:fs"
+import {readFile, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import type {Page} from "playwright-core"
+import {afterEach, expect, it} from "vitest"
+import {eventually} from "../../testing/eventually"
+import {startWorkbench, type Workbench} from "../../testing/workbench"
+
+let workbench: Workbench
+afterEach(() => workbench.dispose())
+
+const fileOf = (name: string) => join(workbench.home, "Documents/Folivant", name)
+const agenda = () => readFileSync(fileOf("Agenda.md"), "utf8")
+
+async function openBoard(page: Page) {
+  await page.getByRole("button", {name: "Control board"}).click()
+  await page.locator(".quick-note .cm-content").first().waitFor()
+}
+
+/** Types on at once, as people do. */
+async function addTasks(page: Page, ...tasks: string[]) {
+  await page.getByPlaceholder("New task").click()
+  for (const task of tasks) {
+    await page.keyboard.type(task)
+    await page.keyboard.press("Enter")
+  }
+}
+
+const moveClock = (page: Page, hours: number) =>
+  page.evaluate(ms => {
+    const {now} = Date
+    const Original = Date
+    globalThis.Date = class extends Original {
+      constructor(...args: []) {
+        super(...((args.length ? args : [now() + ms]) as []))
+      }
+      static override now = () => now() + ms
+    } as DateConstructor
+  }, hours * 3600_000)
+
+it("saves by itself, makes its files with the first letter, and knows what day it is", async () => {
+  workbench = await startWorkbench({settings: {"editor.preferences": {autoSave: false}}})
+  const {page} = workbench
+  await openBoard(page)
+  expect(existsSync(fileOf("Quick note.md"))).toBe(false)
+  const tomorrow = new Date(Date.now() + 24 * 3600_000)
+  const day = [tomorrow.getFullYear(), tomorrow.getMonth() + 1, tomorrow.getDate()]
+    .map(part => String(part).padStart(2, "0"))
+    .join("-")
+  const tasks = ["**First**", "second", `${day} tomorrow`]
+  await addTasks(page, ...tasks)
+  await eventually(() => expect(agenda()).toBe(tasks.map(task => `- [ ] ${task}\n`).join("")))
+  const shown = () => page.locator(".agenda li").allInnerTexts()
+  expect(await shown()).toEqual(["First", "second"])
+  await moveClock(page, 24)
+  await page.locator(".agenda li", {hasText: "tomorrow"}).waitFor()
+
+  await page.locator(".quick-note .cm-content").first().click()
+  await page.keyboard.type("thought")
+  await eventually(async () => expect(await readFile(fileOf("Quick note.md"), "utf8")).toBe("thought"))
+})
+
+/** How long the session below goes on. */
+const rounds = Number(process.env.BOARD_ROUNDS ?? 1)
+
+it("loses nothing between two windows, other programs and kills", {timeout: 120_000 * rounds}, async () => {
+  workbench = await startWorkbench({settings: {"editor.preferences": {autoSave: false}}})
+  const tasks: string[] = []
+  const words: string[] = []
+  let count = 0
+  const next = (kind: string) => `${kind}${++count}`
+  const has = (name: string, all: string[]) =>
+    eventually(async () => {
+      const text = await readFile(fileOf(name), "utf8").catch(() => "")
+      expect(all.filter(entry => text.split(entry).length !== 2)).toEqual([])
+    })
+
+  for (let round = 0; round < rounds; round++) {
+    const windows = [workbench.page, await workbench.openWindow(workbench.notes)]
+    for (const page of windows) await openBoard(page)
+    for (let step = 0; step < 12; step++) {
+      const page = windows[Math.floor(Math.random() * 2)]!
+      const path = fileOf("Agenda.md")
+      if (step % 3 === 1) {
+        const task = next("elsewhere")
+        tasks.push(`${task}.`)
+        writeFileSync(path, `- [ ] ${task}.\n${existsSync(path) ? agenda() : ""}`)
+      }
+      if (step === 6) rmSync(path)
+      if (step === 8) await moveClock(page, 24)
+      const added = [next("task"), next("task")].map(task => `${task}.`)
+      tasks.push(...added)
+      await addTasks(page, ...added)
+      if (step % 4 === 3) {
+        await has("Quick note.md", words)
+        const word = `${next("word")}.`
+        words.push(word)
+        await eventually(async () => {
+          const text = await page.locator(".quick-note .cm-content").first().innerText()
+          expect(words.slice(0, -1).filter(word => !text.includes(word))).toEqual([])
+        })
+        await page.locator(".quick-note .cm-content").first().click()
+        await page.keyboard.press("Control+End")
+        await page.keyboard.type(` ${word}`)
+        await has("Quick note.md", words)
+      }
+    }
+    await has("Agenda.md", tasks)
+    expect(await windows[0]!.locator(".agenda [role=alert]").count()).toBe(0)
+
+    workbench.application.process.kill("SIGKILL")
+    const settings = join(workbench.application.userData, "appConfig/settings.json")
+    const stored = JSON.parse(await readFile(settings, "utf8"))
+    stored["editor.preferences"].autoSave = round % 2 === 0
+    await writeFile(settings, JSON.stringify(stored))
+    await workbench.start()
+    await openBoard(workbench.page)
+    await has("Agenda.md", tasks)
+    await has("Quick note.md", words)
+    for (const window of workbench.windows()) if (window !== workbench.page) await window.close()
+  }
+})
