@@ -1,7 +1,7 @@
 import {existsSync, type FSWatcher, watch} from "node:fs"
 import {readdir} from "node:fs/promises"
 import {basename, join, sep} from "node:path"
-import {hasCode, isMissing} from "../../packages/core"
+import {hasCode, isMissing, runJobs} from "../../packages/core"
 import {type Entry, entriesOf} from "./entries"
 
 /** "link": a link to a folder. */
@@ -39,6 +39,9 @@ interface WatchedFolder {
 const STORM = 2000
 /** Milliseconds from then to the look. */
 const STORM_TIME = 500
+
+/** Folders that are listed at the same time: others want to read files meanwhile. */
+const MAX_FOLDERS = 20
 
 const kindOf = (entry: Entry): PathKind | undefined =>
   entry.isDirectory() ? "dir" : entry.isFile() ? "file" : undefined
@@ -80,10 +83,25 @@ export class TreeWatcher implements FolderSubscription {
     this.leave(this.root)
   }
 
-  /** Watches a folder and lists what is in it. */
-  private async enter(folder: string, found: FolderChange[] = []) {
-    const isRoot = folder === this.root
-    if (this.isClosed || !(isRoot || this.isDeep)) return
+  /**
+   * Watches a folder and what is below it.
+   * @param found takes what is there
+   */
+  private enter(folder: string, found?: FolderChange[]): Promise<void> {
+    if (!(folder === this.root || this.isDeep)) return Promise.resolve()
+    const jobs: (() => Promise<void>)[] = []
+    const addJob = (path: string) =>
+      jobs.push(async () => {
+        const subfolders = await this.enterOne(path, found)
+        if (this.isDeep) subfolders.forEach(addJob)
+      })
+    addJob(folder)
+    return runJobs(jobs, MAX_FOLDERS)
+  }
+
+  /** Watches a folder, lists what is in it, and answers the folders among that. */
+  private async enterOne(folder: string, found?: FolderChange[]): Promise<string[]> {
+    if (this.isClosed) return []
     try {
       const watcher = watch(folder, (event, name) => name !== null && this.report(folder, name, event))
       watcher.on("error", error => this.listener(error, []))
@@ -92,15 +110,18 @@ export class TreeWatcher implements FolderSubscription {
       this.folders.set(folder, {watcher, entries, hasGone: false})
       const subfolders: string[] = []
       for (const entry of await readdir(folder, {withFileTypes: true})) {
+        const isFolder = entry.isDirectory()
+        entries.set(entry.name, isFolder)
+        if (!isFolder && !found) continue
         const path = join(folder, entry.name)
-        entries.set(entry.name, entry.isDirectory())
-        found.push({type: "create", path, kind: kindOf(entry)})
-        if (entry.isDirectory()) subfolders.push(path)
+        found?.push({type: "create", path, kind: kindOf(entry)})
+        if (isFolder) subfolders.push(path)
       }
-      await Promise.all(subfolders.map(path => this.enter(path, found)))
+      return subfolders
     } catch (error) {
       // A folder that we may not read, or that is gone again, has nothing to show.
-      if (isRoot || !(isMissing(error) || hasCode(error, "EACCES", "EPERM"))) throw error
+      if (folder === this.root || !(isMissing(error) || hasCode(error, "EACCES", "EPERM"))) throw error
+      return []
     }
   }
 

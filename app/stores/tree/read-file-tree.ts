@@ -4,13 +4,14 @@ import {
   errorMessage,
   hasCode,
   isHiddenPath,
+  runJobs,
   toForwardSlashes,
 } from "../../../packages/core"
 import {type FilesClient, fsApi} from "../../services"
 import {FileNode} from "./file-node"
 
-/** Folders that are read at the same time. */
-const MAX_FOLDERS = 200
+/** Folders that are read at the same time: the host has others to serve between two answers. */
+const MAX_FOLDERS = 50
 
 type FolderEntry = Awaited<ReturnType<FilesClient["readDir"]>>[number]
 
@@ -26,24 +27,6 @@ export const nodesOf = (folder: FileNode, entries: readonly FolderEntry[]): File
     if (isDirectory && (isSymbolicLink || folder.isLinked)) node.isLinked = true
     return [node]
   })
-
-/** Runs jobs, and those that they add to the list, a few at a time. The jobs never reject. */
-function runJobs(jobs: (() => Promise<void>)[], limit: number): Promise<void> {
-  return new Promise(resolve => {
-    let running = 0
-    const startNext = () => {
-      while (running < limit && jobs.length) {
-        running++
-        void jobs.pop()!().then(() => {
-          running--
-          startNext()
-        })
-      }
-      if (!running) resolve()
-    }
-    startNext()
-  })
-}
 
 /** Lists folders; those that are asked for in the same moment travel in one request. */
 function createFolderLister(): (path: string) => Promise<FolderEntry[]> {
