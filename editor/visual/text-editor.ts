@@ -77,13 +77,13 @@ export abstract class TextEditor<Edit> implements ReviewedEditor {
       this.view.dispatch({effects: [setReview.of(null), setAiContextRange.of(null)]})
   }
 
-  /** Brings the text to one that the application holds: the smallest change, without undo step and notice. */
+  /** Brings the text to one that the application holds: the smallest changes, without undo step and notice. */
   synchronizeContent(content: string) {
     this.assertActive()
     const transaction = synchronization(this.view.state, content)
     if (!transaction) return
     this.view.dispatch(transaction)
-    if (!transaction.changes) this.revision++
+    if (transaction.changes.empty) this.revision++
   }
 
   /** Shows the user what the assistant works on; without an id, nothing any more. */

@@ -14,7 +14,7 @@ import {
   stateOf,
 } from "./session"
 import type {DocumentSessions} from "./sessions"
-import {readText} from "./text-file"
+import {readFinishedText} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"
 
 /** Keeps open documents and their files together when files change, move or disappear. */
@@ -119,7 +119,7 @@ export class DocumentFiles {
     try {
       // Another file may have taken the place, or a link there leads elsewhere.
       session.key = keyOf(await realPath(state.path))
-      text = (await readText(state.path, session.disk)).text
+      text = await readFinishedText(state.path, session.disk)
     } catch (error) {
       if (isMissing(error) && !state.pendingCreation) this.markMissing(session)
       return

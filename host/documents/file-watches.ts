@@ -5,8 +5,8 @@ import {logErrorEvent} from "../logging"
 import {examineFile} from "./session"
 import type {DocumentSessions} from "./sessions"
 
-/** Programs write a file in several steps: milliseconds between the first one and the look at the text. */
-const GATHERING_MS = 60
+/** A change makes several events: milliseconds between the first one and the look at the file. */
+const GATHERING_MS = 20
 /** Milliseconds between two looks at all files. */
 const LOOK_MS = 2000
 

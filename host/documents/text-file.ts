@@ -1,5 +1,6 @@
 import {isUtf8} from "node:buffer"
-import type {FileHandle} from "node:fs/promises"
+import {type FileHandle, stat} from "node:fs/promises"
+import {setTimeout as sleep} from "node:timers/promises"
 import {openToRead, readWhole} from "../read-file"
 import {ChunkedText} from "./chunked-text"
 
@@ -70,4 +71,27 @@ export async function readText(path: string, known?: ChunkedText) {
   if (known && (await fileHolds(path, known))) return {text: known, isLossless: true}
   const bytes = await readWhole(path)
   return {text: ChunkedText.of(bytes.toString()), isLossless: isUtf8(bytes)}
+}
+
+/** Milliseconds for which a file must have rested before its text counts. */
+const REST = 50
+/** Programs empty a file before they fill it, and may take their time. */
+const REST_WHEN_EMPTY = 1000
+/** Some files, such as logs, never rest. */
+const LONGEST_WAIT = 3000
+
+/** Reads a file that another program may be changing, once it has finished. Answers `known` when that is the text. */
+export async function readFinishedText(path: string, known: ChunkedText): Promise<ChunkedText> {
+  const read = () => readText(path, known)
+  // A file that is replaced may be gone for a moment.
+  const readAgain = () => sleep(REST).then(read)
+  for (const end = performance.now() + LONGEST_WAIT; ; ) {
+    const {text} = await read().catch(readAgain)
+    if (text === known) return text
+    const rested = Date.now() - (await stat(path)).mtimeMs
+    const missing = (text.length ? REST : REST_WHEN_EMPTY) - rested
+    // The clock of a network drive may be ahead.
+    if (missing <= 0 || rested < 0 || performance.now() > end) return text
+    await sleep(Math.min(missing, REST))
+  }
 }

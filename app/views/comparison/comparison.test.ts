@@ -29,6 +29,12 @@ describe("taking back blocks", () => {
     expect(restore(left, right, 0)).toBe(left)
   })
 
+  it("shows each of many changes in a long text by itself", () => {
+    const lines = Array.from({length: 2000}, (_, index) => `Line ${index}, like the others`)
+    const changed = lines.map((line, index) => (index % 40 ? line : `${line} before it`))
+    expect(new RestoreBlockSet(lines.join("\n"), changed.join("\n")).blocks).toHaveLength(50)
+  })
+
   it("takes back blocks one by one, with undo and redo", () => {
     const text = (...lines: string[]) => lines.join("\n")
     const [one, two, three] = ["the first line stays", "another one stays", "and so does this\nwith the next"]

@@ -1,5 +1,6 @@
-import {Chunk} from "@codemirror/merge"
+import {Change, Chunk} from "@codemirror/merge"
 import {Text} from "@codemirror/state"
+import {compareTexts} from "../../../editor/syntax/raw-text"
 
 /** One place where two texts differ, in whole lines. A last line counts as one with a line feed behind it. */
 interface RestoreBlock {
@@ -12,8 +13,11 @@ interface RestoreBlock {
   insert: string
 }
 
-/** Keeps comparing texts with little in common from taking long. */
-export const comparisonPrecision = {scanLimit: 500}
+/** Finds each difference by itself, however many are scattered over long texts. */
+export const comparisonPrecision = {
+  override: (left: string, right: string) =>
+    compareTexts(left, right).map(({fromA, toA, fromB, toB}) => new Change(fromA, toA, fromB, toB)),
+}
 
 const linesOf = (text: string) => Text.of(text.split("\n"))
 

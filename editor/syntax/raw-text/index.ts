@@ -1,3 +1,4 @@
+export {compareTexts} from "./compare-texts"
 export {textDifference} from "./difference"
 export {rawChanges} from "./raw-changes"
 export {applyRawEdits} from "./raw-edits"

@@ -1,5 +1,5 @@
 import {history, redo, undo} from "@codemirror/commands"
-import {EditorState, Text, Transaction, type TransactionSpec} from "@codemirror/state"
+import {EditorState, Text, type TransactionSpec} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {applyDocumentChanges} from "../../../packages/core/documents"
 import {
@@ -10,7 +10,7 @@ import {
   rawTextField,
   replaceRawText,
   setLineSeparators,
-  textDifference,
+  synchronization,
 } from "."
 
 /** An editor without a view, beside a copy of the file that only gets the reported changes. */
@@ -45,13 +45,8 @@ class File {
   }
 
   synchronize(raw: string) {
-    const text = RawText.read(raw)
-    const changes = textDifference(this.state.doc.toString(), text.text)
-    this.dispatch({
-      changes,
-      effects: replaceRawText.of(text),
-      annotations: Transaction.addToHistory.of(false),
-    })
+    const transaction = synchronization(this.state, raw)
+    if (transaction) this.dispatch(transaction)
   }
 
   get raw() {

@@ -1,19 +1,40 @@
-import {type EditorState, Transaction} from "@codemirror/state"
-import {textDifference} from "./difference"
+import {type ChangeSet, EditorSelection, type EditorState, type Text, Transaction} from "@codemirror/state"
+import {compareTexts} from "./compare-texts"
 import {RawText} from "./raw-text"
 import {rawTextField, replaceRawText} from "./raw-text-field"
 
+/** Lines that come in above the line of a caret come in above the caret, too, also where it stands at the start. */
+function mapSelection({selection, doc}: EditorState, changes: ChangeSet): EditorSelection | undefined {
+  const changed = changes.apply(doc)
+  const isAtStart = (text: Text, position: number) => text.lineAt(position).from === position
+  const ranges = selection.ranges.map(range => {
+    const staysAtStart = isAtStart(doc, range.from) && isAtStart(changed, changes.mapPos(range.from, 1))
+    return range.map(changes, staysAtStart ? 1 : -1)
+  })
+  const mapped = EditorSelection.create(ranges, selection.mainIndex)
+  return mapped.eq(selection.map(changes)) ? undefined : mapped
+}
+
 /**
- * The transaction that brings the document to a file's text: the smallest change, without an undo step, so that the
- * caret stays. Nothing when it is that text already.
+ * The transaction that brings the document to a file's text, without an undo step: only what differs is replaced, so
+ * that the caret, and whatever else has its place in the text, stays there. Nothing when it is that text already.
  */
 export function synchronization(state: EditorState, raw: string) {
   const shown = state.field(rawTextField)
   if (raw === shown.raw) return
   const text = RawText.read(raw)
+  const differences = compareTexts(shown.text, text.text)
+  const changes = state.changes(
+    differences.map(({fromA, toA, fromB, toB}) => ({
+      from: fromA,
+      to: toA,
+      insert: text.doc.slice(fromB, toB),
+    })),
+  )
   return {
-    /** None where only line breaks are of another kind. */
-    changes: textDifference(shown.text, text.text),
+    /** Empty where only line breaks are of another kind. */
+    changes,
+    selection: mapSelection(state, changes),
     effects: replaceRawText.of(text),
     annotations: Transaction.addToHistory.of(false),
     filter: false,
