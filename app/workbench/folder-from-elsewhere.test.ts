@@ -43,6 +43,22 @@ async function replaceLink(name: string) {
   return readFile(path)
 }
 
+it("opens one window, with the tabs that others had open in the folder", async () => {
+  const tabs = page.locator(".tab")
+  await tabs.nth(1).waitFor()
+  expect((await tabs.allInnerTexts()).sort()).toEqual(["README.md", "inside.md"])
+  expect(workbench.windows()).toHaveLength(2)
+})
+
+it("reads folders behind links when they open, wherever they lead", async () => {
+  const row = (name: string) => page.locator(`.file-tree-row[data-file-path="${join(folder, name)}"]`)
+  for (const name of ["", "/a", "/a/node_modules", "/a/node_modules/b", "/a/node_modules/b/node_modules"])
+    await row(`packages${name}`).click()
+  await row("packages/a/node_modules/b/node_modules/a").waitFor()
+  await row("packages").click()
+  await workbench.open("mine.md")
+})
+
 it("shows the folder's own pictures, and looks for none on another machine", async () => {
   await openFile("README.md")
   await page.locator(".cm-content img[alt=shared][data-reference-status=unresolved]").waitFor()
