@@ -14,6 +14,8 @@ export interface WorkbenchSettings {
   plugins?: string[]
   /** Keys of the settings file. */
   settings?: Record<string, unknown>
+  /** Other files of the user's data, by their path there. */
+  stored?: Record<string, unknown>
   environment?: Record<string, string>
   isHeaded?: boolean
   /** The window works on a symbolic link to the notes folder. */
@@ -116,7 +118,7 @@ export async function startWorkbench(options: WorkbenchSettings = {}): Promise<W
   const plugins = (options.plugins ?? []).map(source => ({source, id: basename(source)}))
   for (const {source, id} of plugins) await packPlugin(source, join(userData, "remote-plugins", id))
   const pluginIds = plugins.map(({id}) => id)
-  const stored = {
+  const stored: Record<string, unknown> = {
     [join(configuration, "privacy-consent.json")]: {policyId: POLICY_ID, policyVersion: POLICY_VERSION},
     // An offer that comes by itself would lie over whatever is being tried.
     [join(userData, "updates", "auto-update.json")]: {enabled: false},
@@ -133,6 +135,7 @@ export async function startWorkbench(options: WorkbenchSettings = {}): Promise<W
       },
     },
   }
+  for (const [name, content] of Object.entries(options.stored ?? {})) stored[join(userData, name)] = content
   const files = Object.entries(options.files ?? {}).map(
     ([name, text]) => [workbench.path(name), text] as const,
   )

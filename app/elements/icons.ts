@@ -28,6 +28,7 @@ import list from "lucide-static/icons/list.svg?raw"
 import numbers from "lucide-static/icons/list-ordered.svg?raw"
 import mail from "lucide-static/icons/mail.svg?raw"
 import expand from "lucide-static/icons/maximize-2.svg?raw"
+import newChat from "lucide-static/icons/message-square-plus.svg?raw"
 import chat from "lucide-static/icons/messages-square.svg?raw"
 import shrink from "lucide-static/icons/minimize-2.svg?raw"
 import minus from "lucide-static/icons/minus.svg?raw"
@@ -35,6 +36,7 @@ import packagePlus from "lucide-static/icons/package-plus.svg?raw"
 import themes from "lucide-static/icons/palette.svg?raw"
 import panelLeft from "lucide-static/icons/panel-left.svg?raw"
 import panelRight from "lucide-static/icons/panel-right.svg?raw"
+import attach from "lucide-static/icons/paperclip.svg?raw"
 import pen from "lucide-static/icons/pen-line.svg?raw"
 import pin from "lucide-static/icons/pin.svg?raw"
 import plus from "lucide-static/icons/plus.svg?raw"
@@ -58,6 +60,7 @@ export const icons = {
   arrowDown,
   arrowRight,
   arrowUp,
+  attach,
   chat,
   check,
   chevronDown,
@@ -82,6 +85,7 @@ export const icons = {
   maximise,
   minus,
   more,
+  newChat,
   numbers,
   panelLeft,
   panelRight,

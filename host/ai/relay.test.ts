@@ -4,6 +4,7 @@ import type {AddressInfo} from "node:net"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import {refusalOf} from "../../dev/services/strict.mjs"
 import type {
   AiProviderChange,
   ChatDelta,
@@ -50,7 +51,10 @@ beforeEach(async () => {
   server = createServer(async (request, response) => {
     let text = ""
     for await (const chunk of request) text += chunk
-    await respond(response, JSON.parse(text), request)
+    const body = JSON.parse(text)
+    const refusal = refusalOf(body)
+    if (refusal) response.writeHead(400).end(refusal)
+    else await respond(response, body, request)
   })
   await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
   settings = new AiSettingsFile(folder, standInSecrets())
@@ -142,6 +146,7 @@ it("sends what the provider needs: key, own headers, instructions, tools and att
     stream: false,
     messages: [
       {role: "system", content: "Be brief."},
+      {role: "user", content: "Look"},
       {role: "assistant", content: null, tool_calls: calls},
       {role: "tool", content: "text", tool_call_id: "c"},
     ],
@@ -152,6 +157,7 @@ it("sends what the provider needs: key, own headers, instructions, tools and att
     tool_choice: "auto",
     messages: [
       {content: "You are a helpful writing assistant.\n\nBe brief."},
+      {role: "user"},
       {role: "assistant"},
       {role: "tool"},
     ],

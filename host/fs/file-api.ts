@@ -148,6 +148,7 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
     stat: statusOf,
     exists,
     identify: (paths: string[]) => Promise.all(paths.map(identifyFile)),
+    realPath,
     isDir: (path: string) =>
       stat(path).then(
         status => status.isDirectory(),

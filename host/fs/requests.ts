@@ -51,6 +51,7 @@ export function registerFsIpc(options: FsIpcOptions) {
     stat: (_, path) => fileApi.stat(path),
     exists: (_, path) => fileApi.exists(path),
     identify: (_, paths) => fileApi.identify(paths),
+    realPath: (_, path) => fileApi.realPath(path),
 
     basename: (_, path) => fileApi.basename(path),
     dirname: (_, path) => fileApi.dirname(path),

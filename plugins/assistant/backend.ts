@@ -1,21 +1,40 @@
-import {mkdir, readFile, writeFile} from "node:fs/promises"
+import {appendFile, mkdir, readFile, rename, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {BackendHost} from "../../packages/plugin-core/backend"
+import type {ConversationChange} from "./conversation/messages"
 
-/** The last conversation, which is there again after a restart. */
-const fileIn = (host: BackendHost) => join(host.storageDir, "conversation.json")
+/** Each window's last conversation, which is there again after a restart: one line for each change. */
+const fileIn = ({storageDir}: BackendHost, window: string) =>
+  join(storageDir, `conversation-${window.replace(/\W/g, "")}.jsonl`)
 
-async function load(_: unknown, host: BackendHost) {
-  try {
-    return JSON.parse(await readFile(fileIn(host), "utf8"))
-  } catch {
-    return null // there is none yet, or it is damaged
+async function load(window: string, host: BackendHost) {
+  const file = fileIn(host, window)
+  // Where windows had one conversation together, the first that asks goes on with it.
+  await rename(join(host.storageDir, "conversation.json"), file).catch(() => {})
+  const lines = (await readFile(file, "utf8").catch(() => "")).split("\n")
+  let conversation: ConversationChange | undefined
+  for (const line of lines.filter(Boolean)) {
+    try {
+      const change: ConversationChange = JSON.parse(line)
+      const before = conversation?.messages.slice(0, change.from ?? 0) ?? []
+      conversation = {...change, messages: [...before, ...change.messages]}
+    } catch {
+      // The computer went off while it was written.
+    }
   }
+  if (!conversation) return null
+  const {from: _, ...whole} = conversation
+  return whole
 }
 
-async function save(conversation: unknown, host: BackendHost) {
+async function save({window, change}: {window: string; change: ConversationChange}, host: BackendHost) {
+  const file = fileIn(host, window)
   await mkdir(host.storageDir, {recursive: true})
-  await writeFile(fileIn(host), JSON.stringify(conversation), {mode: 0o600})
+  // A line that was broken off by a crash ends here.
+  const line = `\n${JSON.stringify(change)}`
+  if (change.from) return appendFile(file, line, {mode: 0o600})
+  await writeFile(`${file}.tmp`, line, {mode: 0o600})
+  await rename(`${file}.tmp`, file)
 }
 
 interface ChatQuery {

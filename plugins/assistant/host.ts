@@ -1,5 +1,5 @@
 /** The clients of the host, as the window hands them to plugins. */
-export const {aiApi, accountApi, desktopExperienceApi, pluginBackendApi, pluginMarketApi} =
+export const {aiApi, accountApi, desktopExperienceApi, pluginBackendApi, pluginMarketApi, windowApi} =
   FolivantPluginHost.desktop
 
 /** Asks this plugin's backend. */

@@ -15,6 +15,7 @@ const textEditor = {
 const adapters = {
   workspace: () => ({
     getContext: () => ({rootPath: "/notes/"}),
+    assertActiveInside: async () => {},
     listFiles: () => ({files: ["x".repeat(2_097_152)], total: 1}),
   }),
   editor() {

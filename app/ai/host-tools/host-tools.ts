@@ -75,6 +75,8 @@ export function createHostToolHandler(adapters: HostToolAdapters) {
     if (JSON.stringify(args).length > 1_048_576)
       throw new HostToolError("INVALID_ARGUMENTS", "Tool arguments exceed 1 MiB")
     validateToolArguments(tool.parameters, args, "arguments")
+    // What works on the document in front names it.
+    if (Object.hasOwn(args, "documentId")) await adapters.workspace().assertActiveInside()
     const result = await tool.execute(args, {request, signal, adapters})
     signal.throwIfAborted()
     if ((JSON.stringify(result)?.length ?? 0) > 2_097_152)

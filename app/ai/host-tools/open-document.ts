@@ -18,7 +18,7 @@ function activeDocument(): AgentDocumentInfo | undefined {
 /** Opens a document of the workspace in a tab and waits until its text can be worked on. */
 export async function openDocument(workspace: WorkspaceAgentAPI, fileId: string, signal: AbortSignal) {
   const {rootPath} = workspace.getContext()
-  const file = workspace.findDocument(fileId)
+  const file = await workspace.findDocument(fileId)
   if (!file || !rootPath)
     throw new HostToolError("UNKNOWN_DOCUMENT", "Use a file ID from list_documents in this workspace.")
   signal.throwIfAborted()

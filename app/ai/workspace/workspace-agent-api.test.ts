@@ -10,6 +10,7 @@ let texts: Record<string, string>
 let active: string
 let found: Partial<TextMatch>[]
 let searched: SearchRequest | undefined
+let links: Record<string, string>
 
 const sources: WorkspaceSources = {
   root: () => root,
@@ -22,7 +23,7 @@ const sources: WorkspaceSources = {
   opened: () => [active],
   readText: async path => texts[path]!,
   readActive: path => (path === active ? "unsaved" : null),
-  relative: async (from, to) => to.slice(from.length + 1),
+  realPath: async path => links[path] ?? path,
   stat: async path => ({size: texts[path]!.length}),
   search: (folder, query, signal) =>
     searchWorkspaceText(
@@ -58,6 +59,7 @@ beforeEach(() => {
     "/home/me/Notes/.hidden/d.md": "found",
     "/home/me/Notes2/other.md": "no",
   }
+  links = {}
   api = createWorkspaceAgentAPI(sources)
 })
 
@@ -90,6 +92,18 @@ it("reads a few lines, with what isn't saved", async () => {
   await expect(api.readDocument(idOf("b.TXT"), {startLine: 100, endLine: 300})).rejects.toThrow("1-200")
   await expect(api.readDocument(idOf("big.md"))).rejects.toThrow("too large")
   await expect(api.readDocument(idOf("photo.png"))).rejects.toThrow("Use a document ID")
+})
+
+it("reads nothing that a link leads to outside of the workspace", async () => {
+  links = {"/home/me/Notes/a.md": "/home/me/.ssh/id_ed25519", [root]: "/data/Notes"}
+  links["/home/me/Notes/b.TXT"] = "/data/Notes/sub/b.TXT"
+  for (const read of [
+    api.readDocument(idOf("a.md")),
+    api.findDocument(idOf("a.md")),
+    api.assertActiveInside(),
+  ])
+    await expect(read).rejects.toThrow("Document is outside the workspace")
+  expect(await api.readDocument(idOf("b.TXT"))).toMatchObject({totalLines: 350})
 })
 
 it("finds texts, and makes what it finds readable", async () => {

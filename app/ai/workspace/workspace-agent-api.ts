@@ -1,4 +1,4 @@
-import {extensionOf, folderName, normalizeWorkspaceRoot} from "../../../packages/core"
+import {extensionOf, folderName, isPathWithin, normalizeWorkspaceRoot} from "../../../packages/core"
 import {isVisiblePath, type TextQuery, type WorkspaceMatch, type WorkspaceMatches} from "./search-text"
 import {type FileSources, isTextDocument, type KnownFile, WorkspaceFiles} from "./workspace-files"
 
@@ -12,7 +12,8 @@ export interface WorkspaceSources extends FileSources {
   readText(path: string): Promise<string>
   /** The text that the user is writing; null for any other file. */
   readActive(path: string): Promise<string | null> | string | null
-  relative(from: string, to: string): Promise<string>
+  /** Where a file lies when all links are followed. */
+  realPath(path: string): Promise<string>
   stat(path: string): Promise<{size: number}>
   search?(root: string, query: TextQuery, signal: AbortSignal): Promise<WorkspaceMatches>
 }
@@ -68,10 +69,10 @@ export function createWorkspaceAgentAPI(sources: WorkspaceSources) {
     return {total: matching.length, items: matching.slice(offset, offset + limit)}
   }
 
-  async function assertInside(root: string, path: string) {
-    const relativePath = await sources.relative(root, path)
-    if (/^(?:\.\.(?:$|[\\/])|[a-z]:|[\\/])/i.test(relativePath))
-      throw new Error("Document is outside the workspace")
+  /** For all that assistants read: a link in the workspace may lead to any file of the user's. */
+  async function assertInside(path: string) {
+    const [root, file] = await Promise.all([sources.root(), path].map(place => sources.realPath(place)))
+    if (!isPathWithin(file!, root!)) throw new Error("Document is outside the workspace")
   }
 
   return {
@@ -113,16 +114,24 @@ export function createWorkspaceAgentAPI(sources: WorkspaceSources) {
     },
 
     /** The text document of an id, with its path. */
-    findDocument(id: string): KnownFile | undefined {
+    async findDocument(id: string): Promise<KnownFile | undefined> {
       const file = files.find(id)
-      return file && isTextDocument(file) ? file : undefined
+      if (!file || !isTextDocument(file)) return undefined
+      await assertInside(file.path)
+      return file
+    },
+
+    /** Fails unless the document in front is one of the workspace. */
+    async assertActiveInside() {
+      const path = sources.active()
+      if (path) await assertInside(path)
+      if (sources.active() !== path) throw new Error("The active document has changed")
     },
 
     async readDocument(id: string, {startLine = 1, endLine}: {startLine?: number; endLine?: number} = {}) {
       const root = sources.root()
-      const file = this.findDocument(id)
+      const file = await this.findDocument(id)
       if (!file) throw new Error("Use a document ID from listDocuments in the current workspace")
-      await assertInside(root, file.path)
       const {size} = await sources.stat(file.path)
       if (!(size <= 2_097_152)) throw new Error("Document is too large (maximum 2 MiB)")
       const live = await sources.readActive(file.path)

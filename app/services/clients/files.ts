@@ -40,6 +40,7 @@ export const fsApi = {
   stat: requester(files.stat),
   exists: requester(files.exists),
   identify: requester(files.identify),
+  realPath: requester(files.realPath),
   basename: requester(files.basename),
   dirname: requester(files.dirname),
   join: requester(files.join),

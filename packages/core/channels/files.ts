@@ -52,6 +52,8 @@ export const stat = request<[path: string], FileStatus>("files/stat")
 export const exists = request<[path: string], boolean>("files/exists")
 /** Names the file at each path; paths that lead to the same one get the same name. */
 export const identify = request<[paths: string[]], string[]>("files/identify")
+/** The place of a file that no link leads to. */
+export const realPath = request<[path: string], string>("files/realPath")
 
 // The host's path rules.
 export const basename = request<[path: string], string>("files/basename")

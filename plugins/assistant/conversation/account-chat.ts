@@ -1,4 +1,5 @@
 import {askBackend} from "../host"
+import type {Limits} from "./history"
 import type {AnswerMessage} from "./messages"
 import type {ModelChoice} from "./models"
 
@@ -10,6 +11,9 @@ interface AccountAnswer {
 }
 
 const PAUSE_MS = 1000
+
+/** The service takes half a million bytes, and a character may need three. */
+export const accountLimits: Limits = {messages: 80, characters: 120_000, attached: 120_000}
 
 /** Asks a model of the account. The service answers when it is asked again, not word by word. */
 export async function askAccountModel(

@@ -1,4 +1,5 @@
 import type {Texts} from "../texts"
+import {MOST_ATTACHMENTS, providerLimits} from "./history"
 import type {Attachment} from "./messages"
 
 export const attachmentTypes = ["image/png", "image/jpeg", "image/webp", "image/gif", "application/pdf"]
@@ -16,4 +17,12 @@ export async function readAttachment(file: File, texts: Texts): Promise<Attachme
     reader.readAsDataURL(file)
   })
   return {name: file.name.slice(-255), mimeType: file.type, dataUrl}
+}
+
+/** The attachments of a question, which must fit into a request by themselves. */
+export function checkAttachments(attachments: Attachment[], texts: Texts): Attachment[] {
+  const characters = attachments.reduce((sum, {dataUrl}) => sum + dataUrl.length, 0)
+  if (attachments.length > MOST_ATTACHMENTS) throw new Error(texts.tooMany(MOST_ATTACHMENTS))
+  if (characters > providerLimits.attached) throw new Error(texts.tooLargeTogether)
+  return attachments
 }

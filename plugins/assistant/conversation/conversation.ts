@@ -1,28 +1,17 @@
-import {reactive, ref, watch} from "vue"
+import {computed, reactive, ref} from "vue"
+import {normalizeWorkspaceRoot} from "../../../packages/core"
 import {aiApi, askBackend, desktopExperienceApi} from "../host"
 import {textsFor} from "../texts"
-import {askAccountModel} from "./account-chat"
-import {
-  type AnswerMessage,
-  latest,
-  type Message,
-  toChatMessages,
-  toModelMessage,
-  type UserMessage,
-} from "./messages"
+import {accountLimits, askAccountModel} from "./account-chat"
+import {explainFailure, type Failure} from "./failures"
+import {sentHistory} from "./history"
+import {keepConversation} from "./keeping"
+import type {Access, AnswerMessage, Conversation, UserMessage} from "./messages"
 import {askModel} from "./model-stream"
 import {type ModelChoice, model} from "./models"
-import {type Access, callTool, instructions, listTools, type ToolScope, workspaceRoot} from "./tools"
+import {callTool, instructions, listTools, type ToolScope, workspaceRoot} from "./tools"
 
 const MOST_STEPS = 24
-
-interface Conversation {
-  id: string
-  messages: Message[]
-  access: Access
-  /** The folder that the assistant may read, from its first question on. */
-  folder: string
-}
 
 const fresh = (access: Access = "read"): Conversation => ({
   id: crypto.randomUUID(),
@@ -35,9 +24,18 @@ const fresh = (access: Access = "read"): Conversation => ({
  * The window's one conversation. It lives outside of the views, which come and go while an answer is on its way.
  */
 export const conversation = reactive<Conversation>(fresh())
+/** The conversation before this one, until this one has a message. */
+const previous = ref<Conversation>()
 export const isAnswering = ref(false)
-/** Why the last answer broke off, as the host tells it. */
-export const failure = ref("")
+/** Why the last answer broke off. */
+export const failure = ref<Failure>()
+
+/** Whether the conversation is about another folder than the window's: its notes can't be reached from here. */
+export const isElsewhere = computed(
+  () =>
+    conversation.folder !== "" &&
+    normalizeWorkspaceRoot(conversation.folder) !== normalizeWorkspaceRoot(workspaceRoot()),
+)
 
 let locale = "en"
 let running: {abort: AbortController; requestId: string} | undefined
@@ -46,58 +44,41 @@ export function speak(language: string) {
   locale = language
 }
 
-// ------------------------------------------------------------------------------ keeping it
-
 let restoring: Promise<void> | undefined
 
-/** Brings back the last conversation, as soon as somebody looks for it. */
+/** Brings back the last conversation, as soon as somebody looks for it, and keeps what follows. */
 export function restore(): Promise<void> {
-  restoring ??= askBackend<Conversation | null>("load")
-    .then(stored => {
-      if (stored && Array.isArray(stored.messages) && !conversation.messages.length)
-        Object.assign(conversation, stored)
-    })
-    .catch(() => {})
+  restoring ??= keepConversation(conversation, () => isAnswering.value)
   return restoring
 }
 
-/** Changes with every word; cheap to ask for while an answer streams in. */
-function progress(): string {
-  const {id, access, messages} = conversation
-  const last = messages.at(-1)
-  const length = last?.role === "assistant" ? last.text.length + last.reasoning.length : 0
-  return [id, access, messages.length, length, failure.value].join()
-}
-
-let saving: ReturnType<typeof setTimeout> | undefined
-watch(progress, () => {
-  // An answer that takes long is kept as far as it has come.
-  if (!saving)
-    saving = setTimeout(async () => {
-      saving = undefined
-      await restore()
-      await askBackend("save", conversation).catch(error =>
-        console.warn("The conversation isn't saved", error),
-      )
-    }, 1000)
-})
-
+/** Begins anew. The conversation before can be taken up again until the new one has a message. */
 export function startAgain() {
   stop()
-  failure.value = ""
+  failure.value = undefined
+  if (conversation.messages.length) previous.value = {...conversation}
   Object.assign(conversation, fresh(conversation.access))
+}
+
+export const canGoBack = computed(() => previous.value !== undefined && !conversation.messages.length)
+
+export function goBack() {
+  Object.assign(conversation, previous.value)
+  previous.value = undefined
 }
 
 // ------------------------------------------------------------------------------ talking
 
 export function stop() {
-  running?.abort.abort()
-  if (running) aiApi.cancel(running.requestId).catch(() => {})
+  if (!running) return
+  running.abort.abort()
+  aiApi.cancel(running.requestId).catch(() => {})
+  askBackend("cancelTool", running.requestId).catch(() => {})
 }
 
 /** Asks a question; the answer, and the steps that lead to it, follow in the conversation. */
 export async function ask(question: Omit<UserMessage, "role">) {
-  failure.value = ""
+  previous.value = undefined
   conversation.messages.push({role: "user", ...question})
   await answerLast()
 }
@@ -107,7 +88,6 @@ export async function retry() {
   const last = conversation.messages.findLastIndex(({role}) => role === "user")
   if (last < 0) return
   conversation.messages.splice(last + 1)
-  failure.value = ""
   await answerLast()
 }
 
@@ -115,13 +95,13 @@ async function answerLast() {
   const choice = model.value
   if (isAnswering.value || !choice) return
   const abort = new AbortController()
+  failure.value = undefined
   isAnswering.value = true
   desktopExperienceApi.companionActivity("thinking-start").catch(() => {})
   try {
     await answer(choice, abort)
   } catch (error) {
-    if (!abort.signal.aborted)
-      failure.value = (error instanceof Error && error.message) || textsFor(locale).failed
+    if (!abort.signal.aborted) failure.value = explainFailure(error, textsFor(locale))
   } finally {
     dropEmptyAnswer()
     running = undefined
@@ -132,7 +112,7 @@ async function answerLast() {
 
 function dropEmptyAnswer() {
   const last = conversation.messages.at(-1)
-  if (last?.role === "assistant" && !last.text && !last.calls.length) conversation.messages.pop()
+  if (last?.role === "assistant" && !last.text && !last.calls.length && !last.end) conversation.messages.pop()
 }
 
 function beginAnswer(): AnswerMessage {
@@ -140,50 +120,42 @@ function beginAnswer(): AnswerMessage {
   return conversation.messages.at(-1) as AnswerMessage
 }
 
-async function answer(choice: ModelChoice, abort: AbortController) {
-  const isPlain = conversation.access === "chat" || Boolean(choice.account)
-  if (!isPlain) return answerWithTools(choice, abort)
-  const requestId = crypto.randomUUID()
-  running = {abort, requestId}
-  const messages = toChatMessages(latest(conversation.messages, 80))
-  const said = beginAnswer()
-  if (choice.account)
-    return askAccountModel(requestId, conversation.id, choice.account, messages, said, abort.signal)
-  const stopListening = aiApi.onDelta(({id, content, reasoning}) => {
-    if (id !== requestId) return
-    said.text += content
-    said.reasoning += reasoning
-  })
-  try {
-    await aiApi.chat(requestId, messages, {...choice.provider, stream: true})
-  } finally {
-    stopListening()
-  }
-}
-
-async function answerWithTools(choice: ModelChoice, abort: AbortController) {
-  const texts = textsFor(locale)
+/** What the assistant may do for this conversation; nothing when it only chats. */
+function toolScope(): ToolScope | undefined {
+  if (conversation.access === "chat") return undefined
   conversation.folder ||= workspaceRoot()
-  if (!conversation.folder) throw new Error(texts.openFolderFirst)
-  const scope: ToolScope = {
+  if (!conversation.folder) throw new Error(textsFor(locale).openFolderFirst)
+  if (isElsewhere.value) return undefined
+  return {
     permission: conversation.access === "propose" ? "workspace-write" : "read-only",
     workspaceRoot: conversation.folder,
   }
-  const tools = await listTools(scope)
-  const system = {role: "system", content: instructions(conversation.access, locale)}
-  for (let step = 0; step < MOST_STEPS; step++) {
+}
+
+async function answer(choice: ModelChoice, abort: AbortController) {
+  const {messages} = conversation
+  const begin = () => {
     abort.signal.throwIfAborted()
-    const requestId = crypto.randomUUID()
-    running = {abort, requestId}
-    const messages = [system, ...latest(conversation.messages, 120).map(toModelMessage)]
+    running = {abort, requestId: crypto.randomUUID()}
+    return running.requestId
+  }
+  if (choice.account) {
+    const history = sentHistory(messages, false, accountLimits)
+    return askAccountModel(begin(), conversation.id, choice.account, history, beginAnswer(), abort.signal)
+  }
+  const scope = toolScope()
+  const tools = scope && (await listTools(scope))
+  const system = {role: "system", content: instructions(scope ? conversation.access : "chat", locale)}
+  for (let step = 0; step < MOST_STEPS; step++) {
+    const requestId = begin()
+    const history = [system, ...sentHistory(messages, Boolean(tools))]
     const said = beginAnswer()
-    await askModel(requestId, {messages, tools}, choice.provider!, said)
-    if (!said.calls.length) return
+    await askModel(requestId, {messages: history, tools}, choice.provider!, said)
+    if (!scope || !said.calls.length) return
     for (const call of said.calls) {
-      abort.signal.throwIfAborted()
-      const result = await callTool(call, scope, requestId)
-      conversation.messages.push({role: "tool", callId: call.id, name: call.name, ...result})
+      const result = await callTool(call, scope, requestId, abort.signal)
+      messages.push({role: "tool", callId: call.id, name: call.name, ...result})
     }
   }
-  throw new Error(texts.tooManySteps)
+  throw new Error(textsFor(locale).tooManySteps)
 }

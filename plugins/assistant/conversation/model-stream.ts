@@ -1,37 +1,76 @@
 import type {ModelRequest} from "../../../packages/core/channels/ai"
 import {aiApi} from "../host"
-import type {AnswerMessage} from "./messages"
+import type {AnswerMessage, ToolCall} from "./messages"
+
+interface CallDelta {
+  index?: number
+  id?: string
+  function?: {name?: string; arguments?: unknown}
+}
 
 interface Delta {
   content?: string | null
-  reasoning_content?: string
-  reasoning?: string
-  tool_calls?: {index: number; id?: string; function?: {name?: string; arguments?: string}}[]
+  refusal?: string | null
+  reasoning_content?: string | null
+  reasoning?: string | null
+  tool_calls?: CallDelta[]
 }
 
-function addDelta(answer: AnswerMessage, {content, reasoning_content, reasoning, tool_calls}: Delta) {
-  answer.text += content ?? ""
-  answer.reasoning += reasoning_content ?? reasoning ?? ""
-  for (const {index, id, function: called} of tool_calls ?? []) {
-    answer.calls[index] ??= {id: "", name: "", arguments: ""}
-    const call = answer.calls[index]
-    if (id) call.id = id
-    call.name += called?.name ?? ""
-    call.arguments += called?.arguments ?? ""
+/** Puts an answer together from the pieces in which a service sends it. */
+export class AnswerReader {
+  /** The call that was last begun under a number. */
+  private readonly numbered = new Map<number, ToolCall>()
+
+  constructor(private readonly answer: AnswerMessage) {}
+
+  /** The call that a piece belongs to. Some services number no calls, or all of them alike: then their ids tell. */
+  private callOf({index, id, function: called}: CallDelta): ToolCall {
+    const {calls} = this.answer
+    const known = id
+      ? calls.find(call => call.id === id)
+      : index === undefined
+        ? called?.name
+          ? undefined
+          : calls.at(-1)
+        : this.numbered.get(index)
+    if (known) return known
+    calls.push({id: id || crypto.randomUUID(), name: "", arguments: ""})
+    const begun = calls.at(-1)!
+    if (index !== undefined) this.numbered.set(index, begun)
+    return begun
   }
-}
 
-/** Reads an event of the stream: what its "data:" lines hold. */
-function readEvent(text: string, answer: AnswerMessage) {
-  const data = text
-    .split("\n")
-    .filter(line => line.startsWith("data:"))
-    .map(line => line.slice("data:".length))
-    .join("\n")
-    .trim()
-  if (!data || data === "[DONE]") return
-  const delta = JSON.parse(data).choices?.[0]?.delta
-  if (delta) addDelta(answer, delta)
+  private addCall(delta: CallDelta) {
+    const call = this.callOf(delta)
+    const {name, arguments: piece} = delta.function ?? {}
+    // Some services repeat the name with every piece.
+    if (name && name !== call.name) call.name += name
+    if (piece) call.arguments += typeof piece === "string" ? piece : JSON.stringify(piece)
+  }
+
+  private add({content, refusal, reasoning_content, reasoning, tool_calls}: Delta) {
+    const {answer} = this
+    answer.text += content ?? refusal ?? ""
+    if (refusal) answer.end = "refused"
+    answer.reasoning += reasoning_content ?? reasoning ?? ""
+    if (reasoning_content) answer.returnsReasoning = true
+    for (const call of tool_calls ?? []) this.addCall(call)
+  }
+
+  /** Reads an event of the stream: what its "data:" lines hold. */
+  read(event: string) {
+    const data = event
+      .split("\n")
+      .filter(line => line.startsWith("data:"))
+      .map(line => line.slice("data:".length))
+      .join("\n")
+      .trim()
+    if (!data || data === "[DONE]") return
+    const [choice] = JSON.parse(data).choices ?? []
+    if (choice?.delta) this.add(choice.delta)
+    if (choice?.finish_reason === "length") this.answer.end = "limit"
+    if (choice?.finish_reason === "content_filter") this.answer.end = "refused"
+  }
 }
 
 /** Asks a model and fills in its answer word by word. */
@@ -41,13 +80,15 @@ export async function askModel(
   options: {providerId: string; model: string},
   answer: AnswerMessage,
 ) {
+  const reader = new AnswerReader(answer)
   const stop = aiApi.onModelStream(frame => {
     if (frame.id !== requestId || frame.type !== "data") return
-    for (const event of frame.text.split("\n\n")) readEvent(event, answer)
+    for (const event of frame.text.split("\n\n")) reader.read(event)
   })
   try {
     await aiApi.modelRequest(requestId, {...request, stream: true}, options)
   } finally {
     stop()
   }
+  if (!answer.text.trim() && !answer.calls.length) answer.end ??= "empty"
 }

@@ -1,10 +1,7 @@
 import {errorMessage} from "../../../packages/core"
 import {getWorkspaceAgentAPI} from "../../../packages/plugin-core"
 import {askBackend} from "../host"
-import type {ToolCall} from "./messages"
-
-/** What the user lets the assistant do, for one conversation. */
-export type Access = "chat" | "read" | "propose"
+import type {Access, ToolCall} from "./messages"
 
 /** Set by the conversation, never by what a model sends. */
 export interface ToolScope {
@@ -36,14 +33,25 @@ export async function listTools(scope: ToolScope) {
   }))
 }
 
+/** Rejects as soon as the signal says so, whatever becomes of the work. */
+const unlessAborted = <Result>(work: Promise<Result>, signal: AbortSignal) =>
+  new Promise<Result>((resolve, reject) => {
+    const leave = () => reject(signal.reason)
+    if (signal.aborted) leave()
+    signal.addEventListener("abort", leave)
+    work.then(resolve, reject).finally(() => signal.removeEventListener("abort", leave))
+  })
+
 /** Calls a tool and answers its result as a text for the model. A failure is a result too. */
-export async function callTool(call: ToolCall, scope: ToolScope, requestId: string) {
+export async function callTool(call: ToolCall, scope: ToolScope, requestId: string, signal: AbortSignal) {
+  signal.throwIfAborted()
   try {
     const args: unknown = JSON.parse(call.arguments || "{}")
     const request = {...scope, requestId, version: 1, name: call.name, arguments: args}
-    const result = await askBackend("callTool", request)
+    const result = await unlessAborted(askBackend("callTool", request), signal)
     return {result: JSON.stringify(result ?? null), isFailed: false}
   } catch (error) {
+    signal.throwIfAborted()
     return {result: errorMessage(error), isFailed: true}
   }
 }

@@ -31,7 +31,7 @@ const workspace = createWorkspaceAgentAPI({
   opened: () => useFileTreeStore().opendFiles.map(({path}) => path),
   readText: documentsApi.read,
   readActive,
-  relative: fsApi.relative,
+  realPath: fsApi.realPath,
   stat: fsApi.stat,
   search: (root, query, signal) => searchWorkspaceText(searchApi, root, query, signal),
 })

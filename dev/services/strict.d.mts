@@ -1,0 +1,1 @@
+export function refusalOf(body: object): string | undefined

@@ -1,0 +1,126 @@
+import {createServer, type Server} from "node:http"
+import type {AddressInfo} from "node:net"
+import type {Page} from "playwright-core"
+import {afterEach, expect, it} from "vitest"
+import {answerChat, echo, type ProviderRequest} from "../../dev/services/provider.mjs"
+import {startWorkbench, type Workbench} from "../../testing/workbench"
+
+let workbench: Workbench
+let server: Server
+let asked: ProviderRequest[] = []
+afterEach(async () => {
+  await workbench?.dispose()
+  server.closeAllConnections()
+  server.close()
+})
+
+async function start(files: Record<string, string>, models = ["echo"]) {
+  asked = []
+  server = createServer((request, response) =>
+    answerChat(request, response, {
+      pause: 1,
+      reply(body) {
+        asked.push(body)
+        return echo(body)
+      },
+    }),
+  )
+  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
+  const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
+  const provider = {
+    id: "own",
+    name: "Own",
+    baseUrl,
+    models,
+    model: models[0],
+    temperature: 1,
+    proxyMode: "direct",
+  }
+  workbench = await startWorkbench({
+    files,
+    settings: {"plugins.installed": ["assistant"], "plugins.enabled": ["assistant"]},
+    stored: {"ai-settings.json": {...provider, providers: [provider]}},
+  })
+  return talkIn(workbench.page)
+}
+
+async function talkIn(page: Page) {
+  await page.getByRole("tab", {name: "AI"}).click()
+  const field = page.getByRole("textbox", {name: "Write a message"})
+  const list = page.locator(".assistant-list")
+  const idle = page.locator(".assistant-list[aria-busy=false]")
+  const begin = async (text: string) => {
+    await field.fill(text)
+    await field.press("Enter")
+  }
+  return {
+    page,
+    list,
+    begin,
+    idle: () => idle.waitFor(),
+    /** Asks something new, and waits until the answer holds a text. */
+    async say(text: string, expected: string) {
+      await begin(text)
+      const answer = async () => (await list.innerText()).split(text).slice(1).join(text)
+      await expect.poll(answer, {message: text}).toContain(expected)
+      await idle.waitFor()
+    },
+    press: (name: string) => page.getByRole("button", {name}).click(),
+  }
+}
+
+it("goes on after whatever has ended an answer", async () => {
+  const {say, begin, idle, press, page} = await start({"a.md": "# One\n", "b.md": "needle\n"}, [
+    "no-index",
+    "index-0",
+  ])
+  const calls = (count: number) => Array(count).fill("use folivant_list_files {}").join(" ")
+  for (const model of ["no-index", "index-0"]) {
+    await page.getByRole("combobox", {name: "Model"}).click()
+    await page.getByRole("option", {name: model}).click()
+    await say(`use folivant_workspace {} ${calls(2)}`, "The tool says")
+    expect(asked.at(-1)!.messages.slice(-3)).toMatchObject([{role: "tool"}, {role: "tool"}, {role: "tool"}])
+  }
+  await say(calls(40), "The tool says")
+  await begin(calls(40))
+  await page.getByText("Lists the files").nth(50).waitFor()
+  await press("Stop")
+  await idle()
+  await say("hello", "You said:")
+  for (const [command, sentence] of [
+    ["answer 401", "doesn't accept the API key"],
+    ["answer 402", "no credit left"],
+    ["answer 404", "doesn't know this model"],
+    ["answer 429", "is busy"],
+    ["answer page", "has trouble"],
+    ["break off", "broke off"],
+    ["refuse", "refuses"],
+    ["cut off", "reached the model's limit"],
+    ["say nothing", "said nothing"],
+  ] as const)
+    await say(command, sentence)
+  await say("hello again", "You said:")
+})
+
+it("is there again after a restart, each in its own window, and stays beside the notes that it opens", async () => {
+  const first = await start({"a.md": "", "sub/b.md": "needle\n"})
+  const second = await talkIn(await workbench.openWindow(workbench.path("sub")))
+  await first.say("see [the note](sub/b.md)", "You said: see the note")
+  await second.say("second window", "You said: second window")
+  await first.list.getByRole("link", {name: "the note"}).click()
+  await first.page.locator(".tab.active[data-tab-path$='/sub/b.md']").waitFor()
+  expect(await first.list.isVisible()).toBe(true)
+
+  await workbench.quit()
+  await workbench.start()
+  const pages = await workbench.application.until(
+    () => workbench.windows().length === 2 && workbench.windows(),
+  )
+  const talks = await Promise.all(pages.map(talkIn))
+  await expect
+    .poll(async () => (await Promise.all(talks.map(({list}) => list.innerText()))).sort())
+    .toEqual([
+      expect.stringMatching(/^second window.*second window$/s),
+      expect.stringMatching(/^see .*the note$/s),
+    ])
+})
