@@ -312,6 +312,14 @@ export interface Look {
   language: Language
   /** "system" follows the desktop. */
   colorScheme: "light" | "dark" | "system"
+  /** Those of the window, as CSS writes them; without them the shell's own. */
+  colors?: LookColors
+}
+
+export interface LookColors {
+  ground: string
+  ink: string
+  accent: string
 }
 
 /** How windows look and speak. */

@@ -32,6 +32,12 @@ export const t = (key: MessageKey, values: Record<string, unknown> = {}): string
 /** What to show of anything that was thrown, or of a failure's message. */
 export const failureText = (failure: unknown) => inPlainWords(errorMessage(failure), i18n.global.locale.value)
 
+/** How the language writes hours and minutes: "9:30 AM", "09:30". */
+export const clockTime = (): Intl.DateTimeFormatOptions => ({
+  hour: i18n.global.locale.value === "en" ? "numeric" : "2-digit",
+  minute: "2-digit",
+})
+
 /** Changes the language of the window and of its page. */
 export function setCurrentLocale(locale: Locale) {
   i18n.global.locale.value = locale

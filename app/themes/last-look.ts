@@ -8,8 +8,18 @@ interface LastLook {
   /** Where the theme is a plugin's: all that it takes to show it before the plugins are read. */
   pluginTheme?: ThemeDescriptor
   stylesheet?: string
-  colors: {ground: string; ink: string; accent: string}
+  colors: ReturnType<typeof shownColors>
   lang: string
+}
+
+/** The colours of the theme that the page shows. A plugin's theme has them in its stylesheet. */
+export function shownColors() {
+  const page = getComputedStyle(document.documentElement)
+  return {
+    ground: page.getPropertyValue("--app-bg"),
+    ink: page.getPropertyValue("--app-font-color"),
+    accent: page.getPropertyValue("--app-primary-color"),
+  }
 }
 
 export function lastLook(): Partial<LastLook> {

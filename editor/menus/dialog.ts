@@ -6,7 +6,7 @@ export function createDialog(editor: EditorContext, className: string): HTMLDial
   const {view} = editor
   const {page, theme} = floatingHostOf(editor)
   const dialog = page.createElement("dialog")
-  dialog.className = `qz-floating ${className}`
+  dialog.className = `qz-floating qz-dialog ${className}`
   dialog.dataset.qzEditorUi = "true"
   dialog.dataset.documentTheme = theme
   const close = () => dialog.close()

@@ -59,7 +59,7 @@ export function openLinkDialog(editor: EditorContext, kind: LinkKind) {
   hint.textContent = own.hint
   const actions = createPart(
     page,
-    "qz-link-dialog-actions",
+    "qz-dialog-actions",
     createButton(page, texts.cancel, close),
     createButton(page, texts.insert, undefined, "submit"),
   )

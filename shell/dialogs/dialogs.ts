@@ -96,14 +96,19 @@ export class ShellDialogs implements Dialogs {
     asker?: ShellWindow,
     standsAlone = false,
   ) {
-    const {language, colorScheme} = this.looks.of(asker)
+    const {language, colorScheme, colors} = this.looks.of(asker)
     const parent = standsAlone ? undefined : asker
     const bounds = await this.#place(size, parent)
     const window = this.shell.windows.create(
       {
         ...{title, bounds, parent},
         minimumSize: request.type === "picker" ? smallestPicker : undefined,
-        parameters: {dialog: JSON.stringify(request), language, "color-scheme": colorScheme},
+        parameters: {
+          dialog: JSON.stringify(request),
+          language,
+          "color-scheme": colorScheme,
+          colors: JSON.stringify(colors ?? {}),
+        },
       },
       {isInternal: true},
     )

@@ -1,4 +1,4 @@
-import {i18n} from "../../i18n"
+import {clockTime, i18n} from "../../i18n"
 
 /** A plugin or a theme in its library's list. */
 export interface LibraryRow {
@@ -22,8 +22,5 @@ export const matches = (search: string, ...texts: string[]) =>
   texts.join(" ").toLowerCase().includes(search.trim().toLowerCase())
 
 /** Hours and minutes, as the interface language writes them. */
-export const clockTime = (time: number) =>
-  new Date(time).toLocaleTimeString(i18n.global.locale.value === "en" ? "en-US" : "zh-CN", {
-    hour: "2-digit",
-    minute: "2-digit",
-  })
+export const timeOfDay = (time: number) =>
+  new Date(time).toLocaleTimeString(i18n.global.locale.value === "en" ? "en-US" : "zh-CN", clockTime())

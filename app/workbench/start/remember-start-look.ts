@@ -1,7 +1,7 @@
 import {type Ref, watchEffect} from "vue"
 import {i18n} from "../../i18n"
 import {useThemeStore} from "../../stores"
-import {rememberLook} from "../../themes"
+import {rememberLook, shownColors} from "../../themes"
 
 /** Lets the next window start in the colours and the language of this one, before it has read its settings. */
 export function rememberStartLook(isReady: Readonly<Ref<boolean>>) {
@@ -11,16 +11,10 @@ export function rememberStartLook(isReady: Readonly<Ref<boolean>>) {
       if (!isReady.value) return
       const {previewImage, ...theme} = themes.currentTheme
       const {stylesheet} = themes
-      // A plugin's theme has its colours in its stylesheet.
-      const page = getComputedStyle(document.documentElement)
       rememberLook({
         theme: theme.id,
         ...(stylesheet && {pluginTheme: theme, stylesheet}),
-        colors: {
-          ground: page.getPropertyValue("--app-bg"),
-          ink: page.getPropertyValue("--app-font-color"),
-          accent: page.getPropertyValue("--app-primary-color"),
-        },
+        colors: shownColors(),
         lang: i18n.global.locale.value,
       })
     },

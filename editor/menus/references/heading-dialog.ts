@@ -73,7 +73,7 @@ export function chooseHeading(editor: EditorContext): Promise<ChosenReference | 
   fileButton.disabled = !pickFile
   const actions = createPart(
     page,
-    "qz-heading-dialog-actions",
+    "qz-dialog-actions",
     fileButton,
     createButton(page, texts.cancel, () => dialog.close()),
   )

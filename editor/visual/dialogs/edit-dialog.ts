@@ -1,4 +1,4 @@
-import "./edit-dialog.css"
+import "./dialog.css"
 import {editorTexts} from "../../texts"
 
 interface DialogField<Name extends string> {
@@ -33,14 +33,14 @@ export function openEditDialog<Name extends string>(options: EditDialogOptions<N
   const {title, fields, locale, save, onClose} = options
   const texts = editorTexts(locale).dialog
   const dialog = document.createElement("dialog")
-  dialog.className = "qz-edit-dialog"
+  dialog.className = "qz-dialog qz-edit-dialog"
   dialog.dataset.qzEditorUi = "true"
   dialog.setAttribute("aria-label", title)
   const form = document.createElement("form")
   const inputs = fields.map(labelledInput)
   const cancel = button(texts.cancel, "qz-edit-dialog-cancel", "button")
   const actions = document.createElement("div")
-  actions.className = "qz-edit-dialog-actions"
+  actions.className = "qz-dialog-actions"
   actions.append(cancel, button(texts.save, "qz-edit-dialog-save", "submit"))
   const alert = Object.assign(document.createElement("p"), {role: "alert", hidden: true})
   const heading = Object.assign(document.createElement("h2"), {textContent: title})

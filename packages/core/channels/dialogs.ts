@@ -6,6 +6,12 @@ export const selectFile = request<[], string | null>("dialogs/selectFile")
 /** Asks where to save a Markdown file; proposes the name of the given path. */
 export const saveFile = request<[path: string], string | null>("dialogs/saveFile")
 
-/** How a window looks and speaks: the dialogs that the host shows follow it. */
-export const matchWindow =
-  notice<[look: {language: "en" | "zh-CN"; colorScheme: "light" | "dark"}]>("dialogs/matchWindow")
+/** How a window looks and speaks. */
+export interface WindowLook {
+  language: "en" | "zh-CN"
+  colorScheme: "light" | "dark"
+  colors: {ground: string; ink: string; accent: string}
+}
+
+/** The dialogs that the host shows follow the window. */
+export const matchWindow = notice<[look: WindowLook]>("dialogs/matchWindow")

@@ -10,6 +10,7 @@ const ask =
 
 export const request = JSON.parse(desktopBridge.getParam("dialog") ?? "null") as DialogRequest
 export const language = desktopBridge.getParam("language") === "zh-CN" ? "zh-CN" : "en"
+export const colors: Record<string, string> = JSON.parse(desktopBridge.getParam("colors") ?? "{}")
 export const colorScheme = desktopBridge.getParam("color-scheme") ?? "system"
 
 /** Ends the dialog; null when the user cancels. */
