@@ -4,7 +4,6 @@ import {keyName} from "../shortcuts"
 import type {ComposedText} from "./composed-text"
 
 interface ComposingContext {
-  composing: boolean
   plainTextPastePending: boolean
   finishComposition(): void
 }
@@ -12,7 +11,7 @@ interface ComposingContext {
 const isPlainPaste = (event: KeyboardEvent) =>
   (event.ctrlKey || event.metaKey) && event.shiftKey && !event.altKey && keyName(event) === "v"
 
-/** Notes when an input method composes, and whether the last key asked to paste plain text. */
+/** Notes when an input method has composed, and whether the last key asked to paste plain text. */
 export const composition = (editor: ComposingContext): Extension => [
   EditorView.domEventObservers({
     keydown(event) {
@@ -26,9 +25,6 @@ export const composition = (editor: ComposingContext): Extension => [
     },
   }),
   EditorView.domEventHandlers({
-    compositionstart() {
-      editor.composing = true
-    },
     compositionend() {
       editor.finishComposition()
     },
@@ -48,7 +44,12 @@ export const endLostComposition = (input: HTMLElement) =>
  */
 export function guardComposition(
   view: EditorView,
-  editor: {readonly isComposing: boolean; readonly destroyed: boolean; readonly composedText: ComposedText},
+  editor: {
+    composing: boolean
+    readonly isComposing: boolean
+    readonly destroyed: boolean
+    readonly composedText: ComposedText
+  },
 ): () => void {
   const {contentDOM} = view
   const isOwn = ({target}: Event) =>
@@ -58,6 +59,10 @@ export function guardComposition(
       if (!isOwn(event)) return
       if (event.isComposing || event.keyCode === composedKey) event.stopImmediatePropagation()
       else if (editor.isComposing) endLostComposition(contentDOM)
+    },
+    // Before the framework hears of it, which deletes a selection over several lines.
+    compositionstart(event: Event) {
+      if (isOwn(event)) editor.composing = true
     },
     beforeinput(event: InputEvent) {
       if (isOwn(event)) editor.composedText.beforeInput(event, view)

@@ -1,4 +1,5 @@
 import {closeCompletion} from "@codemirror/autocomplete"
+import {isolateHistory} from "@codemirror/commands"
 import {EditorState, type Extension, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import {withLineFeeds} from "../../packages/core"
@@ -148,7 +149,9 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> implements 
   }
 
   set composing(composing) {
-    if (composing !== this.composing) this.view.dispatch({effects: setComposing.of(composing)})
+    if (composing === this.composing) return
+    // What is composed is an undo step of its own.
+    this.view.dispatch({effects: setComposing.of(composing), annotations: isolateHistory.of("full")})
   }
 
   get dragging() {

@@ -117,45 +117,6 @@ describe("in the real browser", () => {
     )
   })
 
-  it("takes input methods' text where marks are hidden", async () => {
-    const compose = async (marked: string, result = "你好") => {
-      await show(marked)
-      for (const part of ["n", "ni", "ni hao"])
-        await input.send("Input.imeSetComposition", {
-          text: part,
-          selectionStart: part.length,
-          selectionEnd: part.length,
-        })
-      await input.send("Input.insertText", {text: result})
-      return text()
-    }
-    expect(await compose("- |")).toBe("- 你好|")
-    expect(await press("Enter", "Control+z", "Control+z")).toEqual(["- 你好\n- |", "- 你好|", "- |"])
-    expect(await compose("- one\n- |two")).toBe("- one\n- 你好|two")
-    expect(await compose("**|粗**体")).toBe("**你好|粗**体")
-    expect(await compose("**粗|**体")).toBe("**粗你好|**体")
-    expect(await compose("```js\n|```")).toBe("```js\n你好|\n```")
-    expect(await compose("```js\n|```", "")).toBe("```js\n|```")
-    for (const [before, after] of [
-      ["- |old| word", "- 你好| word"],
-      ["# |old| word", "# 你好| word"],
-      ["> - [ ] |old| word", "> - [ ] 你好| word"],
-      ["a **|old| word**", "a **你好| word**"],
-      ["a **|old|**, b", "a **你好|**, b"],
-      ["[|old| word](b)", "[你好| word](b)"],
-      ["- a\n- |old\n- b|c", "- a\n- 你好|c"],
-      ["- a\n|", "- a\n\n你好|"],
-      ["|---", "你好|\n\n---"],
-    ] as const)
-      expect(await compose(before), before).toBe(after)
-    await compose("- a\n- |old\n- b|c")
-    expect(await press("'x", "Control+b", "'y")).toEqual([
-      "- a\n- 你好x|c",
-      "- a\n- 你好x**|**c",
-      "- a\n- 你好x**y|**c",
-    ])
-  })
-
   describe.each(["start", "end"])("an input method that keeps the caret at its text's %s", side => {
     /** Composes letter by letter. The browser begins anew when the node in which it composes leaves the page. */
     const compose = async (marked: string, result = "你好") => {
@@ -187,11 +148,20 @@ describe("in the real browser", () => {
       ["> - [ ] |old| word", "> - [ ] 你好| word"],
       ["a **|old| word**", "a **你好| word**"],
       ["a **|old|**, b", "a **你好|**, b"],
-      ["a **b|old**c| d", "a **b你好| d"],
+      ["a **b|old**c| d", "a **b你好|** d"],
       ["[|old| word](b)", "[你好| word](b)"],
       ["- a\n- |old\n- b|c", "- a\n- 你好|c"],
+      ["a\n|", "a\n\n你好|"],
+      ["- a\n|", "- a\n\n你好|"],
+      ["```js\na\n```\n|", "```js\na\n```\n\n你好|"],
+      ["---\na: b\n---\n|", "---\na: b\n---\n\n你好|"],
+      ["```js\n|```", "```js\n你好|\n```"],
+      ["|---", "你好|\n\n---"],
+      ["|# b", "# 你好|b"],
     ])("writes in %j", async (before, after) => {
       expect(await compose(before)).toBe(after)
+      await undo()
+      expect((await text()).replaceAll("|", "")).toBe(before.replaceAll("|", ""))
     })
   })
 

@@ -1,11 +1,10 @@
 import {EditorView} from "@codemirror/view"
 import {draftFence, isComposing, sourceRangeOf, visualModeFacet} from "../syntax"
 import {writeMarkdownClipboard} from "./clipboard/copy"
+import {composedPhrases} from "./composed-phrase"
 import {autoCloseFencesPlugin} from "./fences/auto-close"
 import {autoCloseFence} from "./fences/closing"
 import {inputFilters} from "./filters"
-import {makeRoomForComposition} from "./filters/composition-place"
-import {finishFenceComposition} from "./filters/empty-fence"
 import {followUpChanges} from "./follow-up"
 import {visualKeymap} from "./keys/visual-keymap"
 import {tabStaysInText} from "./tab-key"
@@ -26,12 +25,11 @@ function closeDraftFence(view: EditorView) {
 export const visualEditingExtension = [
   followUpChanges,
   inputFilters,
+  composedPhrases,
   autoCloseFencesPlugin,
   EditorView.domEventHandlers({
     beforeinput: (event, view) => view.state.facet(visualModeFacet) && typeText(event, view),
     blur: (_event, view) => closeDraftFence(view),
-    compositionstart: (_event, view) => makeRoomForComposition(view),
-    compositionend: finishFenceComposition,
     copy: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view),
     cut: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view, true),
   }),

@@ -1,4 +1,4 @@
-import {draftFence, isComposing, isPendingRuleLine, nodeAt, outward} from "../../syntax"
+import {draftFence, isPendingRuleLine, nodeAt, outward} from "../../syntax"
 import {continuationPrefix} from "../lists/items"
 import {visualFilter} from "./visual-filter"
 
@@ -10,37 +10,34 @@ const lineBreak = /^<br\s*\/?>/i
  * Text typed right in front of a rule, code, HTML or a table goes above it: on their first line it would destroy them.
  * Words in front of a heading's mark go behind the mark.
  */
-export const beforeBlockFilter = visualFilter(
-  transaction => {
-    const {startState, changes, newSelection} = transaction
-    if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
-    const {head, empty} = startState.selection.main
-    const block = [...outward(nodeAt(startState, head, 1))].find(({name}) => blocks.test(name))
-    if (!empty || block?.from !== head || draftFence(startState) || isPendingRuleLine(startState, head))
-      return transaction
-    let typed: {from: number; to: number; text: string} | undefined
-    changes.iterChanges((from, to, fromB, toB, text) => {
-      if (from === head && to === head) typed = {from: fromB, to: toB, text: text.toString()}
-    })
-    if (!typed) return transaction
-    const {from, to, text} = typed
-    const line = startState.doc.lineAt(head)
-    if (block.name.startsWith("ATXHeading")) {
-      // Other signs make a quote, a list or a deeper heading of it; what an input method composes can't be moved.
-      if (!/^[\p{L}\p{N}]/u.test(text) || isComposing(startState)) return transaction
-      const [mark] = /^#+[ \t]*/.exec(line.text.slice(head - line.from))!
-      const moved = [
-        {from, insert: mark},
-        {from: to, to: to + mark.length},
-      ]
-      const selection = {anchor: newSelection.main.head + mark.length}
-      return [transaction, {changes: moved, selection, sequential: true}]
-    }
-    // A line that only makes room takes text like any other.
-    if (lineBreak.test(line.text.slice(head - line.from))) return transaction
-    const prefix = continuationPrefix(startState, head)
-    const insert = `\n${prefix.trimEnd()}\n${prefix}`
-    return [transaction, {changes: {from: to, insert}, selection: newSelection, sequential: true}]
-  },
-  {whileComposing: true},
-)
+export const beforeBlockFilter = visualFilter(transaction => {
+  const {startState, changes, newSelection} = transaction
+  if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
+  const {head, empty} = startState.selection.main
+  const block = [...outward(nodeAt(startState, head, 1))].find(({name}) => blocks.test(name))
+  if (!empty || block?.from !== head || draftFence(startState) || isPendingRuleLine(startState, head))
+    return transaction
+  let typed: {from: number; to: number; text: string} | undefined
+  changes.iterChanges((from, to, fromB, toB, text) => {
+    if (from === head && to === head) typed = {from: fromB, to: toB, text: text.toString()}
+  })
+  if (!typed) return transaction
+  const {from, to, text} = typed
+  const line = startState.doc.lineAt(head)
+  if (block.name.startsWith("ATXHeading")) {
+    // Other signs make a quote, a list or a deeper heading of it.
+    if (!/^[\p{L}\p{N}]/u.test(text)) return transaction
+    const [mark] = /^#+[ \t]*/.exec(line.text.slice(head - line.from))!
+    const moved = [
+      {from, insert: mark},
+      {from: to, to: to + mark.length},
+    ]
+    const selection = {anchor: newSelection.main.head + mark.length}
+    return [transaction, {changes: moved, selection, sequential: true}]
+  }
+  // A line that only makes room takes text like any other.
+  if (lineBreak.test(line.text.slice(head - line.from))) return transaction
+  const prefix = continuationPrefix(startState, head)
+  const insert = `\n${prefix.trimEnd()}\n${prefix}`
+  return [transaction, {changes: {from: to, insert}, selection: newSelection, sequential: true}]
+})

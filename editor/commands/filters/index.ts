@@ -2,7 +2,6 @@ import type {Extension} from "@codemirror/state"
 import {editGate} from "../replace/gate"
 import {beforeBlockFilter} from "./before-block"
 import {caretClampFilter} from "./caret-clamp"
-import {compositionStartField} from "./composition-start"
 import {emptyFenceTypingFilter} from "./empty-fence"
 import {fenceCloseOnLeaveFilter} from "./fence-close"
 import {fenceExtensionFilter} from "./fence-extension"
@@ -17,7 +16,6 @@ import {renumberFilter} from "./renumber"
  * The framework asks the last filter first.
  */
 export const inputFilters: Extension = [
-  compositionStartField,
   // After all that change what is deleted.
   renumberFilter,
   quoteSpacingFilter,

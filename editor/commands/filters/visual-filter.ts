@@ -6,8 +6,6 @@ type Filter = (transaction: Transaction) => TransactionSpec | readonly Transacti
 interface Scope {
   /** Filters also while a block shows as source. */
   inSource?: boolean
-  /** Filters also what an input method writes while it composes. */
-  whileComposing?: boolean
 }
 
 /** Whether the user's own typing, pasting or deleting changes the text, not a command that arranges it. */
@@ -16,12 +14,12 @@ export const isTextEdit = (transaction: Transaction) =>
   !["input.replace", "input.format", "input.indent"].some(event => transaction.isUserEvent(event))
 
 /** A transaction filter of the visual mode. */
-export const visualFilter = (filter: Filter, {inSource, whileComposing}: Scope = {}): Extension =>
+export const visualFilter = (filter: Filter, {inSource}: Scope = {}): Extension =>
   EditorState.transactionFilter.of(transaction => {
     const {startState} = transaction
     const isOff =
       !startState.facet(visualModeFacet) ||
       (!inSource && sourceRangeOf(startState) !== null) ||
-      (!whileComposing && isComposing(startState))
+      isComposing(startState)
     return isOff ? transaction : filter(transaction)
   })

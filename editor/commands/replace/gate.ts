@@ -1,5 +1,4 @@
 import {Transaction} from "@codemirror/state"
-import {isComposing} from "../../syntax"
 import {isTextEdit, visualFilter} from "../filters/visual-filter"
 import {arranged} from "./arranged"
 import {replaceText} from "./replace"
@@ -26,7 +25,7 @@ export const editGate = visualFilter(
     const {startState} = transaction
     if (!transaction.docChanged || !isTextEdit(transaction) || transaction.annotation(arranged))
       return transaction
-    const insert = isComposing(startState) ? undefined : replacementOf(transaction)
+    const insert = replacementOf(transaction)
     if (insert === undefined) return transaction
     const {changes, caret} = replaceText(startState, startState.selection.main, insert)
     return {
@@ -37,5 +36,5 @@ export const editGate = visualFilter(
       scrollIntoView: transaction.scrollIntoView,
     }
   },
-  {whileComposing: true, inSource: true},
+  {inSource: true},
 )
