@@ -1,5 +1,6 @@
 // How the host, its worker threads, the pages and the shell's own pages are bundled: one tool, one set of rules.
 import {execFileSync} from "node:child_process"
+import {createHash} from "node:crypto"
 import {copyFileSync, existsSync, readdirSync, readFileSync, rmSync} from "node:fs"
 import {basename, dirname, join, resolve} from "node:path"
 import {fileURLToPath} from "node:url"
@@ -106,6 +107,21 @@ const sideBySide = {
   strictExecutionOrder: true,
 }
 
+/** Names the scripts that stand in a page itself in its policy, which allows no others there. */
+const ownScripts = {
+  name: "own-scripts",
+  transformIndexHtml: {
+    order: "post",
+    handler: html =>
+      html.replace("'own-scripts'", () =>
+        Array.from(html.matchAll(/<script>([\s\S]*?)<\/script>/g), ([, script]) => {
+          const hash = createHash("sha256").update(script).digest("base64")
+          return `'sha256-${hash}'`
+        }).join(" "),
+      ),
+  },
+}
+
 /** Build settings for pages, given as paths of HTML files below the project's root. */
 export async function pageBuild(pages, outDir, {minify = true, emptyOutDir = true} = {}) {
   const {default: vue} = await import("@vitejs/plugin-vue")
@@ -117,7 +133,7 @@ export async function pageBuild(pages, outDir, {minify = true, emptyOutDir = tru
     base: "./",
     logLevel: "warn",
     publicDir: false,
-    plugins: [vue(asShipped)],
+    plugins: [vue(asShipped), ownScripts],
     define: {
       "process.env.NODE_ENV": JSON.stringify("production"),
       __VUE_OPTIONS_API__: "true",

@@ -6,7 +6,7 @@ import type {Desktop} from "../../shell"
 import type {Ipc} from "../ipc"
 import type {RegionStore} from "../region"
 import type {ApplicationWindows} from "./application-windows"
-import {openExternal} from "./external"
+import {openExternal, openFile} from "./external"
 
 export function registerWindowIpc({ipc, windows}: {ipc: Ipc; windows: ApplicationWindows}) {
   ipc.serve(channels, {
@@ -39,7 +39,7 @@ export function registerShellIpc({ipc, desktop, networkRegion}: ShellIpcOptions)
       await desktop.openAddress(address.href)
     },
     openExternal: (_, url) => openExternal(desktop, url),
-    openPath: (_, path) => desktop.openPath(resolve(path)),
+    openPath: (_, path) => openFile(desktop, resolve(path)),
     async showItemInFolder(_, path) {
       await desktop.revealFile(resolve(path))
       return true as const

@@ -23,19 +23,17 @@ interface DocumentSettings extends GuardConfig {
 const withConfig = (script: string, config: unknown) =>
   `{const shellConfig = ${JSON.stringify(config)};${script}\n}`
 
-/** The page in a window, as the debugging protocol shows it: loading, the document lock, what its guard reports. */
+/** The page in a window, as the debugging protocol shows it: loading, and what its guard reports. */
 export class PageTarget {
   readonly reports = new Emitter<[GuardReport]>()
-  /** The page tried to load a document that is not ours. */
-  readonly refused = new Emitter<[url: string]>()
   readonly loaded = new Emitter()
   /** The document that has loaded last. */
   #loadedDocument = ""
   /** The shell itself ends the page's process. */
   isBeingEnded = false
   hasCrashed = false
-  /** The browser is about to show another document, because somebody went back or reloaded the page. */
-  isNavigating = false
+  /** Of the document that the browser itself is about to show: somebody reloads the page, or follows a link in a PDF. */
+  destination?: string
   #scripts: string[] = []
   #guardContext?: number
   /** The shell has given it a document; before that it is an empty page that counts for nobody. */
@@ -44,29 +42,21 @@ export class PageTarget {
   constructor(
     readonly id: string,
     readonly session: Session,
-    pages: string,
     private readonly scripts: PageScripts,
   ) {
     session.on("Inspector.targetCrashed", () => {
       this.hasCrashed = true
-    })
-    session.on("Fetch.requestPaused", ({requestId, request, frameId}) => {
-      // Documents in "data:" addresses, such as PDF files in frames, can reach nothing of ours.
-      const isAllowed = request.url.startsWith(pages) || request.url.startsWith("data:")
-      if (isAllowed) return this.#tell("Fetch.continueRequest", {requestId})
-      this.#tell("Fetch.failRequest", {requestId, errorReason: "Aborted"})
-      if (frameId === id) this.refused.emit(request.url)
     })
     session.on("Runtime.bindingCalled", ({payload, executionContextId}) => {
       const report = JSON.parse(payload) as GuardReport
       if (report.type === "state") this.#guardContext = executionContextId
       this.reports.emit(report)
     })
-    session.on("Page.frameStartedNavigating", ({frameId, navigationType}) => {
-      if (frameId === id && !/samedocument/i.test(navigationType)) this.isNavigating = true
+    session.on("Page.frameStartedNavigating", ({frameId, navigationType, url}) => {
+      if (frameId === id && !/samedocument/i.test(navigationType)) this.destination = url
     })
     session.on("Page.frameStoppedLoading", ({frameId}) => {
-      if (frameId === id) this.isNavigating = false
+      if (frameId === id) this.destination = undefined
     })
     session.on("Page.frameNavigated", ({frame}) => {
       if (frame.id !== id) return
@@ -120,7 +110,6 @@ export class PageTarget {
   prepare() {
     this.#tell("Page.enable")
     this.#tell("Page.setLifecycleEventsEnabled", {enabled: true})
-    this.#tell("Fetch.enable", {patterns: [{resourceType: "Document"}]})
     this.#tell("Runtime.enable") // bindings need it
     this.#tell("Runtime.addBinding", {name: "shellReport", executionContextName: guardWorld})
   }

@@ -130,13 +130,14 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
       page.setDocumentSettings(this.#documentSettings()).catch(() => {})
     }
     page.reports.event(report => this.#hear(report))
-    page.refused.event(url => this.#follow(url))
     page.loaded.event(() => this.emitters.pageLoaded.emit())
     session.on("Page.javascriptDialogOpening", ({type}) => {
       if (type !== "beforeunload") return
       session.send("Page.handleJavaScriptDialog", {accept: this.#isLeaving}).catch(() => {})
+      if (this.#isLeaving) return
       // Without a wish to go elsewhere, the browser asks because somebody closes the window.
-      if (!this.#isLeaving && !page.isNavigating) this.close()
+      if (page.destination === undefined) this.close()
+      else this.follow(page.destination)
     })
     const browser = this.#surroundings.browser()
     // What its first document needs is on the way to the page while the page's process still starts.
@@ -177,12 +178,12 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
 
   decideOnChild(request: OpenRequest) {
     const options = this.#decideOpenWindow(request)
-    if (!options) this.#follow(request.url)
+    if (!options) this.follow(request.url)
     return options
   }
 
   #hear(report: GuardReport) {
-    if (report.type === "link") return this.#follow(report.url)
+    if (report.type === "link") return this.follow(report.url)
     if (report.type === "shortcut") return this.#shortcuts[report.index]?.run({isRepeat: report.isRepeat})
     this.#tell(async ({windowId}) => {
       const wasMinimised = this.isMinimised
@@ -195,13 +196,13 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
   }
 
   /** A link that leads out of our pages. */
-  #follow(url: string) {
+  follow(url: string) {
     if (this.content === "html") this.emitters.link.emit(url)
     else if (isExternal(url)) this.emitters.externalLink.emit(url)
   }
 
   followExternal(url: unknown) {
-    if (typeof url === "string") this.#follow(url)
+    if (typeof url === "string") this.follow(url)
   }
 
   #setFocused(isFocused: boolean) {

@@ -1,4 +1,6 @@
 import {writeFile} from "node:fs/promises"
+import {createServer} from "node:http"
+import type {AddressInfo} from "node:net"
 import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import {afterAll, beforeAll, describe, expect, it} from "vitest"
@@ -18,6 +20,13 @@ function record(window: ShellWindow, ...names: (keyof ShellWindow)[]) {
     const listen = window[name] as (listener: (detail?: unknown) => void) => void
     listen(detail => heard.push(typeof detail === "string" ? `${name} ${detail}` : name))
   }
+  return heard
+}
+
+/** Collects the links that any window gives to the host. */
+function recordLinks() {
+  const heard: string[] = []
+  for (const window of test.shell.windows.all()) window.onExternalLink(url => heard.push(url))
   return heard
 }
 
@@ -139,15 +148,15 @@ describe("the document lock", () => {
   ])("keeps the page in place: %s", async (_name, action, opened) => {
     const window = await test.openWindow()
     const before = await address(window)
-    const heard = record(window, "onExternalLink")
+    const heard = recordLinks()
     await window.evaluate(`
       const link = (href, target = "") => Object.assign(document.body.appendChild(document.createElement("a")), {href, target}).click()
       const form = action => Object.assign(document.body.appendChild(document.createElement("form")), {action}).submit()
       const frame = src => document.body.append(Object.assign(document.createElement("iframe"), {src, id: "frame"}))
       ${action}; 0`)
     if (opened) await until(() => heard.length)
-    else await sleep(300)
-    expect(heard).toEqual(opened ? [`onExternalLink ${opened}`] : [])
+    await sleep(300)
+    expect(heard).toEqual(opened ? [opened] : [])
     expect(await address(window)).toBe(before)
     expect(
       await window.evaluate("document.querySelector('#frame')?.contentDocument?.body?.textContent || ''"),
@@ -156,9 +165,52 @@ describe("the document lock", () => {
   })
 })
 
+describe("a PDF in a frame", () => {
+  /** One page that is a link all over. */
+  const pdf = (link: string) => `%PDF-1.4
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R]>> endobj
+4 0 obj <</Type /Annot /Subtype /Link /Rect [0 0 300 300] /A <</S /URI /URI (${link})>>>> endobj
+trailer <</Root 1 0 R>>`
+
+  it.each([
+    ["a click", "left", 0],
+    ["Ctrl and a click", "left", 2],
+    ["the middle button", "middle", 0],
+  ] as const)("has its links followed outside with %s", async (_name, button, modifiers) => {
+    const window = await test.openWindow()
+    const before = await address(window)
+    const heard = recordLinks()
+    const link = "https://example.org/pdf"
+    await window.evaluate(`
+      const file = new Blob([${JSON.stringify(pdf(link))}], {type: "application/pdf"})
+      const frame = Object.assign(document.createElement("iframe"), {src: URL.createObjectURL(file)})
+      frame.style = "position: fixed; inset: 0; width: 100%; height: 100%"
+      document.body.append(frame)`)
+    const {session} = test.shell.windows.get(window.id)!.target!
+    // The browser's reader takes its time to come, and to take clicks.
+    await until(async () => {
+      const {targetInfos} = await session.send("Target.getTargets")
+      return targetInfos.some(({url}) => url.startsWith("chrome-extension:"))
+    })
+    await until(async () => {
+      for (const type of ["mousePressed", "mouseReleased"] as const)
+        await session.send("Input.dispatchMouseEvent", {
+          ...{type, button, modifiers, x: 400, y: 300, clickCount: 1},
+        })
+      await sleep(300)
+      return heard.length
+    })
+    expect([...new Set(heard)]).toEqual([link])
+    expect(await address(window)).toBe(before)
+    window.destroy()
+  })
+})
+
 describe("a file from the desktop", () => {
-  const prepare = async () => {
-    const path = join(test.folder, "Notes 你好.md")
+  const prepare = async (name = "Notes 你好.md") => {
+    const path = join(test.folder, name)
     await writeFile(path, "text")
     const window = await test.openWindow()
     const {session} = test.shell.windows.get(window.id)!.target!
@@ -188,6 +240,33 @@ describe("a file from the desktop", () => {
     const {result} = await session.send("Runtime.evaluate", {expression: "document.querySelector('input')"})
     await session.send("DOM.setFileInputFiles", {files: [path], objectId: result.objectId})
     expect(await until(() => window.evaluate<string | undefined>("window.path"))).toBe(path)
+  })
+
+  it("loads nothing when it is a page and falls on a frame", async () => {
+    const asked: (string | undefined)[] = []
+    const server = createServer(({url}, response) => {
+      asked.push(url)
+      response.end()
+    })
+    await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
+    const {port} = server.address() as AddressInfo
+    const picture = `<img src="http://127.0.0.1:${port}/`
+    const {path, window, drop} = await prepare("page.html")
+    await writeFile(path, `${picture}dropped">`)
+    await window.evaluate(`
+      const frame = Object.assign(document.createElement("iframe"), {srcdoc: "A page"})
+      frame.sandbox = ""
+      frame.style = "position: fixed; inset: 0; width: 100%; height: 100%"
+      new Promise(resolve => {
+        frame.onload = resolve
+        document.body.append(frame)
+      })`)
+    const before = await address(window)
+    await drop()
+    await sleep(1500)
+    expect(await address(window)).toBe(before)
+    expect(asked).toEqual([])
+    server.close()
   })
 
   it("does not replace a page that has no use for it", async () => {

@@ -4,6 +4,7 @@ import type {Session} from "../browser/connection"
 import {Emitter} from "../events"
 import type {OpenRequest, PageGoneReason, Rectangle, ShellWindow, WindowOptions, Windows} from "../types"
 import type {XWindowFinder} from "../x11/window-hints"
+import {lockDocuments} from "./document-lock"
 import {type OpenedTarget, WindowOpener} from "./opener"
 import {type PageScripts, PageTarget} from "./page-target"
 import {BrowserWindow} from "./window"
@@ -86,6 +87,7 @@ export class BrowserWindows implements Windows {
       this.#place(first, opener.expectFirst())
       windows.shift()
     }
+    await lockDocuments(session, this.options.pages, (frameId, url) => this.#followRefused(frameId, url))
     await opener.attach()
     for (const window of windows) this.#open(window)
   }
@@ -144,7 +146,7 @@ export class BrowserWindows implements Windows {
   }
 
   async #attachWindow(window: BrowserWindow, {id, session}: OpenedTarget) {
-    const page = new PageTarget(id, session, this.options.pages, this.options.scripts)
+    const page = new PageTarget(id, session, this.options.scripts)
     session.on("Page.windowOpen", ({url, windowName, windowFeatures}) => {
       const request = {url, frameName: windowName, features: windowFeatures.join(",")}
       this.#opener?.noteRequest(id, request, () => this.#expectChild(window, request))
@@ -184,6 +186,18 @@ export class BrowserWindows implements Windows {
     window.detach()
     this.#open(window)
     window.pageEnded("killed", 0)
+  }
+
+  /** The browser opens windows of its own for links in PDF files, and doesn't say from where. */
+  async #followRefused(frameId: string, url: string) {
+    const window = this.#byTarget(frameId)
+    if (window) return window.follow(url)
+    const target = await this.#session()
+      .send("Target.getTargetInfo", {targetId: frameId})
+      .catch(() => undefined) // a frame of a page
+    if (target?.targetInfo.type !== "page" || target.targetInfo.openerId) return
+    const front = this.focused() ?? this.all()[0]
+    front?.follow(url)
   }
 
   #byTarget(targetId: string) {

@@ -103,14 +103,17 @@ it("keeps the text that it could not save, and offers ways out", async () => {
 })
 
 it("shows a page without running it or following its links", async () => {
-  const html = `<h1>Hi</h1><script>document.write("ran")</script><a href="https://example.org/">away</a>`
+  const html = `<h1>Hi</h1><script>document.write("ran")</script><a href="https://example.org/">away</a>
+<p><template shadowrootmode="open"><a href="https://example.org/">shadow</a></template></p>
+<svg width="9" height="9"><a href="#b"><set attributeName="href" to="https://example.org/" /></a></svg>`
   workbench = await startWorkbench({files: {"a.html": html}})
   const {page} = workbench
   await page.click(`.file-tree-row[data-file-path$="/a.html"]`)
   const frame = page.frameLocator(".html-document-preview")
   await frame.getByText("away").click()
   await frame.getByText("away").click()
-  expect(await frame.locator("body").innerText()).toMatch(/^Hi\s+away$/)
+  expect(await frame.locator("body").innerText()).toMatch(/^Hi\s+away\s*$/)
+  expect(await frame.locator("set").count()).toBe(0)
   // What a search has found stands in the source.
   await page.evaluate(async path => {
     const slots = globalThis as unknown as Record<symbol, Set<(location: TextLocation) => Promise<boolean>>>

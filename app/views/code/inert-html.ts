@@ -2,8 +2,14 @@
 const policy =
   "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:; media-src data:; base-uri 'none'; form-action 'none'"
 
-/** What would run, lead away or ask the network in ways that no policy covers. */
-const active = "script, base, link, meta[http-equiv], iframe, frame, object, embed"
+/**
+ * What would run, lead away or ask the network in ways that no policy covers. Templates may become a part of the page,
+ * with links that nobody has looked at, and animations change where a link leads.
+ */
+const active = [
+  ...["script", "base", "link", "meta[http-equiv]", "iframe", "frame", "object", "embed", "template"],
+  ...["[attributeName*=href i]", "[attributeName*=target i]"],
+].join()
 
 /**
  * An HTML file as a page that only shows itself. A sandboxed frame follows its links all the same, and then goes online:
