@@ -64,6 +64,16 @@ it("greets who clicks it, and goes with who carries it", async () => {
   expect(await heard()).toContain(showMainWindow.name)
 })
 
+it("opens its menu beside the pointer, in its window", async () => {
+  await openPet()
+  await page.setViewportSize({width: 168, height: 204})
+  for (const y of [20, 80, 150]) {
+    await page.mouse.click(80, y, {button: "right"})
+    const {top, bottom} = await page.locator("#menu").evaluate(menu => menu.getBoundingClientRect())
+    expect([top >= 0 && bottom <= 204, top > y || bottom < y], `at ${y}`).toEqual([true, true])
+  }
+})
+
 it("throws confetti once for a joy, and less where movement is unwelcome", async () => {
   await openPet()
   expect(await take("happy")).toBe(12)

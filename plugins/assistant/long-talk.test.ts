@@ -1,0 +1,281 @@
+import {createServer, type Server} from "node:http"
+import type {AddressInfo} from "node:net"
+import type {Page} from "playwright-core"
+import {afterAll, expect, it} from "vitest"
+import {answerChat, type ProviderReply, type ProviderRequest} from "../../dev/services/provider.mjs"
+import {startWorkbench, type Workbench} from "../../testing/workbench"
+
+// A model that uses every tool as it likes, and a user who writes, accepts, stops it and starts the application again.
+// In the end, each note holds what the user has typed and accepted, and nothing else.
+
+/** More make a longer talk: some ten seconds each. */
+const rounds = Number(process.env.FOLIVANT_TALK_ROUNDS ?? 8)
+let seed = Number(process.env.FOLIVANT_TALK_SEED ?? 4711)
+const random = (limit: number) => {
+  seed = (seed * 48271) % 2147483647
+  return seed % limit
+}
+const oneOf = <Value>(values: readonly Value[]) => values[random(values.length)]!
+
+const NOTES = 500
+const noteText = (number: number) =>
+  [
+    `# Note ${number}`,
+    `- milk ${number}\n- eggs ${number}`,
+    `Call Ann about ${number}.`,
+    `| a | b |\n| - | - |\n| ${number} | x |`,
+    `See [the next one](note-${(number + 1) % NOTES}.md).`,
+    "",
+  ]
+    .join("\n\n")
+    .replaceAll("\n", number % 2 ? "\r\n" : "\n")
+
+// ------------------------------------------------------------------------------ the model
+
+/** What the results of tools have told it. */
+interface Facts {
+  documentId: string
+  revision: number
+  files: string[]
+  blocks: {id: string; markdown?: string}[]
+  ranges: string[]
+  proposals: string[]
+}
+
+function factsIn({messages}: ProviderRequest): Facts {
+  const facts: Facts = {
+    documentId: "?",
+    revision: 0,
+    files: ["?"],
+    blocks: [{id: "?"}],
+    ranges: ["?"],
+    proposals: ["?"],
+  }
+  for (const {role, content} of messages) {
+    if (role !== "tool") continue
+    // biome-ignore lint/suspicious/noExplicitAny: each tool answers something else
+    let result: Record<string, any>
+    try {
+      result = JSON.parse(content as string) ?? {}
+    } catch {
+      continue // a failure in words
+    }
+    const info = result.activeEditor ?? result.editor ?? result
+    if (info.revision !== undefined)
+      Object.assign(facts, {documentId: info.documentId, revision: info.revision})
+    for (const {id} of result.documents ?? result.files ?? []) facts.files.push(id)
+    if (result.blocks?.length) facts.blocks = result.blocks
+    if (result.rangeId) facts.ranges.push(result.rangeId)
+    if (result.proposalId) facts.proposals.push(result.proposalId)
+  }
+  return facts
+}
+
+let proposed = 0
+
+function editFor({blocks, ranges}: Facts) {
+  const mark = `PROPOSED${++proposed}X`
+  const {id: blockId, markdown} = oneOf(blocks)
+  if (markdown && !/[|\n]/.test(markdown))
+    return {type: "replaceBlock", blockId, markdown: `${markdown} ${mark}`}
+  if (!random(4)) return {type: "insertAtCursor", cursorId: ranges.at(-1)!, text: mark}
+  return {type: oneOf(["insertBefore", "insertAfter"]), blockId, markdown: mark}
+}
+
+function argumentsFor(name: string, facts: Facts): object {
+  const {documentId, revision: baseRevision} = facts
+  const here = {documentId}
+  const blockId = oneOf(facts.blocks).id
+  const line = 1 + random(6)
+  const place = {line, column: 1}
+  const arguments_: Record<string, () => object> = {
+    workspace: () => ({}),
+    list_files: () => ({limit: 1 + random(100), offset: random(NOTES)}),
+    list_documents: () => ({limit: 1 + random(100), offset: random(NOTES)}),
+    read_document: () => ({fileId: facts.files.at(-1 - random(facts.files.length))}),
+    open_document: () => ({fileId: facts.files.at(-1 - random(facts.files.length))}),
+    search_workspace: () => ({query: `Ann about ${random(NOTES)}`}),
+    read_text_range: () => ({...here, baseRevision, start: place, end: place}),
+    get_review_status: () => ({...here, proposalId: facts.proposals.at(-1)}),
+    read_range: () => ({...here, startBlockId: blockId}),
+    read_section: () => ({...here, headingBlockId: facts.blocks[0]!.id}),
+    search_document: () => ({...here, query: "a"}),
+    preview_changes: () => ({...here, baseRevision, edits: [editFor(facts)]}),
+    review_changes: () => ({...here, baseRevision, edits: [editFor(facts)]}),
+    reveal_block: () => ({...here, blockId}),
+    validate_markdown: () => ({...here, markdown: "# x"}),
+    validate_diagram: () => ({
+      ...here,
+      language: "plantuml",
+      source: "@startuml\n!include https://x.org\n@enduml",
+    }),
+  }
+  return (arguments_[name] ?? (() => here))()
+}
+
+const used = new Set<string>()
+
+function act(body: ProviderRequest): ProviderReply {
+  const tools = (body.tools ?? []).map(tool => tool.function.name)
+  const fate = random(60)
+  if (fate < 2) return {status: oneOf([429, 500, 402, 401])}
+  if (fate < 7)
+    return {
+      content: "Half an answer",
+      end: oneOf(["page", "broken", "refusal", "length", "nothing"] as const),
+    }
+  if (!tools.length || !random(7))
+    return {content: `**Done** with [the note](note-${random(NOTES)}.md).`, reasoning: "So."}
+  const facts = factsIn(body)
+  // First it finds its way, then it does what comes to its mind.
+  const order = [
+    "workspace",
+    "list_documents",
+    "open_document",
+    "list_blocks",
+    "read_range",
+    "read_text_range",
+  ]
+  const steps = body.messages.filter(({role}) => role === "tool").length
+  const next = random(3) && steps < 40 ? order[steps % order.length]! : ""
+  const names = next
+    ? [`folivant_${next}`]
+    : Array.from({length: 1 + random(random(9) ? 3 : 40)}, () => oneOf(tools))
+  for (const name of names) used.add(name)
+  const calls = names.map(name => ({
+    name,
+    arguments: JSON.stringify(argumentsFor(name.replace("folivant_", ""), facts)),
+  }))
+  return {content: random(2) ? "Let me see." : "", reasoning: "Hm.", calls}
+}
+
+// ------------------------------------------------------------------------------ the user
+
+let workbench: Workbench
+let server: Server
+const refusals: string[] = []
+const typed = new Set<string>()
+const accepted = new Set<string>()
+
+afterAll(async () => {
+  await workbench?.dispose()
+  server?.closeAllConnections()
+  server?.close()
+})
+
+async function showAssistant(page: Page) {
+  await page.getByRole("tab", {name: "AI"}).click()
+  await page.locator(".assistant-choices").getByRole("combobox", {name: "Model"}).waitFor()
+  const access = page.getByRole("combobox", {name: "Access"})
+  if ((await access.innerText()) === "Proposes edits") return
+  await access.click()
+  await page.getByRole("option", {name: "Proposes edits"}).click()
+}
+
+/** Writes a word at the end of the note in front, if it can be written in. */
+async function write(page: Page) {
+  const text = page.locator(".markdown-wysiwyg .cm-content[contenteditable=true] >> visible=true").first()
+  if (!(await text.isVisible())) return
+  const word = `typed${typed.size}y`
+  await text.focus()
+  await page.keyboard.press("Control+End")
+  await page.keyboard.type(` ${word}`, {delay: 20})
+  typed.add(word)
+}
+
+async function decide(page: Page) {
+  const card = page.locator(".qz-review-widget >> visible=true").first()
+  if (!(await card.isVisible())) return
+  const mark = /PROPOSED\d+X/.exec(await card.locator(".qz-ai-review-after").innerText())?.[0]
+  const accept = card.locator('[data-action="accept"]')
+  if (!mark || !random(3) || (await accept.isDisabled()))
+    return card.locator('[data-action="reject"]').click()
+  await accept.click()
+  accepted.add(mark)
+}
+
+async function ask(page: Page, question: string) {
+  const field = page.getByRole("textbox", {name: "Write a message"})
+  await field.fill(question)
+  await field.press("Enter")
+  await page.locator(".assistant-question", {hasText: question}).waitFor()
+}
+
+async function checkAnswer(page: Page, question: string) {
+  await page.locator(".assistant-list[aria-busy=false]").waitFor()
+  const said = async () => (await page.locator(".assistant-list").innerText()).split(question).at(-1)!.trim()
+  await expect.poll(said, {message: question}).not.toBe("")
+  expect(await said()).not.toMatch(/Request:|HTTP \d/)
+}
+
+async function checkNotes() {
+  const plain = (text: string) => text.replace(/\r?\n(?:[ \t]*\r?\n)*/g, "\n").trim()
+  const found: string[] = []
+  for (let number = 0; number < NOTES; number++) {
+    const text = await workbench.read(`note-${number}.md`)
+    found.push(...(text.match(/PROPOSED\d+X|typed\d+y/g) ?? []))
+    const own = text.replace(/ ?(?:PROPOSED\d+X|typed\d+y)/g, "")
+    expect(plain(own), `note ${number}`).toBe(plain(noteText(number)))
+    if (number % 2) expect(text.replaceAll("\r\n", ""), `line ends of note ${number}`).not.toContain("\n")
+  }
+  expect(found.sort()).toEqual([...typed, ...accepted].sort())
+}
+
+it("leaves every note as the user wants it", {timeout: rounds * 60_000 + 180_000}, async () => {
+  server = createServer((request, response) =>
+    answerChat(request, response, {pause: 1, reply: act, onRefusal: refusal => refusals.push(refusal)}),
+  )
+  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
+  const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
+  const models = ["echo", "no-index", "index-0"]
+  const provider = {
+    id: "own",
+    name: "Own",
+    baseUrl,
+    models,
+    model: "echo",
+    temperature: 1,
+    proxyMode: "direct",
+  }
+  const files = Object.fromEntries(
+    Array.from({length: NOTES}, (_, number) => [`note-${number}.md`, noteText(number)]),
+  )
+  workbench = await startWorkbench({
+    files,
+    settings: {"plugins.installed": ["assistant"], "plugins.enabled": ["assistant"]},
+    stored: {"ai-settings.json": {...provider, providers: [provider]}},
+  })
+  await workbench.openWindow(workbench.notes)
+  for (const page of workbench.windows()) await showAssistant(page)
+
+  for (let round = 0; round < rounds; round++) {
+    const pages = workbench.windows()
+    const question = (index: number) => `question ${round} of window ${index}.`
+    for (const [index, page] of pages.entries()) await ask(page, question(index))
+    for (let act = random(6); act > 0; act--) {
+      const page = oneOf(pages)
+      await oneOf([write, decide, decide])(page)
+    }
+    if (!random(3))
+      await oneOf(pages)
+        .getByRole("button", {name: "Stop"})
+        .click({timeout: 500})
+        .catch(() => {})
+    if (!random(5)) {
+      await workbench.quit()
+      await checkNotes()
+      await workbench.start()
+      await workbench.application.until(() => workbench.windows().length === pages.length)
+      for (const page of workbench.windows()) await showAssistant(page)
+      continue
+    }
+    for (const [index, page] of pages.entries()) await checkAnswer(page, question(index))
+    for (const page of pages) await decide(page)
+  }
+  await workbench.quit()
+  await checkNotes()
+  expect(refusals).toEqual([])
+  console.log(
+    `${rounds} rounds, ${typed.size} words, ${accepted.size} of ${proposed} edits, ${used.size} tools`,
+  )
+})
