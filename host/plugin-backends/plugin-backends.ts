@@ -60,6 +60,9 @@ export class PluginBackends {
     await this.options.permission.confirm(window, id, found.hash, found.name)
     if (window.isDestroyed) throw new Error("Window was closed")
     this.activationsOf(window).set(id, found)
+    // Of a package that was installed again, the old script is not to go on.
+    const running = this.backends.get(id)
+    if (running && running.hash !== found.hash) this.stop(running, failure("replaced"))
   }
 
   async request(window: ShellWindow, {id, method, payload}: BackendRequest): Promise<unknown> {

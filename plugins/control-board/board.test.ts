@@ -60,7 +60,7 @@ it("saves by itself, makes its files with the first letter, and knows what day i
   await eventually(async () => expect(await readFile(fileOf("Quick note.md"), "utf8")).toBe("thought"))
 })
 
-/** How long the session below goes on. */
+/** How long the session below goes on: `BOARD_ROUNDS=60` takes about an hour. */
 const rounds = Number(process.env.BOARD_ROUNDS ?? 1)
 
 it("loses nothing between two windows, other programs and kills", {timeout: 120_000 * rounds}, async () => {
@@ -118,5 +118,6 @@ it("loses nothing between two windows, other programs and kills", {timeout: 120_
     await has("Agenda.md", tasks)
     await has("Quick note.md", words)
     for (const window of workbench.windows()) if (window !== workbench.page) await window.close()
+    if (rounds > 1) console.log(`Round ${round + 1}: ${tasks.length} tasks, ${words.length} words`)
   }
 })

@@ -12,7 +12,7 @@ const embeddable = () =>
 /** Changes whenever notes can embed other files, or the same ones otherwise. */
 export const documentPluginSignature = () =>
   embeddable()
-    .map(({id, version}) => `${id}:${version}`)
+    .map(({id, build}) => `${id}:${build}`)
     .join()
 
 /** The plugins whose files a note can embed. */

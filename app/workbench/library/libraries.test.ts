@@ -26,6 +26,16 @@ it("shows a theme from an archive, keeps it through restarts, and does without i
   await page.getByRole("button", {name: "Apply theme"}).click()
   await page.getByRole("button", {name: "Currently applied"}).waitFor()
 
+  // Applied again after its plugin was off, it comes with its stylesheet.
+  await page.evaluate(() => {
+    const root = document.querySelector("#app") as unknown as {__vue_app__: import("vue").App}
+    const {$pinia} = root.__vue_app__.config.globalProperties
+    const {_s: stores} = $pinia as unknown as {_s: Map<string, {disablePlugin(id: string): Promise<void>}>}
+    return stores.get("plugin-market")!.disablePlugin("theme-midnight")
+  })
+  await page.getByRole("button", {name: "Apply theme"}).click()
+  await page.getByRole("button", {name: "Currently applied"}).waitFor()
+
   const dark = {theme: "midnight", window: "rgb(21, 21, 21)", page: "rgb(0, 0, 128)", code: "rgb(39, 39, 46)"}
   const look = () =>
     workbench.page.evaluate(() => {
