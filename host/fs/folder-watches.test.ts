@@ -93,6 +93,9 @@ it("follows what happens in folders that appear, move and go", async () => {
     "addDir z/b/c",
     "addFile z/b/c/deep.md",
   ])
+  // Archives and copies give a folder its rights and time last.
+  shell("chmod 700 z/b; touch -d 2001-01-01 z/b")
+  expect(await settled(window)).toEqual([])
   shell("echo 3 >> z/b/c/deep.md; rm old.md")
   expect((await settled(window)).sort()).toEqual(["change z/b/c/deep.md", "delFile old.md"])
   shell("rm -r z; mkdir z; echo 1 > z/new.md")

@@ -228,7 +228,7 @@ export class FolderWatches {
     this.releaseWatch(entry.folder)
   }
 
-  /** Takes all changes but those of paths that are still being worked on. */
+  /** Takes all changes but those of paths that are still being worked on, and of what is in such folders. */
   private takeSettled(entry: WatchEntry): GatheredChange[] {
     const now = performance.now()
     const waited = new Set(entry.gathered.filter(change => change.hasWaited).map(({path}) => path))
@@ -237,10 +237,14 @@ export class FolderWatches {
         .filter(({path, at}) => now - at < SETTLING_MS && !waited.has(path))
         .map(({path}) => path),
     )
-    const taken = entry.gathered.filter(({path}) => !unsettled.has(path))
-    entry.gathered = entry.gathered
-      .filter(({path}) => unsettled.has(path))
-      .map(change => ({...change, hasWaited: true}))
+    const waits = (path: string): boolean =>
+      unsettled.has(path) || (path.length > entry.folder.length && waits(dirname(path)))
+    const taken: GatheredChange[] = []
+    const waiting: GatheredChange[] = []
+    for (const change of entry.gathered)
+      if (waits(change.path)) waiting.push({...change, hasWaited: true})
+      else taken.push(change)
+    entry.gathered = waiting
     return taken
   }
 

@@ -1,5 +1,5 @@
 import {existsSync, type FSWatcher, watch} from "node:fs"
-import {readdir} from "node:fs/promises"
+import {readdir, stat} from "node:fs/promises"
 import {basename, join, sep} from "node:path"
 import {hasCode, isMissing, runJobs} from "../../packages/core"
 import {type Entry, entriesOf} from "./entries"
@@ -25,12 +25,13 @@ interface WatchedFolder {
   watcher: FSWatcher
   /** What is in the folder: whether each name is a folder. */
   entries: Map<string, boolean>
-  /**
-   * The folder was moved or deleted; whatever has its path now is another one. (An entry that has the folder's
-   * own name looks the same for a moment.)
-   */
-  hasGone: boolean
+  /** Tells the folder from another one that has taken its path. */
+  identity: string
 }
+
+/** Inodes are used again at once. */
+const identify = (folder: string) =>
+  stat(folder, {bigint: true}).then(({dev, ino, birthtimeNs}) => `${dev}:${ino}:${birthtimeNs}`)
 
 /**
  * The system drops events when many thousands wait, and its library keeps that to itself. After this many it is
@@ -101,13 +102,14 @@ export class TreeWatcher implements FolderSubscription {
 
   /** Watches a folder, lists what is in it, and answers the folders among that. */
   private async enterOne(folder: string, found?: FolderChange[]): Promise<string[]> {
-    if (this.isClosed) return []
     try {
+      const identity = await identify(folder)
+      if (this.isClosed) return []
       const watcher = watch(folder, (event, name) => name !== null && this.report(folder, name, event))
       watcher.on("error", error => this.listener(error, []))
       this.folders.get(folder)?.watcher.close()
       const entries = new Map<string, boolean>()
-      this.folders.set(folder, {watcher, entries, hasGone: false})
+      this.folders.set(folder, {watcher, entries, identity})
       const subfolders: string[] = []
       for (const entry of await readdir(folder, {withFileTypes: true})) {
         const isFolder = entry.isDirectory()
@@ -134,9 +136,6 @@ export class TreeWatcher implements FolderSubscription {
   }
 
   private report(folder: string, name: string, event: "rename" | "change") {
-    // The end of the folder itself arrives under its own name.
-    const watched = this.folders.get(folder)
-    if (watched && event === "rename" && name === basename(folder)) watched.hasGone = true
     if (++this.events === STORM) this.look = setTimeout(() => this.lookEverywhere(), STORM_TIME)
     this.note(folder, name, event === "rename")
   }
@@ -184,6 +183,12 @@ export class TreeWatcher implements FolderSubscription {
     this.isExamining = false
   }
 
+  /** A folder that only got other rights or times is reported like one that came. */
+  private async isReplaced(folder: string): Promise<boolean> {
+    const known = this.folders.get(folder)?.identity
+    return known !== undefined && known !== (await identify(folder).catch(() => ""))
+  }
+
   private async examine(
     folder: string,
     name: string,
@@ -197,14 +202,13 @@ export class TreeWatcher implements FolderSubscription {
     if (!watched) return []
     const {entries} = watched
     const wasFolder = entries.get(name)
-    if (name === basename(folder)) {
-      if (wasFolder !== undefined || isFolder !== undefined) watched.hasGone = false
-      else if (folder === this.root && !existsSync(folder)) return [{type: "delete", path: folder}]
-    }
+    // The end of the folder itself arrives under its own name.
+    const isOwnName = folder === this.root && name === basename(folder)
+    if (isOwnName && !entry && !existsSync(folder)) return [{type: "delete", path: folder}]
     const isAnother =
       wasFolder !== undefined &&
       isFolder !== undefined &&
-      (wasFolder !== isFolder || (wasFolder && cameOrWent && this.folders.get(path)?.hasGone))
+      (wasFolder !== isFolder || (wasFolder && cameOrWent && (await this.isReplaced(path))))
 
     const changes: FolderChange[] = []
     if (wasFolder !== undefined && (isFolder === undefined || isAnother)) {
