@@ -105,6 +105,8 @@ export class DocumentFiles {
             : await pathLike(previousPath, join(target, relative(source, places[index]!)))
           state.path = toForwardSlashes(path)
           session.key = keyOf(await realPath(path))
+          const file = await examineFile(path) // another one on another drive
+          if (file) session.identity = identityOf(file)
           state.pathEpoch++
           this.sessions.publish(session, {previousPath})
         }

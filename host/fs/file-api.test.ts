@@ -1,9 +1,10 @@
 import {execFile} from "node:child_process"
+import {existsSync} from "node:fs"
 import {mkdir, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {promisify} from "node:util"
-import {afterEach, beforeEach, describe, expect, it} from "vitest"
+import {afterEach, beforeEach, describe, expect, it, onTestFinished} from "vitest"
 import {DocumentService, WriteCoordinator} from "../documents"
 import {createFileApi, type FileApi} from "./file-api"
 
@@ -131,6 +132,26 @@ it("never moves onto something", async () => {
   expect([await text("b.md"), await text("notes", "a.md")]).toEqual(["two", "one"])
   expect(await files.rename(at("notes"), at("moved"))).toEqual(done)
   expect(await text("moved", "a.md")).toBe("one")
+})
+
+/** Memory counts as a drive of its own. */
+const otherDrive = "/dev/shm"
+
+it.runIf(existsSync(otherDrive))("moves folders to another drive and back, with open notes", async () => {
+  const other = await mkdtemp(join(otherDrive, "folivant-files-"))
+  onTestFinished(() => rm(other, {recursive: true, force: true}))
+  await symlink("a.md", at("notes", "link.md"))
+  const {documentId} = await documents.open(at("notes", "a.md"), 1)
+  expect(await files.rename(at("notes"), join(other, "notes"))).toEqual(done)
+  expect([await readdir(folder), await readdir(other)]).toEqual([["b.md"], ["notes"]])
+  expect(await readlink(join(other, "notes", "link.md"))).toBe("a.md")
+  await rm(join(other, "notes", "a.md"))
+  await documents.refresh(other)
+  expect(await documents.save(documentId, 1, {recreate: true})).toMatchObject({status: "saved"})
+
+  await promisify(execFile)("mkfifo", [join(other, "notes", "pipe")])
+  expect(await files.rename(join(other, "notes"), at("notes"))).toMatchObject({success: false})
+  expect([await readdir(folder), (await readdir(join(other, "notes"))).length]).toEqual([["b.md"], 3])
 })
 
 describe("with an open document", () => {

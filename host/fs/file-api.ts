@@ -1,4 +1,4 @@
-import {access, cp, lstat, mkdir, readdir, rename, rm, stat, unlink} from "node:fs/promises"
+import {access, cp, lstat, mkdir, readdir, rm, stat, unlink} from "node:fs/promises"
 import {basename, dirname, join, relative} from "node:path"
 import {codedError, errorCode, errorMessage, toForwardSlashes, unlessMissing} from "../../packages/core"
 import type {
@@ -18,6 +18,7 @@ import {examineFile, identifyFile, identityOf, realPath} from "../documents/sess
 import {makeFolder} from "../make-folder"
 import {notAFile, readWhole} from "../read-file"
 import {putFile} from "../replace-file"
+import {moveEntry} from "./move-entry"
 
 interface FileApiOptions {
   documentService: Pick<DocumentService, "managed" | "deleteResource" | "relocate">
@@ -200,7 +201,7 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
               throw codedError("DOCUMENT_MANAGED", "Destination already exists")
             if (await isTaken(destination)) throw alreadyExists()
           }
-          await rename(source, destination)
+          await moveEntry(source, destination)
         })
         writeCoordinator.recreated(destination)
       }),

@@ -1,6 +1,8 @@
 import {randomUUID} from "node:crypto"
+import {rename} from "node:fs/promises"
 import {join} from "node:path"
 import {createTurns, isRecord, unlessMissing} from "../../packages/core"
+import {logErrorEvent} from "../logging"
 import {readWhole} from "../read-file"
 import {replaceFile} from "../replace-file"
 
@@ -30,7 +32,14 @@ export class BackendGrants {
 
   private async read(): Promise<Record<string, unknown>> {
     const content = await readWhole(this.path).catch(unlessMissing)
-    const grants: unknown = content ? JSON.parse(content.toString()) : {}
-    return isRecord(grants) ? grants : {}
+    try {
+      const grants: unknown = content ? JSON.parse(content.toString()) : {}
+      return isRecord(grants) ? grants : {}
+    } catch (error) {
+      // Set aside, and begun anew: who needs a permission gets it or asks for it again.
+      logErrorEvent("plugins.grants.damaged", error)
+      await rename(this.path, `${this.path}.damaged-${Date.now()}`).catch(unlessMissing)
+      return {}
+    }
   }
 }

@@ -190,4 +190,14 @@ describe("the shipped plugins", () => {
     expect((await stat(at("data/plugin-backend-grants.json"))).mode & 0o777).toBe(0o600)
     expect(await store.has("sample", "d")).toBe(false)
   })
+
+  it("get their permissions anew when the list of them is damaged", async () => {
+    await mkdir(at("data"))
+    await writeFile(at("data/plugin-backend-grants.json"), '{"sample:a": tr')
+    const store = new BackendGrants(at("data"))
+    expect(await store.has("sample", "a")).toBe(false)
+    await store.add("sample", "b")
+    expect(await grants()).toEqual(["sample:b"])
+    expect((await readdir(at("data"))).filter(name => name.includes("damaged"))).toHaveLength(1)
+  })
 })

@@ -7,6 +7,10 @@ export type ErrorCode =
   | "ENOENT"
   /** The drive is not there. */
   | "ENODEV"
+  /** The two places lie on different drives. */
+  | "EXDEV"
+  /** A drive reports an error, or answers other bytes than those that were written. */
+  | "EIO"
   /** A part of the path is no folder. */
   | "ENOTDIR"
   /** A folder, pipe, socket or device is at the path, where only a file will do. */

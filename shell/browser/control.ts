@@ -5,6 +5,7 @@ import type {PageBridge} from "../bridge/bridge"
 import {isRectangle, keepHint, readHint} from "../hint"
 import type {Display} from "../types"
 import type {BrowserWindows} from "../windows/windows"
+import {XDisplay} from "../x11/display"
 import {Browser, type BrowserOptions, type FirstWindow} from "./browser"
 import {findBrowser, missingBrowser} from "./find-browser.mjs"
 import {HelperPage} from "./helper-page"
@@ -85,11 +86,25 @@ export class BrowserControl {
       try {
         return await this.#run()
       } catch (error) {
-        if (this.#isStopping || attempt === firstAttempts || !findBrowser()) throw error
-        console.error(error)
+        if (this.#isStopping || attempt === firstAttempts || !findBrowser()) throw await this.#explain(error)
         this.#release()
       }
     }
+  }
+
+  /** Says in one line what keeps the browser from starting, where that can be found out. */
+  async #explain(error: unknown) {
+    const {DISPLAY, FOLIVANT_BROWSER} = process.env
+    const canReachDisplay = () =>
+      XDisplay.connect().then(
+        () => true,
+        () => false,
+      )
+    if (process.platform === "linux" && DISPLAY && !this.isHeadless && !(await canReachDisplay()))
+      return new Error(`${this.app().name} can't reach the display that DISPLAY names: ${DISPLAY}`)
+    return FOLIVANT_BROWSER && findBrowser()
+      ? new Error(`The program that FOLIVANT_BROWSER names doesn't start as a browser: ${FOLIVANT_BROWSER}`)
+      : error
   }
 
   async stop() {

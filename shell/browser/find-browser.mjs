@@ -36,8 +36,9 @@ const isProgram = path => {
   }
 }
 
-export const missingBrowser =
-  "Folivant needs Chromium, Google Chrome or Microsoft Edge: install one, or name its program in FOLIVANT_BROWSER."
+export const missingBrowser = process.env.FOLIVANT_BROWSER
+  ? `FOLIVANT_BROWSER names no program: ${process.env.FOLIVANT_BROWSER}`
+  : "Folivant needs Chromium, Google Chrome or Microsoft Edge: install one, or name its program in FOLIVANT_BROWSER."
 
 /** The browser that shows the windows: the one named by FOLIVANT_BROWSER, else the first one installed. */
 export function findBrowser() {

@@ -99,6 +99,28 @@ describe("a window", () => {
     expect(await window.evaluate("typeof desktopBridge")).toBe("object")
   })
 
+  it("closes with a page that can't be asked, unless the host still wants it", async () => {
+    const other = await test.openWindow()
+    for (const isWanted of [false, true]) {
+      const window = await test.openWindow()
+      const heard = record(window, "onCloseRequested", "onClosed")
+      const stop = window.onCloseRequested(event => isWanted && event.preventDefault())
+      const gone = new Promise<string>(resolve =>
+        window.onPageGone(({reason}) => reason === "killed" && resolve(reason)),
+      )
+      const targetOf = ({id}: ShellWindow) => test.shell.windows.get(id)!.target!
+      // As the browser does it when nothing answers.
+      await targetOf(other).session.send("Target.closeTarget", {targetId: targetOf(window).id})
+      if (isWanted) {
+        await gone
+        await window.loadHtml("<h1>Recovery</h1>")
+      } else await until(() => window.isDestroyed)
+      expect(heard).toEqual(isWanted ? ["onCloseRequested"] : ["onCloseRequested", "onClosed"])
+      stop()
+      window.destroy()
+    }
+  })
+
   it("shows the browser's menu in text only", async () => {
     const window = await test.openWindow()
     const shown = await window.evaluate(`

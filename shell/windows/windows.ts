@@ -1,3 +1,4 @@
+import {setTimeout as sleep} from "node:timers/promises"
 import type {Protocol} from "devtools-protocol"
 import type {Browser} from "../browser/browser"
 import type {Session} from "../browser/connection"
@@ -10,6 +11,9 @@ import {type PageScripts, PageTarget} from "./page-target"
 import {BrowserWindow} from "./window"
 
 type Permission = Protocol.Browser.PermissionType
+
+/** Milliseconds in which the host can settle a window without the user. */
+const timeToClose = 500
 
 const goneReasons: Record<string, PageGoneReason> = {
   killed: "killed",
@@ -75,7 +79,7 @@ export class BrowserWindows implements Windows {
     )
     this.#opener = opener
     const {browser: session} = browser.connection
-    session.on("Target.detachedFromTarget", ({sessionId}) => this.#reopen(sessionId))
+    session.on("Target.detachedFromTarget", ({sessionId}) => void this.#closedUnasked(sessionId))
     // Only our own pages ever run in it, and they act on the user's keys and clicks.
     const permissions: Permission[] = ["clipboardReadWrite", "clipboardSanitizedWrite", "notifications"]
     session.send("Browser.grantPermissions", {permissions}).catch(error => console.error(error))
@@ -178,12 +182,20 @@ export class BrowserWindows implements Windows {
     )
   }
 
-  /** A page that hangs is closed by the browser without asking, but only the host closes windows. */
-  #reopen(sessionId: string) {
+  /**
+   * Somebody has closed a window whose page hangs or has crashed: the browser doesn't ask it. The host, which does what
+   * it can without the page, may still want the window.
+   */
+  async #closedUnasked(sessionId: string) {
     const window = this.#everyWindow().find(({target}) => target?.session.id === sessionId)
     if (!window) return
     if (window.isChild) return window.destroy() // by the page that opened it, which alone can fill it
     window.detach()
+    window.pageEnded("clean-exit", 0)
+    window.close()
+    // Most often it has nothing to ask: the window must not flash up for that.
+    await sleep(timeToClose)
+    if (window.isDestroyed || window.target) return
     this.#open(window)
     window.pageEnded("killed", 0)
   }

@@ -2,6 +2,7 @@
 export const screens = {
   start: {
     preparing: "Preparing your creative space",
+    no_such_file: "There is no such file: {path}",
     failed: "Folivant could not start",
     part_failed: "A part of the window has failed. You can go on writing.",
     welcome_note: "Welcome to Folivant.md",

@@ -4,6 +4,7 @@ import type {Texts} from "../texts"
 export const screens: Texts<typeof en> = {
   start: {
     preparing: "正在准备你的创作空间",
+    no_such_file: "没有这个文件：{path}",
     failed: "Folivant 启动失败",
     part_failed: "窗口的某个部分出现错误，你可以继续写作。",
     welcome_note: "欢迎使用Folivant.md",

@@ -1,6 +1,7 @@
 import {onOpenWorkspaceFile} from "../../../packages/plugin-core"
 import {onApplicationOpenFiles} from "../../services"
-import {type OpenFileOptions, openFileByPath} from "../../stores"
+import type {OpenFileOptions} from "../../stores"
+import {openAskedFile} from "./open-asked-file"
 
 /** Files that the host and plugins ask to open; they wait until the window is ready. */
 export function queueForwardedFiles(isReady: () => boolean) {
@@ -12,13 +13,7 @@ export function queueForwardedFiles(isReady: () => boolean) {
     const taken = queue
     queue = []
     opening = opening.then(async () => {
-      for (const {path, options} of taken) {
-        try {
-          await openFileByPath(path, options)
-        } catch (error) {
-          console.error("Could not open forwarded file", error)
-        }
-      }
+      for (const {path, options} of taken) await openAskedFile(path, options)
     })
   }
 

@@ -1,15 +1,14 @@
-import {baseName, toForwardSlashes} from "../../../packages/core"
-import {showNotice} from "../../elements/feedback"
-import {failureText, t} from "../../i18n"
+import {toForwardSlashes} from "../../../packages/core"
+import {t} from "../../i18n"
 import {fsApi, initialNotesApi, runTimedPhase, windowApi} from "../../services"
 import {
-  openFileByPath,
   useAppStore,
   useFileTreeStore,
   useLayoutStore,
   useRecentOpenStore,
   useWorkspaceStore,
 } from "../../stores"
+import {openAskedFile} from "./open-asked-file"
 
 /** The folder to begin with: the chosen one, the window's own, the latest, or the notes folder, made if need be. */
 async function startFolder(notesFolder: string | undefined): Promise<string> {
@@ -29,17 +28,6 @@ async function openWelcomeNote(folder: string, name: string) {
   await useAppStore().saveState()
 }
 
-/** A file that can't be opened must not keep the window from starting. */
-async function openStartFile(path: string | null): Promise<boolean> {
-  if (!path) return false
-  try {
-    return await openFileByPath(path)
-  } catch (error) {
-    showNotice("error", {title: baseName(path), content: failureText(error), duration: 10_000})
-    return false
-  }
-}
-
 /** Loads what the user left, then opens the workspace and the file that the window was made for. */
 export async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
   const app = useAppStore()
@@ -55,7 +43,8 @@ export async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
   const restores = !isFirstRun && notesFolder === undefined && windowApi.getWindowIsRetrive()
   await runTimedPhase("workspace.open", () => useWorkspaceStore().openWorkSpace(folder, restores))
 
-  if (await openStartFile(windowApi.getOpenFile())) await app.saveState()
+  const asked = windowApi.getOpenFile()
+  if (asked && (await openAskedFile(asked))) await app.saveState()
   else if (isFirstRun || notesFolder !== undefined) await openWelcomeNote(folder, welcomeNote)
 }
 

@@ -9,6 +9,12 @@ import {texts} from "./texts"
 /** Letters typed within this time belong to one name, in milliseconds. */
 const typingPause = 900
 
+/** In words, where the system's own name no person understands. */
+function reasonOf(error: unknown) {
+  const message = error instanceof Error ? error.message : String(error)
+  return message.startsWith("ENOENT") ? texts.missing : message
+}
+
 export class FilePicker {
   private places: Place[] = []
   private listing?: FolderListing
@@ -60,7 +66,7 @@ export class FilePicker {
       this.show(select ?? listing.fileName)
     } catch (error) {
       if (turn !== this.listings) return
-      this.error = error instanceof Error ? error.message : String(error)
+      this.error = reasonOf(error)
     }
     this.update()
     this.scrollToCurrent()
@@ -90,7 +96,7 @@ export class FilePicker {
       try {
         await this.open(await createFolder(this.listing.path, name))
       } catch (error) {
-        this.error = error instanceof Error ? error.message : String(error)
+        this.error = reasonOf(error)
       }
     }
     this.update()
