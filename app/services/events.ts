@@ -89,8 +89,6 @@ export class EventBus<Payloads extends Events = Events> {
 export type AppEvents = {
   /** Another document is shown, or the same one in another editing mode. */
   "editing-file/change": {path: string}
-  /** The user goes to write in a document. If it doesn't show yet, `typed` is to be its first new text. */
-  "document/enter": {path: string; typed: string}
   /** A plugin has drawn the picture of one of its files, which notes may show. */
   "diagram-preview/written": {path: string}
   /** The user picked a heading; `occurrence` counts earlier headings with the same label. */

@@ -1,7 +1,6 @@
+import {keyboardOf} from "../../editor/keyboard"
 import {codedError, type DocumentState} from "../../packages/core"
 import {pageSlot} from "./bridge"
-import {appEvents} from "./events"
-import {typeAhead} from "./type-ahead"
 
 /** A stretch of a file's text. */
 export interface TextLocation {
@@ -33,7 +32,7 @@ export function registerTextNavigator(navigator: TextNavigator): () => void {
 interface Entering {
   /** Opens the document where it isn't open. */
   open?: () => Promise<unknown>
-  /** The key that leads there. It follows the keyboard into a text that shows already. */
+  /** What the user has typed to get there; it becomes the first new text. */
   typed?: string
 }
 
@@ -42,10 +41,14 @@ interface Entering {
  * elsewhere by then.
  */
 export async function enterText(path: string, {open, typed = ""}: Entering = {}) {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-  typeAhead.begin(path)
-  await open?.()
-  appEvents.emitSync("document/enter", {path, typed})
+  const keyboard = keyboardOf(document)
+  keyboard.ask(path, typed)
+  try {
+    await open?.()
+  } catch (error) {
+    keyboard.refuse()
+    throw error
+  }
 }
 
 interface OpenDocument {

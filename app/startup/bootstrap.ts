@@ -1,11 +1,13 @@
 import {createPinia, setActivePinia} from "pinia"
 import {type ComponentPublicInstance, createApp, nextTick} from "vue"
 import {replaceServiceConfig} from "../../config/folivant-services"
+import {keyboardOf} from "../../editor/keyboard"
 import {registerWorkspaceHostTools} from "../ai"
 import {detectLocale, i18n, setCurrentLocale, setSystemLanguage} from "../i18n"
 import {provideMarkdownPreview} from "../plugins/markdown-preview"
 import {appRouter} from "../router"
-import {getPageParameter, languageApi, logRendererError, watchTyping} from "../services"
+import {enterText, getPageParameter, languageApi, logRendererError, watchTyping} from "../services"
+import {openFileByPath} from "../stores"
 import {provideStandaloneMarkdownEditor} from "../views"
 import App from "../workbench/start/App.vue"
 import {tellComponentError} from "./component-errors"
@@ -54,6 +56,7 @@ export async function bootstrapRenderer() {
   provideMarkdownPreview()
   provideStandaloneMarkdownEditor()
   watchTyping()
+  keyboardOf(document).reopen = path => void enterText(path, {open: () => openFileByPath(path)})
   registerWorkspaceHostTools()
   app.use(i18n)
   app.mount("#app")

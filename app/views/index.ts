@@ -3,7 +3,6 @@ export {default as FileComparisonHost} from "./comparison/FileComparisonHost.vue
 export {useUnsavedPaths} from "./document-marks"
 export {default as EditorPane} from "./EditorPane.vue"
 export {exportDocument} from "./export/export-document"
-export {isKeyboardFree} from "./keyboard"
 export {DocumentError} from "./markdown/document-sessions"
 export {editingModes} from "./markdown/editing-modes"
 export {editorRepo} from "./markdown/repository"

@@ -68,10 +68,11 @@ export function guardComposition(
       if (isOwn(event)) editor.composedText.beforeInput(event, view)
     },
     blur() {
-      // The browser ends a composition before the focus leaves.
+      // It goes on when the window gets the keyboard back.
+      if (!contentDOM.ownerDocument.hasFocus()) return
+      // The browser ends a composition before the focus leaves, even if that comes back at once.
       setTimeout(() => {
-        if (!editor.destroyed && editor.isComposing && view.root.activeElement !== contentDOM)
-          endLostComposition(contentDOM)
+        if (!editor.destroyed && editor.isComposing) endLostComposition(contentDOM)
       })
     },
   }

@@ -14,6 +14,7 @@ import {type DocumentReference, pluginReferenceForLink, readReferences} from "..
 import type {TextRangeRequest} from "../agent/text-range"
 import {type AgentBlock, TrackedBlocks} from "../agent/tracked-blocks"
 import {validateMarkdown} from "../agent/validate-markdown"
+import {keyboardOf} from "../keyboard"
 import {readBlocks, readLinkReferences} from "../markdown/block-index/compute"
 import {validatePlantUml} from "../markdown/plantuml"
 import type {TextRange} from "../syntax"
@@ -202,13 +203,16 @@ export abstract class DocumentAgent extends EditorSurface {
     return block
   }
 
+  /** Shows a block. The caret goes there too, unless the user writes: then it stays where it is. */
   revealBlock(id: string) {
+    const {view} = this
     const {from} = this.blockOf(this.read(), id)
-    this.view.dispatch({
-      selection: {anchor: from},
+    const {isWriting} = keyboardOf(view.dom.ownerDocument)
+    view.dispatch({
+      selection: isWriting ? undefined : {anchor: from},
       effects: EditorView.scrollIntoView(from, {y: "center"}),
     })
-    this.focus()
+    if (!isWriting) this.focus()
   }
 
   /** What a text would become in the document, and what looks wrong in it. */

@@ -3,11 +3,13 @@ import {historyField} from "@codemirror/commands"
 import type {Transaction} from "@codemirror/state"
 import type {ViewUpdate} from "@codemirror/view"
 import type {NestedEditor} from "../context"
+import {keyboardOf} from "../keyboard"
 import {MarkdownBlockIndex} from "../markdown/block-index"
 import type {ChangeCallback, ChangeSetCallback, EditorOptions} from "../options"
 import {reportError} from "../report-error"
 import {hardBreaksField} from "../syntax"
 import {isSynchronization, RawText} from "../syntax/raw-text"
+import {focusVirtualTail} from "../visual"
 import {ChangeNotices} from "./change-notices"
 import {endLostComposition, guardComposition} from "./composition"
 import {textDigest} from "./digest"
@@ -62,6 +64,13 @@ export class QzEditor extends DocumentAgent {
     this.cleanups.push(guardComposition(this.view, this), () =>
       dom.removeEventListener("focusin", this.becomeLastFocused),
     )
+    if (!role.auxiliary)
+      this.cleanups.push(
+        keyboardOf(dom.ownerDocument).serve({
+          view: this.view,
+          takeKeyboard: lost => this.takeKeyboard(lost),
+        }),
+      )
     this.notifyOutline()
   }
 
@@ -76,6 +85,11 @@ export class QzEditor extends DocumentAgent {
   /** Whether the user works in this editor as a document of the window. */
   private get isMain() {
     return !this.role.auxiliary && !this.options.standalone
+  }
+
+  /** The caret comes back to the part of the text that it was in. */
+  private takeKeyboard(lost?: Element) {
+    if (!lost?.closest(".qz-virtual-tail") || !focusVirtualTail(this.view)) this.focus()
   }
 
   private readonly becomeLastFocused = () => {

@@ -1,7 +1,7 @@
 import type {EditorContext} from "../context"
 import {floatingHostOf} from "./floating"
 
-/** A modal dialog over an editor. It closes when the editor turns to another document, and gives the focus back. */
+/** A modal dialog over an editor. It closes when the editor turns to another document. */
 export function createDialog(editor: EditorContext, className: string): HTMLDialogElement {
   const {view} = editor
   const {page, theme} = floatingHostOf(editor)
@@ -16,8 +16,6 @@ export function createDialog(editor: EditorContext, className: string): HTMLDial
   dialog.addEventListener("close", () => {
     view.dom.removeEventListener("qz-block-actions-hide", close)
     dialog.remove()
-    // The browser gives it back to what had it, such as a cell of a table, if that is still there.
-    if (!editor.destroyed && !view.dom.contains(page.activeElement)) view.focus()
   })
   return dialog
 }

@@ -47,6 +47,9 @@ export const en: typeof zh = {
     cancel: "Cancel",
     save: "Save",
   },
+  keyboard: {
+    waiting: "Waiting for the document; what you type is kept",
+  },
   embeds: {
     loading: "Loading…",
     missing: "Referenced file not found.",

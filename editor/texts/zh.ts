@@ -45,6 +45,9 @@ export const zh = {
     cancel: "取消",
     save: "保存",
   },
+  keyboard: {
+    waiting: "等待文档，输入的内容会保留",
+  },
   embeds: {
     loading: "加载中…",
     missing: "引用的文件不存在。",

@@ -54,7 +54,6 @@ export abstract class TextEditor<Edit> implements ReviewedEditor {
         },
         keydown: () => {
           this.userSelected = true
-          this.reviews.noteKey()
         },
       }),
     ]

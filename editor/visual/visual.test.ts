@@ -68,7 +68,11 @@ describe("marks", () => {
 
   it("hide everywhere once the focus has left, and show again when it comes back", async () => {
     await open("some **bo|ld** word")
-    await page.evaluate(() => visual.view.contentDOM.blur())
+    await page.evaluate(() => {
+      const field = document.createElement("input")
+      document.body.append(field)
+      field.focus()
+    })
     await settle()
     expect(await shown()).toBe("some bold word")
     await page.evaluate(() => visual.view.focus())

@@ -26,7 +26,11 @@ type CellPosition = (cell: Element, node: Node, offset: number) => number | unde
 /** The document position of a point within a cell. */
 export const tablePositionRegistry = new WeakMap<Element, CellPosition>()
 
-const tablesIn = ({contentDOM}: EditorView) => [...contentDOM.querySelectorAll("[data-qz-table]")]
+/** Without those that cards show. */
+const tablesIn = ({contentDOM}: EditorView) =>
+  [...contentDOM.querySelectorAll("[data-qz-table]")].filter(
+    table => table.closest(".cm-content") === contentDOM,
+  )
 
 /** Where a range of the document shows in the cells of tables that it covers only in part. */
 export const tableSelectionRanges = (view: EditorView, from: number, to: number): Range[] =>

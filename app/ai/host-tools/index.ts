@@ -1,4 +1,5 @@
 import type {QzEditor} from "../../../editor/api"
+import {keyboardOf} from "../../../editor/keyboard"
 import {getEditorAgentAPI, getTextEditorContextAPI, getWorkspaceAgentAPI} from "../../../packages/plugin-core"
 import {registerHostTools, untilTypingPauses} from "../../services"
 import {useExtensionTabsStore} from "../../stores"
@@ -16,7 +17,8 @@ const hostToolAdapters: HostToolAdapters = {
   editor: () => getEditorAgentAPI() as unknown as QzEditor,
   textEditor: getTextEditorContextAPI,
   revealDocument: () => useExtensionTabsStore().showDocument(),
-  openDocument: (fileId, signal) => openDocument(workspace(), fileId, signal),
+  openDocument: (fileId, signal) =>
+    keyboardOf(document).showUnasked(() => openDocument(workspace(), fileId, signal)),
   untilUserPauses: untilTypingPauses,
 }
 

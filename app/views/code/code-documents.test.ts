@@ -12,7 +12,7 @@ afterEach(async () => {
   workbench = undefined
 })
 
-const host = (name: string) => `.code-document-host[data-document-path$="/${name}"]`
+const host = (name: string) => `.code-document-host[data-qz-document-path$="/${name}"]`
 
 async function open({page}: Workbench, name: string) {
   await page.click(`.file-tree-row[data-file-path$="/${name}"]`)

@@ -1,9 +1,9 @@
 import {nextTick, onBeforeUnmount, onMounted, shallowReactive, watch} from "vue"
 import {createQzCodeEditor, type QzCodeEditor} from "../../../editor/code/editor"
-import {type ChangeBatch, samePath} from "../../../packages/core"
+import {keyboardOf} from "../../../editor/keyboard"
+import type {ChangeBatch} from "../../../packages/core"
 import {failureText, t} from "../../i18n"
 import {
-  appEvents,
   DocumentLoadError,
   DocumentLoadGuard,
   documentLifecycle,
@@ -14,7 +14,6 @@ import {
 } from "../../services"
 import {useEditorPreferencesStore, useFileTreeStore, useThemeStore} from "../../stores"
 import {failedPaths, markPending} from "../document-marks"
-import {isKeyboardFree} from "../keyboard"
 import {loadFailureText} from "../load-failure"
 import {saveUnsavedCopy} from "../recovery/unsaved-copy"
 import {codeEditorStateCache} from "./code-editor-state-cache"
@@ -57,7 +56,6 @@ export function useCodeDocument(
   let guard: DocumentLoadGuard | undefined
   let pendingLoad: Promise<void> = Promise.resolve()
   let isUnmounted = false
-  let hadFocus = false
 
   /** As the host has it now: the file may have been renamed. */
   const currentPath = () => document.client.state?.path ?? path
@@ -121,7 +119,6 @@ export function useCodeDocument(
       },
       async prepare() {
         if (!editor || !state.isWritable) return
-        hadFocus ||= editor.view.hasFocus
         created.capture(await editor.prepare())
         state.isFrozen = true
       },
@@ -185,12 +182,10 @@ export function useCodeDocument(
   function resume() {
     state.isFrozen = false
     editor?.resume()
-    if (hadFocus) nextTick(focus)
-    hadFocus = false
   }
 
   function focus() {
-    if (isActive() && !isUnmounted && isKeyboardFree()) editor?.focus()
+    if (isActive() && !isUnmounted && keyboardOf(window.document).isFree) editor?.focus()
   }
 
   async function prepare(reason: PreparationReason) {
@@ -237,12 +232,7 @@ export function useCodeDocument(
     }
   }
 
-  const stops = [
-    documentLifecycle.register({prepare, resume: () => document.resume()}),
-    appEvents.on("document/enter", entered => {
-      if (samePath(entered.path, path)) focus()
-    }),
-  ]
+  const unregister = documentLifecycle.register({prepare, resume: () => document.resume()})
 
   onMounted(load)
   watch(isActive, async active => {
@@ -267,7 +257,7 @@ export function useCodeDocument(
   onBeforeUnmount(() => {
     isUnmounted = true
     guard?.cancel()
-    for (const stop of stops) stop()
+    unregister()
     if (editor && !state.isBlocked)
       codeEditorStateCache.save(currentPath(), {text: editor.getContent(), snapshot: editor.saveState()})
     destroyEditor()

@@ -7,12 +7,9 @@ import {
   assertCurrent,
   registerTextNavigator,
   type TextLocation,
-  typeAhead,
 } from "../../services"
 import {editorRepo} from "./repository"
 import type {ViewContext} from "./view-context"
-
-const enterKey = {key: "Enter", code: "Enter", keyCode: 13, bubbles: true, cancelable: true}
 
 /** Pixels above a heading that somebody jumps to. */
 const JUMP_MARGIN = 32
@@ -55,33 +52,9 @@ export function createNavigation({state}: ViewContext) {
     editorRepo.rememberCurrentSelection()
   }
 
-  function enterText({path, typed}: AppEvents["document/enter"]) {
-    editorRepo.expectUser(path)
-    if (documentAt(path)) welcomeUser()
-    else typeAhead.begin(path, typed)
-  }
-
-  /** The document can be written in: its user gets the keyboard, and finds what was typed meanwhile. */
-  function welcomeUser() {
-    editorRepo.focusCurrentEditor()
-    const typed = typeAhead.take(state.document?.path ?? "")
-    const view = editorRepo.getCurEditor()?.view
-    if (!typed || !view?.hasFocus) return
-    for (const part of typed.split(/(\n)/)) {
-      if (part === "\n") view.contentDOM.dispatchEvent(new KeyboardEvent("keydown", enterKey))
-      else if (part)
-        view.dispatch(view.state.replaceSelection(part), {userEvent: "input.type", scrollIntoView: true})
-    }
-  }
-
-  const stops = [
-    registerTextNavigator(revealText),
-    appEvents.on("markdown-outline-jump", jumpToHeading),
-    appEvents.on("document/enter", enterText),
-  ]
+  const stops = [registerTextNavigator(revealText), appEvents.on("markdown-outline-jump", jumpToHeading)]
 
   return {
-    welcomeUser,
     dispose() {
       for (const stop of stops) stop()
     },

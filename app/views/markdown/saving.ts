@@ -4,7 +4,6 @@ import {
   documentLifecycle,
   type PreparationReason,
   registerSearchPreparation,
-  typeAhead,
 } from "../../services"
 import {useEditorPreferencesStore} from "../../stores"
 import {editorRepo} from "./repository"
@@ -59,7 +58,6 @@ export function createSaving(view: ViewContext, pendingLoad: () => Promise<unkno
       // To show another document, this one needs no freezing: it goes on taking what its editor reports.
       if (reason !== "detach" || editor?.isComposing) {
         held = editor
-        if (state.document && editor?.view.hasFocus) typeAhead.begin(state.document.path)
         // Without the keyboard, input that is being composed would be cut off.
         if (!editor?.isComposing) state.isPreparing = true
         await held?.prepare()

@@ -1,5 +1,5 @@
 import {useEventListener} from "@vueuse/core"
-import {type Ref, watch} from "vue"
+import {onMounted, type Ref, watch} from "vue"
 
 /**
  * Keeps the keyboard out of an element for a while; the pointer needs something that lies over it. The attribute
@@ -11,6 +11,11 @@ export function useInputLock(element: Ref<HTMLElement | null>, isLocked: () => b
     if (isLocked() && activeElement instanceof HTMLElement && element.value?.contains(activeElement))
       activeElement.blur()
   }
-  watch(isLocked, release, {flush: "sync"})
+  function lock() {
+    element.value?.setAttribute("aria-busy", String(isLocked()))
+    release()
+  }
+  watch(isLocked, lock, {flush: "sync"})
+  onMounted(lock)
   useEventListener(element, "focusin", release)
 }

@@ -149,7 +149,7 @@ export function useMarkdownView(
   // The caret comes back when a load or another operation is over.
   watch(
     () => !state.isLoading && !state.isPreparing && !state.loadError && !state.isMissing,
-    isReady => isReady && navigation.welcomeUser(),
+    isReady => isReady && editorRepo.focusCurrentEditor(),
     {flush: "post"},
   )
 

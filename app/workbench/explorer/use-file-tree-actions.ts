@@ -1,4 +1,5 @@
 import {reactive, toRef} from "vue"
+import {keyboardOf} from "../../../editor/keyboard"
 import {
   baseName,
   folderOf,
@@ -11,7 +12,7 @@ import {
 import type {FileResult} from "../../../packages/core/channels/files"
 import {showMessage} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
-import {dialogApi, enterText, fsApi, textFingerprint, typeAhead} from "../../services"
+import {dialogApi, enterText, fsApi, textFingerprint} from "../../services"
 import {
   FileNode,
   openFileByPath,
@@ -58,13 +59,15 @@ export function useFileTreeActions() {
     }
   }
 
+  /** Answers the entry that is to be named; none where one of its kind waits there already. */
   function newDraft(node: Target, kind: "file" | "dir", extension = "") {
     const dotted = extension && !extension.startsWith(".") ? `.${extension}` : extension
     const folder = folderFor(node)
     // A second click on the button asks for nothing new.
     const draft = tree.treeManager?.findDraftNode()
     if (draft?.draftMode === "create" && draft.draftKind === kind && isPathWithin(draft.path, folder)) return
-    tree.treeManager?.createDraftNodeWithOptions(folder, {
+    tree.revealPathInTree(folder)
+    return tree.treeManager?.createDraftNodeWithOptions(folder, {
       kind,
       defaultName: kind === "file" ? `untitled${dotted}` : "",
       fileExtension: dotted || undefined,
@@ -72,8 +75,9 @@ export function useFileTreeActions() {
   }
 
   function rename(node: FileNode) {
-    if (!tree.treeManager?.markNodeAsRenameDraft(node.path))
-      showMessage("error", t("ui.file_tree_rename_unavailable"))
+    const draft = tree.treeManager?.markNodeAsRenameDraft(node.path)
+    if (!draft) showMessage("error", t("ui.file_tree_rename_unavailable"))
+    return draft
   }
 
   /** Answers whether the file or folder is gone. */
@@ -213,23 +217,18 @@ export function useFileTreeActions() {
     }
   }
 
-  function beginWriting() {
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-    typeAhead.begin()
-  }
-
   async function submitNew(node: FileNode, name: string): Promise<FileNode | undefined> {
     const isDirectory = node.draftKind === "dir"
     const folder = folderOf(node.path).replace(/\/__draft__$/, "")
     // Who has named a note writes on at once.
-    if (!isDirectory && isMarkdownNote(name)) beginWriting()
+    if (!isDirectory && isMarkdownNote(name)) keyboardOf(document).ask()
     const created = await createWithNumberedName(name, isDirectory, candidate => {
       const path = `${folder}/${candidate}`
       return isDirectory ? fsApi.mkdir(path) : fsApi.create(path, initialContent(path))
     })
     if (!created.result.success) {
       console.error("draft submit failed", created.result.message, created.result.code)
-      typeAhead.end()
+      keyboardOf(document).refuse()
       fail(created.result, t("ui.file_tree_create_failed"))
       return
     }

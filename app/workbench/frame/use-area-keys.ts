@@ -1,30 +1,48 @@
 import {useEventListener} from "@vueuse/core"
+import {isShown, openDialog} from "../../../editor/keyboard"
 import {enterText} from "../../services"
-import {useFileTreeStore} from "../../stores"
+import {useExtensionTabsStore, useFileTreeStore} from "../../stores"
 
-const focus = (selector: string) => () => document.querySelector<HTMLElement>(selector)?.focus()
+const control = ":is(button, input, textarea, select, a[href], [tabindex='0']):not(:disabled)"
+
+/** Gives the keyboard to the first thing that shows, by the first selector that finds one. */
+const enter = (...selectors: string[]) => {
+  const elements = selectors.flatMap(selector => [...document.querySelectorAll<HTMLElement>(selector)])
+  elements.find(isShown)?.focus()
+}
 
 /** The window by keys alone: F6 leads from one area to the next, with Shift back, and F10 opens the menu. */
 export function useAreaKeys() {
   const tree = useFileTreeStore()
+  const extensions = useExtensionTabsStore()
+
+  function enterDocument() {
+    if (tree.activeFile && !extensions.activeId) enterText(tree.activeFile.path)
+    else enter(`.editor-pane > :not(.editor-title-row) ${control}`, `.editor-pane ${control}`)
+  }
+
   const areas = [
-    {area: ".titlebar", enter: focus(".brand")},
-    {area: ".left-sidebar", enter: focus(".file-tree")},
-    {area: ".editor-pane", enter: () => tree.activeFile && enterText(tree.activeFile.path)},
-    {area: ".right-pane", enter: focus(".right-pane :is(button, [tabindex='0'])")},
+    {area: ".titlebar", enter: () => enter(".brand")},
+    {
+      area: ".left-sidebar",
+      enter: () =>
+        enter(".left-sidebar [role=tree]", ".left-sidebar input", ".activity-bar [aria-pressed=true]"),
+    },
+    {area: ".editor-pane", enter: enterDocument},
+    {area: ".right-pane", enter: () => enter(`.right-pane ${control}`)},
   ]
 
   useEventListener(document, "keydown", event => {
-    if (event.ctrlKey || event.altKey || event.metaKey || event.defaultPrevented) return
+    // An open dialog keeps the keyboard.
+    if (event.ctrlKey || event.altKey || event.metaKey || event.defaultPrevented || openDialog(document))
+      return
     if (event.key === "F10" && !event.shiftKey) {
       event.preventDefault()
       document.querySelector<HTMLElement>(".brand")?.click()
     } else if (event.key === "F6") {
+      event.preventDefault()
       const shown = areas.filter(({area}) => document.querySelector(area)?.closest("[inert]") === null)
       const at = shown.findIndex(({area}) => document.activeElement?.closest(area))
-      // An open dialog keeps the keyboard.
-      if (at < 0 && document.activeElement !== document.body) return
-      event.preventDefault()
       shown.at((Math.max(at, 0) + (event.shiftKey ? -1 : 1)) % shown.length)?.enter()
     }
   })

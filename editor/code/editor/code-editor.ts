@@ -6,6 +6,7 @@ import type {ChangeBatch} from "../../../packages/core"
 import {contextRangeOf} from "../../agent/context-range"
 import {type ProposedTextEdit, placeTextEdit} from "../../agent/proposals"
 import type {TextRangeRequest} from "../../agent/text-range"
+import {keyboardOf} from "../../keyboard"
 import {isDarkDocumentTheme} from "../../markdown/document-theme"
 import {isSynchronization, RawText, rawChanges, rawTextField} from "../../syntax/raw-text"
 import {TextEditor} from "../../visual/text-editor"
@@ -50,6 +51,7 @@ export class QzCodeEditor extends TextEditor<ProposedTextEdit> {
   private readonly configurationSlot = new Compartment()
   private languageLoad = Promise.resolve()
   private loads = 0
+  private readonly leaveKeyboard: () => void
   private report?: ReturnType<typeof setTimeout>
   /** Where it was scrolled to when it was hidden: an element that isn't drawn forgets that. */
   private leftAt?: ReturnType<QzCodeEditor["scrollPlace"]>
@@ -66,6 +68,10 @@ export class QzCodeEditor extends TextEditor<ProposedTextEdit> {
     this.readOnly = readOnly ?? false
     this.theme = theme ?? "github-light"
     this.view = new EditorView({parent: element, state: this.createState(RawText.read(content))})
+    this.leaveKeyboard = keyboardOf(element.ownerDocument).serve({
+      view: this.view,
+      takeKeyboard: () => this.focus(),
+    })
     this.loadLanguage()
   }
 
@@ -380,6 +386,7 @@ export class QzCodeEditor extends TextEditor<ProposedTextEdit> {
     this.flush()
     this.reviews.reset()
     this.destroyed = true
+    this.leaveKeyboard()
     this.view.destroy()
   }
 }

@@ -11,11 +11,9 @@ const isPlainKey = ({state}: EditorView, event: KeyboardEvent) =>
 
 /** Undoes or redoes in the editor what a key pressed in a widget asks for. Answers whether it was such a key. */
 export function runHistoryKey(view: EditorView, event: KeyboardEvent): boolean {
-  const {ctrlKey, metaKey, altKey, key, target} = event
+  const {ctrlKey, metaKey, altKey, key} = event
   const isHistoryKey = (ctrlKey || metaKey) && !altKey && /^[zy]$/i.test(key)
-  if (!isHistoryKey || !runScopeHandlers(view, event, "editor")) return false
-  if (!(target as Element).isConnected) view.focus()
-  return true
+  return isHistoryKey && runScopeHandlers(view, event, "editor")
 }
 
 /**

@@ -4,7 +4,7 @@ import type {ReviewOperation} from "../../agent/proposals"
 import {reviewField} from "../../agent/review-state"
 import {contextMarks} from "./context-marks"
 import {ReviewChangeWidget, type ReviewHost} from "./review-card"
-import {focusReviewCard} from "./reviews"
+import {showReviewCard} from "./reviews"
 
 const original = Decoration.mark({class: "qz-ai-review-original"})
 
@@ -46,6 +46,7 @@ const focusNextCard: Command = view => {
   const {operations} = view.state.field(reviewField) ?? {}
   if (!operations?.length) return false
   const {head} = view.state.selection.main
-  focusReviewCard(view, (operations.find(({to}) => to >= head) ?? operations[0]!).id)
+  const {id} = operations.find(({to}) => to >= head) ?? operations[0]!
+  showReviewCard(view, id)?.focus({preventScroll: true})
   return true
 }

@@ -1,5 +1,6 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
 import {editorTexts} from "../../texts"
+import {runHistoryKey} from "../navigation/widget-keys"
 
 interface Preview {
   destroy(): void
@@ -113,6 +114,8 @@ export class ReviewChangeWidget extends WidgetType {
     widget.contentEditable = "false"
     widget.onkeydown = event => {
       if (event.key === "Escape") view.focus()
+      // One press decides one card, even if it is held when the next one gets the keyboard.
+      else if ((event.repeat && event.key === "Enter") || runHistoryKey(view, event)) event.preventDefault()
     }
     previews.set(widget, open)
     return widget

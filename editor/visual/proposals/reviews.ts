@@ -10,13 +10,11 @@ import {
 } from "../../agent/proposals"
 import {ReviewProposalTracker, type ReviewReceipt} from "../../agent/receipts"
 import {mapOperations, reviewOf, setReview} from "../../agent/review-state"
+import {keyboardOf} from "../../keyboard"
 import {applyRawEdits, rawTextField, setLineSeparators} from "../../syntax/raw-text"
 import type {ReviewHost} from "./review-card"
 
 type ReviewDecision = "accept" | "reject" | "all"
-
-/** A key within this time, in milliseconds, is followed by others: they must reach the text. */
-const TYPING_PAUSE = 1000
 
 /** An editor whose text others propose to change. */
 export interface ReviewedEditor extends ReviewHost {
@@ -30,7 +28,6 @@ export interface ReviewedEditor extends ReviewHost {
 /** Proposed edits of an editor's text: shown as cards, and made as far as the user accepts them. */
 export class Reviews<Edit> {
   private readonly receipts = new ReviewProposalTracker()
-  private lastKeyAt = 0
 
   constructor(
     private readonly editor: ReviewedEditor,
@@ -39,11 +36,6 @@ export class Reviews<Edit> {
 
   get operations(): readonly ReviewOperation[] {
     return reviewOf(this.editor.view.state)?.operations ?? []
-  }
-
-  /** The user is typing in the text. */
-  noteKey() {
-    this.lastKeyAt = Date.now()
   }
 
   /** Must hear every change of the text. */
@@ -118,6 +110,7 @@ export class Reviews<Edit> {
     const isMade = (operation: ReviewOperation) =>
       decision === "all" || (decision === "accept" && operation.id === id)
     const made = review.operations.filter(isMade)
+    const isInCard = view.root.activeElement?.closest("[data-review-id]") != null
     const left = review.operations.filter(operation => operation.id !== id && !isMade(operation))
     try {
       const edits = this.editsOf(made)
@@ -132,9 +125,7 @@ export class Reviews<Edit> {
         ],
       })
       this.receipts.decide(made.length, decision === "reject" ? 1 : 0, editor.revision)
-      // With the last card, the button goes that had the keyboard.
-      if (operations.length) this.show(Math.min(index, operations.length - 1))
-      else view.focus()
+      this.show(Math.min(index, operations.length - 1), isInCard)
       this.notify("qz-ai-review-resolved", {decision, remaining: operations.length})
     } catch (error) {
       this.cancel()
@@ -160,21 +151,29 @@ export class Reviews<Edit> {
     return receipt
   }
 
-  /** Brings a card into view and, unless the user is typing, the keyboard to it. */
-  private show(index: number) {
+  /**
+   * Brings a card into view, and the keyboard to it.
+   * @param isAsked whether the user goes through the cards; what comes by itself takes it from no text or field
+   */
+  private show(index: number, isAsked = false) {
     const operation = this.operations[index]
     if (!operation) return
     const {view} = this.editor
     view.dispatch({effects: EditorView.scrollIntoView(operation.from, {y: "center"})})
-    if (view.hasFocus && Date.now() - this.lastKeyAt < TYPING_PAUSE) return
     // The card is drawn when its place has been scrolled to.
-    view.requestMeasure({read: () => {}, write: () => focusReviewCard(view, operation.id)})
+    view.requestMeasure({
+      read: () => {},
+      write() {
+        const accept = showReviewCard(view, operation.id)
+        if (isAsked || !keyboardOf(view.dom.ownerDocument).isWriting) accept?.focus({preventScroll: true})
+      },
+    })
   }
 }
 
-/** Gives the keyboard to a card, if it is still there. */
-export function focusReviewCard(view: EditorView, id: string) {
+/** Scrolls to a card, if it is still there, and answers its first button. */
+export function showReviewCard(view: EditorView, id: string) {
   const card = view.contentDOM.querySelector<HTMLElement>(`[data-review-id="${id}"]`)
   card?.scrollIntoView({block: "center"})
-  card?.querySelector<HTMLElement>('[data-action="accept"]')?.focus({preventScroll: true})
+  return card?.querySelector<HTMLElement>('[data-action="accept"]')
 }

@@ -1,3 +1,4 @@
+import {Annotation} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import {isDragging, isLocked} from "../../syntax"
 import {placeCaretInTable, widgetRangeRegistry} from "../widget-registries"
@@ -12,8 +13,20 @@ const belongsIntoTable = (view: EditorView, position: number) =>
     return position >= from && position <= to && (view.hasFocus || (position > from && position < to))
   })
 
-const hasMoved = ({selectionSet, viewportChanged, focusChanged, startState, state}: ViewUpdate) =>
-  selectionSet || viewportChanged || focusChanged || (isDragging(startState) && !isDragging(state))
+/** Marks a caret that is only remembered while something else has the keyboard. */
+export const caretWaits = Annotation.define<true>()
+
+const hasMoved = ({
+  view,
+  transactions,
+  selectionSet,
+  viewportChanged,
+  focusChanged,
+  startState,
+  state,
+}: ViewUpdate) =>
+  (selectionSet && !transactions.some(transaction => transaction.annotation(caretWaits))) ||
+  (view.hasFocus && (viewportChanged || focusChanged || (isDragging(startState) && !isDragging(state))))
 
 /** A caret that a click, a command or a jump has put into the text of a table goes to its cell. */
 export const caretIntoTable = EditorView.updateListener.of(update => {

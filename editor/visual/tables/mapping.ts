@@ -82,9 +82,10 @@ function sourceOffset(source: string, offset: number) {
 /** Makes a table's text known to the rest of the editor until the table goes. */
 function registerTable(table: TableView) {
   const {dom, signal, editor} = table
-  let known: {source: string; ranges: Map<TableCell, CellRange>} | undefined
+  let known: {model: unknown; source: string; ranges: Map<TableCell, CellRange>} | undefined
   const ranges = () => {
-    if (known?.source !== table.source) known = {source: table.source, ranges: rangesOf(table)}
+    const {model, source} = table
+    if (known?.model !== model || known.source !== source) known = {model, source, ranges: rangesOf(table)}
     return known.ranges
   }
   const shown = (range: CellRange): VisibleText => {

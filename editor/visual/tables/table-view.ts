@@ -15,6 +15,8 @@ import {cachedWidgetHeight, rememberWidgetHeight} from "../live-blocks/heights"
 import type {Entry, LiveBlock} from "../live-blocks/live-block"
 import {liveBlocks} from "../live-blocks/live-block"
 import {focusWidget} from "../navigation/focus-widget"
+import {tablePositionFromDom} from "../widget-registries"
+import {caretWaits} from "./caret-entry"
 import {releaseCellContent, showCellContent} from "./cell-content"
 import type {CaretPlace, CellInput, CellInputOwner} from "./cell-input"
 import {CellSelection} from "./cell-selection"
@@ -58,6 +60,8 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   model!: EditedTable
   /** The table's text as it stands in the document. */
   source = ""
+  /** Where the document has the caret of the cell that the keyboard has just left. */
+  private left?: number
   private releaseColumns?: () => void
   /** Whether what is typed next is undone by itself. */
   private isNewStep = false
@@ -74,7 +78,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     dom.append(body)
     this.showSpace()
     this.show(widget.source)
-    dom.addEventListener("focusout", () => setTimeout(() => this.closeWhenLeft()))
+    dom.addEventListener("focusout", ({relatedTarget}) => {
+      this.left = dom.contains(relatedTarget as Node | null) ? undefined : this.caret
+      setTimeout(() => this.closeWhenLeft())
+    })
     dom.addEventListener("qz-editor-flush-input", () => this.flush())
     for (const extend of view.state.facet(tableExtension)) extend(this)
   }
@@ -218,6 +225,15 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     view.dispatch({selection: {anchor: range.from}, userEvent: "select"})
   }
 
+  /** Where the document has the caret of the open cell. */
+  private get caret() {
+    const {open} = this
+    const {focusNode, focusOffset} = this.dom.ownerDocument.getSelection()!
+    return open && focusNode && open.cell.contains(focusNode)
+      ? tablePositionFromDom(open.cell, focusNode, focusOffset)
+      : undefined
+  }
+
   /** Takes over what was typed, without writing it into the document yet. */
   store() {
     if (this.open) this.model.setCell(this.open.cell, this.open.input.source, false)
@@ -251,6 +267,15 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.closeCell()
     this.selection.clear()
     this.thaw()
+    this.leaveCaret()
+  }
+
+  /** The document's own caret waits where the one in the cell was, for the keyboard to come back. */
+  private leaveCaret() {
+    const {left, view, editor} = this
+    this.left = undefined
+    if (left === undefined || editor.destroyed || view.hasFocus || left > view.state.doc.length) return
+    view.dispatch({selection: {anchor: left}, annotations: caretWaits.of(true)})
   }
 
   private thaw() {
@@ -358,14 +383,16 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     }
   }
 
-  /** Shows another text of the same table, without closing its open cell. */
+  /** Shows another text of the same table. The user goes on in the cell that was open or chosen. */
   private adopt(source: string) {
-    const {open} = this
-    const position = open && this.model.grid.positionOf(open.cell)
+    const {open, selection} = this
+    const active = open?.cell ?? selection.active
+    const position = active && this.model.grid.positionOf(active)
     const wasHtml = this.model.html
     this.show(source)
-    if (!open || !position) return
+    if (!position) return
     const cell = this.cellNear(position)
+    if (!open) return this.openCell(cell, {edge: "end"})
     if (this.model.html !== wasHtml) {
       this.open = undefined
       open.input.destroy()
@@ -379,15 +406,13 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   }
 
   destroy() {
-    const {view, editor, dom, open} = this
-    const hadFocus = dom.contains(dom.ownerDocument.activeElement)
+    const {open} = this
+    // The view can't take a caret while it takes the table away.
+    queueMicrotask(() => this.leaveCaret())
     this.stop.abort()
     this.open = undefined
     open?.input.destroy()
     releaseCellContent(this.model.table)
-    queueMicrotask(() => {
-      if (hadFocus && !editor.destroyed && view.root.activeElement === dom.ownerDocument.body) view.focus()
-    })
   }
 }
 

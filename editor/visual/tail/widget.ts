@@ -131,7 +131,6 @@ class TailInput {
     if (isModified && /^[yz]$/.test(name)) {
       const run = shiftKey || name === "y" ? redo : undo
       run(view)
-      if (!this.tail.view.dom.isConnected) view.focus()
       return true
     }
     if (this.text.length) return false

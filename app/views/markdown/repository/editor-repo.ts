@@ -1,5 +1,6 @@
 import type {StateEffect} from "@codemirror/state"
 import {createQzEditor, type EditorMode, type EditorSnapshot, type QzEditor} from "../../../../editor/api"
+import {keyboardOf} from "../../../../editor/keyboard"
 import {parentFolder, samePath} from "../../../../packages/core"
 import {registerEditorAgentAPI} from "../../../../packages/plugin-core"
 import {documentPluginSignature, documentPlugins} from "../../../plugins/note-embeds/document-plugins"
@@ -11,7 +12,6 @@ import {
   useMarkdownShortcutStore,
   useThemeStore,
 } from "../../../stores"
-import {isKeyboardFree} from "../../keyboard"
 import type {ReferencingDocument} from "../../references"
 import type {MarkdownDocument} from "../markdown-document"
 import {BlockFolds} from "./block-folds"
@@ -241,14 +241,10 @@ export class QzEditorRepo {
     if (this.current) touch(this.current.document)
   }
 
-  /** The user goes to write in a document, which may not show yet. */
-  expectUser(path: string) {
-    touch({path})
-  }
-
   /** Gives the keyboard to a document that the user writes in, but never takes it from anything else. */
   focusCurrentEditor() {
-    if (isKeyboardFree() && this.current && isTouched(this.current.document)) this.current.editor.focus()
+    if (keyboardOf(document).isFree && this.current && isTouched(this.current.document))
+      this.current.editor.focus()
   }
 
   // ------------------------------------------------------------------------------ settings

@@ -1,0 +1,77 @@
+import {EditorView} from "@codemirror/view"
+import {takeTypedText} from "./typed-text"
+
+type Kept = string | KeyboardEvent
+
+function insert(element: HTMLElement, text: string) {
+  const editor = element.closest<HTMLElement>(".cm-editor")
+  const view = editor && EditorView.findFromDOM(editor)
+  if (view?.contentDOM !== element) element.ownerDocument.execCommand("insertText", false, text)
+  else view.dispatch(view.state.replaceSelection(text), {userEvent: "input.type", scrollIntoView: true})
+}
+
+/** Has the keyboard while no text can have it, and keeps what is typed for the one that comes. */
+export class Keeper {
+  readonly dom: HTMLElement
+  /** Whether an input method composes here. */
+  readonly isComposing: () => boolean
+  private kept: Kept[] = []
+
+  constructor(
+    private readonly page: Document,
+    onTyped: () => void,
+  ) {
+    const dom = page.createElement("div")
+    dom.className = "qz-keyboard-keeper"
+    dom.tabIndex = -1
+    dom.role = "textbox"
+    dom.style.cssText = "position: fixed; width: 1px; height: 1em; outline: none; pointer-events: none"
+    dom.addEventListener("paste", ({clipboardData}) => {
+      this.keep(clipboardData?.getData("text/plain") ?? "")
+      onTyped()
+    })
+    this.dom = dom
+    this.isComposing = takeTypedText(dom, text => {
+      this.keep(text)
+      onTyped()
+    })
+  }
+
+  get isEmpty() {
+    return !this.kept.length
+  }
+
+  get hasKeyboard() {
+    return this.page.activeElement === this.dom
+  }
+
+  /** @param near where an input method's own window is to stand */
+  take(label: string, near = this.page.body as Element) {
+    const {dom, page} = this
+    const {left, top} = near.getBoundingClientRect()
+    dom.ariaLabel = label
+    Object.assign(dom.style, {left: `${left}px`, top: `${top}px`})
+    if (!dom.isConnected) page.body.append(dom)
+    dom.focus({preventScroll: true})
+  }
+
+  keep(typed: Kept) {
+    if (typed) this.kept.push(typed)
+  }
+
+  forget() {
+    this.kept = []
+  }
+
+  /** Gives what was typed to the text that has the keyboard now. */
+  handOver() {
+    const {page} = this
+    const {kept} = this
+    this.forget()
+    for (const typed of kept) {
+      const text = page.activeElement as HTMLElement
+      if (typeof typed === "string") insert(text, typed)
+      else text.dispatchEvent(new KeyboardEvent("keydown", typed))
+    }
+  }
+}

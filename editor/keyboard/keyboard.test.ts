@@ -1,0 +1,80 @@
+import type {Page} from "playwright-core"
+import {expect, it} from "vitest"
+import type {} from "../../dev/keyboard/main"
+import {openPage} from "../../testing/browser"
+
+/** What happens around somebody who writes. */
+const happenings = {
+  "an input in the text is drawn anew": page =>
+    page.evaluate(() => {
+      const input = document.createElement("textarea")
+      window.page.documents.a.view.dom.append(input)
+      input.focus()
+      input.remove()
+    }),
+  "the text is locked": page =>
+    page.evaluate(() => {
+      const {host, view} = window.page.documents.a
+      host.ariaBusy = "true"
+      view.contentDOM.blur()
+    }),
+  "it is free again": page =>
+    page.evaluate(() => {
+      window.page.documents.a.host.ariaBusy = null
+    }),
+  "b is shown unasked": page =>
+    page.evaluate(() =>
+      window.page.keyboard.showUnasked(async () => {
+        window.page.show("b")
+        // The browser notices with the next frames that what has the focus is hidden.
+        for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+      }),
+    ),
+  "something asks for the keyboard": page =>
+    page.evaluate(() => {
+      if (!window.page.keyboard.isWriting) document.querySelector("button")!.focus()
+    }),
+  "the user asks for b": page => page.evaluate(() => window.page.keyboard.ask("b")),
+  "it won't come": page => page.evaluate(() => window.page.keyboard.refuse()),
+  "b shows": page => page.evaluate(() => window.page.show("b")),
+  "the user presses a button": page => page.click("button"),
+  "the user clicks beside everything": page => page.mouse.click(900, 700),
+  "the user clicks the field": page => page.click("#field"),
+  "the field goes": page => page.evaluate(() => document.querySelector("#field")!.remove()),
+  "the user looks at what shows": page => page.keyboard.press("PageDown"),
+  "they type 1": page => page.keyboard.type("1"),
+  "they press Backspace": page => page.keyboard.press("Backspace"),
+} satisfies Record<string, (page: Page) => Promise<unknown>>
+
+/** The user writes in document "a"; then this happens, and they type "x". */
+const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: string; field?: string}][] = [
+  [["an input in the text is drawn anew"], {a: "x"}],
+  [["the text is locked", "they type 1", "it is free again"], {a: "1x"}],
+  [["they type 1", "the text is locked", "they press Backspace", "it is free again"], {a: "x"}],
+  [["the user presses a button"], {a: "x"}],
+  [["the user clicks beside everything"], {a: "x"}],
+  [["the user clicks the field", "something asks for the keyboard"], {field: "x"}],
+  [["the user clicks the field", "the field goes"], {a: "x"}],
+  [["b is shown unasked"], {a: "x"}],
+  [["b is shown unasked", "something asks for the keyboard"], {a: "x"}],
+  [["b is shown unasked", "the user looks at what shows"], {b: "x"}],
+  [["b shows"], {b: "x"}],
+  [["the user asks for b", "they type 1", "b shows"], {b: "1x"}],
+  [["the user asks for b", "they type 1", "the user clicks the field", "b shows"], {field: "x"}],
+  [["the user asks for b", "it won't come"], {a: "x"}],
+]
+
+it.each(cases)("after %j, what they type stands where they write", async (happens, texts) => {
+  const page = await openPage("dev/keyboard/index.html")
+  await page.click(".cm-content >> visible=true")
+  for (const name of happens) await happenings[name](page)
+  await page.keyboard.type("x")
+  const read = () =>
+    page.evaluate(() => {
+      const {a, b} = window.page.documents
+      const field = document.querySelector<HTMLTextAreaElement>("#field")
+      return {a: a.view.state.doc.toString(), b: b.view.state.doc.toString(), field: field?.value ?? ""}
+    })
+  await expect.poll(read).toEqual({a: "", b: "", field: "", ...texts})
+  await page.context().close()
+})

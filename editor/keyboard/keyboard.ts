@@ -1,0 +1,290 @@
+import type {EditorView} from "@codemirror/view"
+import {samePath} from "../../packages/core"
+import {editorTexts} from "../texts"
+import {documentAround, isBusy, isMenuOpen, isShown, isText, openDialog} from "./elements"
+import {Keeper} from "./keeper"
+import {type Event, nextState, type State} from "./states"
+
+/** An editor that gets the keyboard when what had it in there is gone. */
+export interface KeyboardText {
+  readonly view: EditorView
+  /** @param lost what had it, if that was in here */
+  takeKeyboard(lost?: Element): void
+}
+
+/** Where the user writes. */
+interface Place {
+  /** The text with all that lay around it: it may be drawn anew, hidden or taken away. */
+  elements: Element[]
+  /** The document that it belongs to. */
+  document?: string
+}
+
+const canTake = ({view}: KeyboardText) =>
+  isText(view.contentDOM) && isShown(view.contentDOM) && !isBusy(view.dom)
+
+const isModifier = ({key}: KeyboardEvent) =>
+  ["Shift", "Control", "Alt", "AltGraph", "Meta", "CapsLock"].includes(key)
+
+/** Whether a key changes a text, without a letter of its own. */
+const isEdit = ({key, ctrlKey, metaKey, altKey}: KeyboardEvent) =>
+  !altKey && (ctrlKey || metaKey ? /^[zy]$/i.test(key) : ["Enter", "Backspace", "Delete"].includes(key))
+
+const isLetter = ({key, ctrlKey, metaKey, altKey}: KeyboardEvent) =>
+  key.length === 1 && !ctrlKey && !metaKey && !altKey
+
+/** What keeps the keyboard when it is pressed with the mouse, for who writes. */
+const pressable = "button, [role=tab], input[type=checkbox]"
+
+/**
+ * Who has the keyboard of a page. It stays where the user has put it: a click or a key that means it moves it on. When
+ * nobody has it, it goes back at once; what comes by itself has to ask for it.
+ */
+export class Keyboard {
+  private state: State = "settled"
+  private place: Place = {elements: []}
+  private readonly texts = new Set<KeyboardText>()
+  /** The editor that the user wrote in last. */
+  private lastText?: KeyboardText
+  private readonly keeper: Keeper
+  /** How many things show something unasked right now. */
+  private unasked = 0
+  /** Set while the mouse is pressed: whether the user was in a text before, which the press may take away. */
+  private press?: {wasInText: boolean}
+  /** Looks again whenever the page changes: nothing else tells that an element shows again. */
+  private readonly changes: MutationObserver
+  private frame = 0
+  /** Shows a document again that something else was shown in place of. */
+  reopen?: (document: string) => void
+
+  constructor(private readonly page: Document) {
+    this.keeper = new Keeper(page, () => this.type())
+    const window = page.defaultView!
+    this.changes = new window.MutationObserver(() => this.settleSoon())
+    const on = <Type extends keyof WindowEventMap>(
+      type: Type,
+      listen: (event: WindowEventMap[Type]) => void,
+    ) => window.addEventListener(type, listen, {capture: true})
+    on("focusin", ({target}) => this.take(target as Element))
+    on(
+      "focusout",
+      ({relatedTarget}) => !relatedTarget && page.hasFocus() && queueMicrotask(() => this.drop()),
+    )
+    on("focus", ({target}) => target === window && this.drop())
+    on("pointerdown", () => {
+      const {activeElement} = page
+      this.press = {wasInText: isText(activeElement) && !(activeElement instanceof HTMLInputElement)}
+      this.move("looked")
+    })
+    for (const type of ["pointerup", "pointercancel", "dragend"] as const) on(type, () => this.release())
+    // Last of all: what was pressed may go by whether the default was prevented.
+    window.addEventListener("mousedown", event => this.pressMouse(event))
+    on("keydown", event => this.pressKey(event))
+  }
+
+  // ------------------------------------------------------------------------------ for the rest of the page
+
+  /** Makes an editor one that the keyboard goes back to. Answers the function that ends it. */
+  serve(text: KeyboardText): () => void {
+    this.texts.add(text)
+    return () => {
+      this.texts.delete(text)
+      if (this.lastText === text) this.lastText = undefined
+    }
+  }
+
+  /** Whether nothing has the keyboard but what keeps the letters for a text that is to come. */
+  get isUnused() {
+    const {activeElement, body} = this.page
+    return !activeElement || activeElement === body || this.keeper.hasKeyboard
+  }
+
+  /** Whether nobody has the keyboard, or waits for it. */
+  get isFree() {
+    return this.state === "settled" && this.isUnused && !openDialog(this.page)
+  }
+
+  /** Whether the user stands in a text or field. */
+  get isWriting() {
+    const {activeElement} = this.page
+    if (this.state !== "settled") return true
+    return isText(activeElement) || Boolean((activeElement as HTMLElement | null)?.editContext)
+  }
+
+  /**
+   * The user goes on to a document. It gets the keyboard as soon as it shows, with all that was typed meanwhile, unless
+   * the user has turned elsewhere by then.
+   * @param document its path, if it has one already
+   * @param typed what the user has typed for it before
+   */
+  ask(document?: string, typed = "") {
+    const {place, state} = this
+    const isSame = isSameDocument(place.document, document) || (state === "awaited" && !place.document)
+    // What was typed for another one is none of this one's.
+    if (!isSame) this.keeper.forget()
+    this.place = {elements: [], document}
+    this.keeper.keep(typed)
+    this.move("asked")
+    const {activeElement} = this.page
+    if (!this.isUnused) (activeElement as HTMLElement).blur()
+    this.settle()
+  }
+
+  /** What the user asked for won't come. Whoever says so may lead them elsewhere first. */
+  refuse() {
+    this.move("refused")
+    this.settleSoon()
+  }
+
+  /** Runs what shows something by itself: who writes goes on writing where they are. */
+  async showUnasked<Result>(work: () => Result): Promise<Awaited<Result>> {
+    this.unasked++
+    try {
+      return await work()
+    } finally {
+      this.unasked--
+    }
+  }
+
+  // ------------------------------------------------------------------------------ what happens
+
+  private move(event: Event) {
+    this.state = nextState(this.state, event)
+    if (this.state === "settled") this.changes.disconnect()
+  }
+
+  private take(element: Element) {
+    // What is locked gives it up again.
+    if (element === this.keeper.dom || isBusy(element)) return
+    const {place, keeper} = this
+    this.move("taken")
+    // From a button in an editor, the keyboard goes back to that editor.
+    if (!isText(element) && !element.closest(".cm-editor")) return keeper.forget()
+    const elements: Element[] = []
+    for (let at: Element | null = element; at; at = at.parentElement) elements.push(at)
+    this.place = {elements, document: documentAround(element)}
+    this.lastText = [...this.texts].find(({view}) => view.dom.contains(element)) ?? this.lastText
+    const isAwaited = place.elements[0] === element || isSameDocument(place.document, this.place.document)
+    if (keeper.isEmpty) return
+    // Whoever gives it may still put the caret somewhere.
+    if (isAwaited) queueMicrotask(() => keeper.handOver())
+    else keeper.forget()
+  }
+
+  private drop() {
+    if (!this.isUnused || this.press) return
+    if (this.place.elements.length) this.move(this.unasked ? "covered" : "dropped")
+    this.settle()
+  }
+
+  private type() {
+    const {place} = this
+    if (this.state === "covered" && place.document !== undefined && this.reopen) this.reopen(place.document)
+    else this.settle()
+  }
+
+  private release() {
+    this.press = undefined
+    // After the click, which may move it.
+    setTimeout(() => {
+      // Whoever has selected something beside the texts may be about to copy it.
+      if (this.isUnused && this.page.getSelection()?.isCollapsed !== false) this.drop()
+    })
+  }
+
+  /** Who presses a button with the mouse goes on writing. A field may wait for being left. */
+  private pressMouse(event: MouseEvent) {
+    const pressed = (event.target as Element).closest(pressable)
+    if (this.press?.wasInText && pressed && !pressed.closest("[draggable=true]")) event.preventDefault()
+  }
+
+  private pressKey(event: KeyboardEvent) {
+    if (!event.isTrusted || event.isComposing || isModifier(event)) return
+    const {activeElement} = this.page
+    // The browser takes it from what was hidden only when it draws the page.
+    if (!this.isUnused && !isShown(activeElement!)) (activeElement as HTMLElement).blur()
+    if (!this.isUnused) return
+    const {keeper, place, state} = this
+    if (isMenuOpen(this.page) || openDialog(this.page) || (state === "settled" && !place.elements.length))
+      return
+    // The keeper hears of its letters by itself.
+    if (isEdit(event) || (isLetter(event) && !keeper.hasKeyboard)) {
+      event.preventDefault()
+      keeper.keep(isLetter(event) ? event.key : event)
+      if (state === "settled") this.move("dropped")
+      this.type()
+    } else if (!isLetter(event) && state === "covered") {
+      this.move("looked")
+      this.settle()
+    }
+  }
+
+  // ------------------------------------------------------------------------------ giving it back
+
+  private settleSoon() {
+    this.frame ||= requestAnimationFrame(() => {
+      this.frame = 0
+      this.settle()
+    })
+  }
+
+  /** Gives the keyboard to whom it belongs, or has what is typed kept. */
+  private settle() {
+    if (this.state === "settled" || !this.isUnused || this.keeper.isComposing()) return
+    this.give()
+    if (!this.isUnused) return
+    if (!this.isHoped) return this.move("taken")
+    this.changes.observe(this.page, {subtree: true, childList: true, attributes: true})
+    if (this.keeper.hasKeyboard || isMenuOpen(this.page) || openDialog(this.page)) return
+    const {lang} = this.page.documentElement
+    const label = editorTexts(/^zh/i.test(lang) ? undefined : "en").keyboard.waiting
+    this.keeper.take(label, this.place.elements.find(isShown))
+  }
+
+  private give() {
+    const {page, place, state} = this
+    const [lost] = place.elements
+    const dialog = openDialog(page)
+    if (dialog)
+      return (lost && dialog.contains(lost) && isShown(lost) ? (lost as HTMLElement) : dialog).focus()
+    if (isMenuOpen(page)) return
+    if (state === "awaited") return this.enter(place.document)
+    if (lost && isText(lost) && isShown(lost) && !isBusy(lost)) lost.focus({preventScroll: true})
+    if (state === "covered" || !this.isUnused) return
+    const around = place.elements.find(isShown)
+    if (around && isBusy(around)) return
+    const texts = [...this.texts].filter(canTake)
+    const nearest = texts.find(({view}) => place.elements.includes(view.dom))
+    if (nearest) return nearest.takeKeyboard(lost)
+    const isDocument = ({view}: KeyboardText) => documentAround(view.dom) !== undefined
+    const other = texts.find(text => text === this.lastText) ?? texts.find(isDocument)
+    other?.takeKeyboard()
+  }
+
+  /** Gives it to what shows a document, if that is there. */
+  private enter(document: string | undefined) {
+    const views = [...this.page.querySelectorAll<HTMLElement>("[data-qz-document-path]")]
+    const view = views.find(
+      view => isSameDocument(document, documentAround(view)) && isShown(view) && !isBusy(view),
+    )
+    if (!view) return
+    const text = [...this.texts].find(text => view.contains(text.view.dom) && canTake(text))
+    if (text) text.takeKeyboard()
+    else view.focus({preventScroll: true})
+  }
+
+  /** Whether the text that the keyboard belongs to may still come. */
+  private get isHoped() {
+    const {state, place, texts} = this
+    if (state !== "lost") return true
+    const isLocked = (element: Element) => element.closest("[aria-busy=true]") !== null
+    return (
+      place.elements.some(isLocked) ||
+      [...texts].some(({view}) => isLocked(view.dom)) ||
+      isMenuOpen(this.page)
+    )
+  }
+}
+
+const isSameDocument = (a: string | undefined, b: string | undefined) =>
+  a !== undefined && b !== undefined && samePath(a, b)

@@ -1,0 +1,47 @@
+/** The part that we use of the browser's interface for input without a text field; TypeScript doesn't know it yet. */
+interface EditContext extends EventTarget {
+  readonly text: string
+  updateText(from: number, to: number, text: string): void
+  updateControlBounds(bounds: DOMRect): void
+  updateSelectionBounds(bounds: DOMRect): void
+}
+
+declare global {
+  interface Window {
+    EditContext?: new () => EditContext
+  }
+  interface HTMLElement {
+    editContext?: EditContext | null
+  }
+}
+
+/**
+ * Has what is typed on an element that shows no text handed on, letter by letter or as an input method composes it.
+ * @returns whether an input method composes there right now
+ */
+export function takeTypedText(element: HTMLElement, receive: (typed: string) => void): () => boolean {
+  let isComposing = false
+  const window = element.ownerDocument.defaultView!
+  // Without it, only what no input method composes is heard of.
+  if (!window.EditContext) return () => isComposing
+  const context = new window.EditContext()
+  element.editContext = context
+  const end = () => {
+    const {text} = context
+    context.updateText(0, text.length, "")
+    if (text) receive(text)
+  }
+  context.addEventListener("compositionstart", () => {
+    isComposing = true
+    // The method's own window stands beside the element.
+    const bounds = element.getBoundingClientRect()
+    context.updateControlBounds(bounds)
+    context.updateSelectionBounds(bounds)
+  })
+  context.addEventListener("compositionend", () => {
+    isComposing = false
+    end()
+  })
+  context.addEventListener("textupdate", () => isComposing || end())
+  return () => isComposing
+}
