@@ -312,6 +312,6 @@ describe("an input method", () => {
     await open("- a|")
     await press("ArrowDown")
     await compose(["n", "ni"], "你")
-    expect(await text()).toBe("- a\n\n你|")
+    await expect.poll(text).toBe("- a\n\n你|")
   })
 })

@@ -13,6 +13,7 @@ export const editing = {
   completed_task_strikethrough: "Strike through completed tasks",
   show_image_captions: "Show image captions",
   editing_mode: "Editing mode",
+  wysiwyg: "WYSIWYG",
   split_view: "Split view",
   split_drag_hint: "Drag to resize the split",
   sync_scroll_on: "Synchronized scrolling on",

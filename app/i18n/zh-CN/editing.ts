@@ -15,6 +15,7 @@ export const editing: Texts<typeof en> = {
   completed_task_strikethrough: "已完成任务显示删除线",
   show_image_captions: "显示图片说明",
   editing_mode: "编辑模式",
+  wysiwyg: "所见即所得",
   split_view: "分屏视图",
   split_drag_hint: "拖动调整分屏比例",
   sync_scroll_on: "同步滚动已开启",

@@ -25,12 +25,19 @@ export interface TailFiles {
   paste(data: DataTransfer, position: number, prefix: string): boolean
 }
 
+/**
+ * How long composed text stays where it is, in ms. It takes the focus along, and an input method loses the letters that
+ * it has just begun with.
+ */
+const pauseAfterWord = 600
+
 /** The small editor in the empty line below the last block. What is typed in it moves into the document at once. */
 class TailInput {
   private readonly tail: NestedEditor
   private destroyed = false
   private composing = false
   private moving = false
+  private pause?: ReturnType<typeof setTimeout>
 
   constructor(
     private readonly editor: EditorContext,
@@ -45,7 +52,10 @@ class TailInput {
       keydown: event => this.onKeyDown(event),
       focusin: () => this.onFocus(),
       compositionstart: () => this.setComposing(true),
-      compositionend: () => this.onCompositionEnd(),
+      compositionend: () => {
+        this.pause = setTimeout(() => this.endComposition(), pauseAfterWord)
+      },
+      focusout: () => this.pause && this.endComposition(),
       drop: event => this.onDrop(event),
       paste: event => this.onPaste(event),
     }
@@ -74,6 +84,8 @@ class TailInput {
     const {state} = this.view
     const {doc, selection} = this.tail.view.state
     const hardBreaks = this.tail.view.state.field(hardBreaksField, false) ?? []
+    const {contentDOM} = this.tail.view
+    const hasKeyboard = contentDOM === contentDOM.ownerDocument.activeElement
     this.tail.setContent("")
     const separator = endSeparator(state)
     const start = state.doc.length + separator.length
@@ -89,19 +101,22 @@ class TailInput {
       userEvent: "input.type",
       scrollIntoView: true,
     })
-    this.view.focus()
+    if (hasKeyboard) this.view.focus()
     queueMicrotask(() => {
       this.moving = false
     })
   }
 
   private setComposing(composing: boolean) {
+    clearTimeout(this.pause)
+    this.pause = undefined
     if (this.destroyed) return
     this.composing = composing
     this.editor.composing = composing
   }
 
-  private onCompositionEnd() {
+  /** Nobody goes on composing. */
+  private endComposition() {
     this.setComposing(false)
     setTimeout(() => this.moveText())
     this.editor.finishComposition()
@@ -118,6 +133,14 @@ class TailInput {
   }
 
   private onKeyDown(event: KeyboardEvent) {
+    if (this.pause && !event.isComposing && event.keyCode !== 229) {
+      this.endComposition()
+      this.moveText()
+      // The key goes where the text has gone.
+      if (runScopeHandlers(this.view, event, "editor")) event.preventDefault()
+      event.stopPropagation()
+      return
+    }
     if (this.isBusy || event.isComposing || event.keyCode === 229 || !this.runKey(event)) return
     event.preventDefault()
     event.stopPropagation()
@@ -187,6 +210,7 @@ class TailInput {
       queueMicrotask(() => {
         if (!editor.destroyed) editor.composing = false
       })
+    clearTimeout(this.pause)
     this.destroyed = true
     this.tail.destroy()
   }
