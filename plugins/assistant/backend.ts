@@ -1,4 +1,4 @@
-import {appendFile, mkdir, readFile, rename, writeFile} from "node:fs/promises"
+import {appendFile, mkdir, readdir, readFile, rename, rm, stat, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {BackendHost} from "../../packages/plugin-core/backend"
 import type {ConversationChange} from "./conversation/messages"
@@ -7,8 +7,19 @@ import type {ConversationChange} from "./conversation/messages"
 const fileIn = ({storageDir}: BackendHost, window: string) =>
   join(storageDir, `conversation-${window.replace(/\W/g, "")}.jsonl`)
 
+const LONGEST_KEPT = 30 * 24 * 3_600_000
+
+/** Windows that never come back leave their conversations behind. */
+async function forgetOld({storageDir}: BackendHost) {
+  for (const name of await readdir(storageDir).catch(() => [])) {
+    const path = join(storageDir, name)
+    if (Date.now() - (await stat(path)).mtimeMs > LONGEST_KEPT) await rm(path)
+  }
+}
+
 async function load(window: string, host: BackendHost) {
   const file = fileIn(host, window)
+  await forgetOld(host).catch(error => console.warn("Old conversations are still there", error))
   // Where windows had one conversation together, the first that asks goes on with it.
   await rename(join(host.storageDir, "conversation.json"), file).catch(() => {})
   const lines = (await readFile(file, "utf8").catch(() => "")).split("\n")

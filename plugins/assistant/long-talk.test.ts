@@ -201,8 +201,18 @@ async function ask(page: Page, question: string) {
   await page.locator(".assistant-question", {hasText: question}).waitFor()
 }
 
+/** Stops an answer, unless it has ended by itself. */
+const stop = (page: Page) =>
+  page
+    .getByRole("button", {name: "Stop"})
+    .click({timeout: 500})
+    .catch(() => {})
+
 async function checkAnswer(page: Page, question: string) {
-  await page.locator(".assistant-list[aria-busy=false]").waitFor()
+  const idle = page.locator(".assistant-list[aria-busy=false]")
+  // Some answers take two dozen steps. A user would stop them, too.
+  await idle.waitFor({timeout: 60_000}).catch(() => stop(page))
+  await idle.waitFor()
   const said = async () => (await page.locator(".assistant-list").innerText()).split(question).at(-1)!.trim()
   await expect.poll(said, {message: question}).not.toBe("")
   expect(await said()).not.toMatch(/Request:|HTTP \d/)
@@ -256,11 +266,7 @@ it("leaves every note as the user wants it", {timeout: rounds * 60_000 + 180_000
       const page = oneOf(pages)
       await oneOf([write, decide, decide])(page)
     }
-    if (!random(3))
-      await oneOf(pages)
-        .getByRole("button", {name: "Stop"})
-        .click({timeout: 500})
-        .catch(() => {})
+    if (!random(3)) await stop(oneOf(pages))
     if (!random(5)) {
       await workbench.quit()
       await checkNotes()

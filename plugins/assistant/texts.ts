@@ -54,6 +54,7 @@ const english = {
   elsewhere: (folder: string) =>
     `This conversation is about the folder “${folder}”. It can't read or change the notes of this window.`,
   goBack: "Back to the last conversation",
+  noteMissing: "There is no such note in this window's folder.",
   unknownTool: "Uses a tool",
   tools: {
     folivant_workspace: "Looks at the window",
@@ -177,6 +178,7 @@ const chinese: typeof english = {
   },
   elsewhere: folder => `此对话属于文件夹“${folder}”，无法读取或修改当前窗口的笔记。`,
   goBack: "返回上一个对话",
+  noteMissing: "当前窗口的文件夹中没有此笔记。",
   unknownTool: "使用工具",
   tools: {
     folivant_workspace: "查看窗口",

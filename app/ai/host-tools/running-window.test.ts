@@ -1,3 +1,5 @@
+import {symlink, writeFile} from "node:fs/promises"
+import {join} from "node:path"
 import {afterEach, expect, it} from "vitest"
 import {requestBackend} from "../../../packages/core/channels/plugin-backends"
 import type {DesktopBridge} from "../../../shell"
@@ -105,6 +107,17 @@ it("reads and proposes on a page, with unsaved text and line ends of both kinds"
   await expect(call("review_changes", changes)).rejects.toThrow("REVISION_CONFLICT")
 
   expect(await call("open_document", {fileId: b})).toMatchObject({editor: {language: "markdown"}})
+  await writeFile(join(workbench.home, "secret.md"), "key\n")
+  await symlink(join(workbench.home, "secret.md"), workbench.path("x.md"))
+  const linked = async () => (await call("list_documents", {query: "x.md"})).documents[0]
+  await expect.poll(linked).toBeTruthy()
+  const {id: fileId} = await linked()
+  for (const tool of ["read_document", "open_document"])
+    await expect(call(tool, {fileId}), tool).rejects.toThrow("Document is outside the workspace")
+  await workbench.open("x.md")
+  const {activeEditor: secret} = await call("workspace")
+  await expect(call("selection", {documentId: secret.documentId})).rejects.toThrow("outside the workspace")
+  await workbench.open("b.md")
   await expect(call("document_info", here)).rejects.toThrow("DOCUMENT_CHANGED")
 })
 

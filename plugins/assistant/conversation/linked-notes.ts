@@ -1,5 +1,6 @@
 import {baseName, decodeAddress} from "../../../packages/core"
-import {getWorkspaceAgentAPI, openWorkspaceFile} from "../../../packages/plugin-core"
+import {getWorkspaceAgentAPI, notifyPlugin, openWorkspaceFile} from "../../../packages/plugin-core"
+import type {Texts} from "../texts"
 import {workspaceRoot} from "./tools"
 
 interface Files {
@@ -18,10 +19,11 @@ function findNote(address: string): string | undefined {
 }
 
 /** Opens the note that a link of an answer leads to. */
-export function openLinkedNote(event: MouseEvent) {
+export function openLinkedNote(event: MouseEvent, {noteMissing}: Texts) {
   const link = (event.target as Element).closest<HTMLElement>("a[data-qz-local-path]")
   if (!link) return
   event.preventDefault()
   const note = findNote(link.dataset.qzLocalPath!)
   if (note) openWorkspaceFile(`${workspaceRoot()}/${note}`)
+  else notifyPlugin({type: "info", title: noteMissing})
 }
