@@ -263,6 +263,7 @@ it("takes theme previews only for what they are", () => {
 
 it("names the plugins that ship with the application", async () => {
   expect(await ask(channels.shipped)).toEqual([])
-  await writePackage(join(desktop.userData, "bundled-plugins/sample"))
+  for (const folder of ["bundled-plugins", "remote-plugins"])
+    await writePackage(join(desktop.userData, folder, "sample"))
   expect(await ask(channels.shipped)).toEqual(["sample"])
 })

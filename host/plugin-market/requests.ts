@@ -4,7 +4,7 @@ import * as channels from "../../packages/core/channels/plugin-market"
 import type {Application, Dialogs, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
 import {logErrorEvent, logEvent} from "../logging"
-import {type CheckPackage, LARGEST_ARCHIVE, listBundledPlugins} from "../plugin-packages"
+import {type CheckPackage, LARGEST_ARCHIVE, listOriginalPlugins} from "../plugin-packages"
 import type {RegionStore} from "../region"
 import {MarketCatalog} from "./catalog"
 import {downloadPlugin} from "./download"
@@ -69,6 +69,6 @@ export function registerPluginMarketIpc(options: MarketIpcOptions) {
       })
     },
     remove: (_, id) => installer.remove(id),
-    shipped: () => listBundledPlugins(bundledPlugins),
+    shipped: async () => listOriginalPlugins(bundledPlugins, await pluginFolder()),
   })
 }

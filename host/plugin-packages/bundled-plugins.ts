@@ -5,12 +5,22 @@ import {unlessMissing} from "../../packages/core"
 import {isHostVersionAtLeast, isPluginId} from "../../packages/plugin-core"
 import type {BackendGrants} from "./backend-grants"
 import {hasBackend} from "./check-manifest"
-import type {VerifiedPackage} from "./verify-package"
+import {CHECKSUMS, type VerifiedPackage} from "./verify-package"
 
 /** The ids of the plugins that ship with the application: folders of these names lie in `source`. */
-export async function listBundledPlugins(source: string): Promise<string[]> {
+async function listBundledPlugins(source: string): Promise<string[]> {
   const entries = (await readdir(source, {withFileTypes: true}).catch(unlessMissing)) ?? []
   return entries.filter(entry => entry.isDirectory() && isPluginId(entry.name)).map(({name}) => name)
+}
+
+/** Those of them that are installed with the very files that ship: the user may have put another build in the place. */
+export async function listOriginalPlugins(source: string, target: string): Promise<string[]> {
+  const filesOf = (folder: string) => readFile(join(folder, CHECKSUMS), "utf8").catch(unlessMissing)
+  const ids = await listBundledPlugins(source)
+  const isOriginal = await Promise.all(
+    ids.map(async id => (await filesOf(join(source, id))) === (await filesOf(join(target, id)))),
+  )
+  return ids.filter((_, index) => isOriginal[index])
 }
 
 /**

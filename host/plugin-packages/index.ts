@@ -1,5 +1,5 @@
 export {BackendGrants} from "./backend-grants"
-export {listBundledPlugins, replaceFolder, syncBundledPlugins} from "./bundled-plugins"
+export {listOriginalPlugins, replaceFolder, syncBundledPlugins} from "./bundled-plugins"
 export {hasBackend} from "./check-manifest"
 export {LARGEST_ARCHIVE} from "./package-files"
 export {type CheckPackage, createPackageCheck} from "./package-thread"

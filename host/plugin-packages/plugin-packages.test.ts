@@ -8,7 +8,7 @@ import {writeChecksums} from "../../scripts/pack-plugin.mjs"
 import {withBackend, writePackage} from "../../testing/plugin-package"
 import {unpackArchive} from "./archive"
 import {BackendGrants} from "./backend-grants"
-import {syncBundledPlugins} from "./bundled-plugins"
+import {listOriginalPlugins, syncBundledPlugins} from "./bundled-plugins"
 import {resolvePluginPath} from "./package-files"
 import {verifyPluginPackage} from "./verify-package"
 
@@ -169,6 +169,13 @@ describe("the shipped plugins", () => {
     expect(await icon()).toBe("old")
     await sync(true)
     expect(await icon()).toBe("new")
+  })
+
+  it("are told from what the user has installed in their place", async () => {
+    for (const id of ["kept", "changed"]) await writePackage(at("shipped", id), {id})
+    await sync()
+    await writePackage(at("data/remote-plugins/changed"), {id: "changed", version: "3.0.0"})
+    expect(await listOriginalPlugins(at("shipped"), at("data/remote-plugins"))).toEqual(["kept"])
   })
 
   it("leave the user's copy alone when something is wrong", async () => {

@@ -12,7 +12,8 @@ export interface VerifiedPackage {
   buildHash: string
 }
 
-const CHECKSUMS = "checksums.json"
+/** The file that lists the digests of all others. */
+export const CHECKSUMS = "checksums.json"
 
 /** As file managers pack it: the folder itself, where its files belong. */
 function refuseFolderWithin(folder: string) {

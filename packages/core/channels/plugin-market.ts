@@ -18,6 +18,6 @@ export const importArchive = request<[], string | null>("pluginMarket/importArch
 /** Answers when the plugin is downloaded, verified and installed. */
 export const download = request<[pluginId: string], void>("pluginMarket/download")
 export const remove = request<[pluginId: string], void>("pluginMarket/remove")
-/** The ids of the plugins that ship with the application: a removed one would be back at the next start. */
+/** The ids of the installed plugins that came with the application: a removed one would be back at the next start. */
 export const shipped = request<[], string[]>("pluginMarket/shipped")
 export const progress = event<[progress: PluginDownloadProgress]>("pluginMarket/progress")
