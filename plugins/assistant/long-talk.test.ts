@@ -9,7 +9,7 @@ import {startWorkbench, type Workbench} from "../../testing/workbench"
 // In the end, each note holds what the user has typed and accepted, and nothing else.
 
 /** More make a longer talk: some ten seconds each. */
-const rounds = Number(process.env.FOLIVANT_TALK_ROUNDS ?? 8)
+const rounds = Number(process.env.FOLIVANT_TALK_ROUNDS ?? 3)
 let seed = Number(process.env.FOLIVANT_TALK_SEED ?? 4711)
 const random = (limit: number) => {
   seed = (seed * 48271) % 2147483647

@@ -50,6 +50,7 @@ const english = {
     refused: "The model refuses to answer this.",
     limit: "The answer ends here because it has reached the model's limit. Ask it to go on.",
     empty: "The model has said nothing. Try again, or ask in other words.",
+    stopped: "You have stopped this answer.",
   },
   elsewhere: (folder: string) =>
     `This conversation is about the folder “${folder}”. It can't read or change the notes of this window.`,
@@ -175,6 +176,7 @@ const chinese: typeof english = {
     refused: "模型拒绝回答此问题。",
     limit: "回答已达到模型的长度上限，到此为止。可以让它继续。",
     empty: "模型没有回答。请重试，或换一种问法。",
+    stopped: "你已停止此回答。",
   },
   elsewhere: folder => `此对话属于文件夹“${folder}”，无法读取或修改当前窗口的笔记。`,
   goBack: "返回上一个对话",

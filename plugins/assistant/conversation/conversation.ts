@@ -6,7 +6,7 @@ import {accountLimits, askAccountModel} from "./account-chat"
 import {explainFailure, type Failure} from "./failures"
 import {sentHistory} from "./history"
 import {keepConversation} from "./keeping"
-import type {Access, AnswerMessage, Conversation, UserMessage} from "./messages"
+import type {Access, AnswerMessage, Conversation, Message, UserMessage} from "./messages"
 import {askModel} from "./model-stream"
 import {type ModelChoice, model} from "./models"
 import {callTool, instructions, listTools, type ToolScope, workspaceRoot} from "./tools"
@@ -38,7 +38,8 @@ export const isElsewhere = computed(
 )
 
 let locale = "en"
-let running: {abort: AbortController; requestId: string} | undefined
+/** The answer under way, and the request that it waits for. */
+let running: {abort: AbortController; requestId?: string} | undefined
 
 export function speak(language: string) {
   locale = language
@@ -70,10 +71,11 @@ export function goBack() {
 // ------------------------------------------------------------------------------ talking
 
 export function stop() {
-  if (!running) return
-  running.abort.abort()
-  aiApi.cancel(running.requestId).catch(() => {})
-  askBackend("cancelTool", running.requestId).catch(() => {})
+  const {abort, requestId} = running ?? {}
+  abort?.abort()
+  if (!requestId) return
+  aiApi.cancel(requestId).catch(() => {})
+  askBackend("cancelTool", requestId).catch(() => {})
 }
 
 /** Asks a question; the answer, and the steps that lead to it, follow in the conversation. */
@@ -95,24 +97,33 @@ async function answerLast() {
   const choice = model.value
   if (isAnswering.value || !choice) return
   const abort = new AbortController()
+  const {messages} = conversation
   failure.value = undefined
+  running = {abort}
   isAnswering.value = true
   desktopExperienceApi.companionActivity("thinking-start").catch(() => {})
   try {
     await answer(choice, abort)
   } catch (error) {
-    if (!abort.signal.aborted) failure.value = explainFailure(error, textsFor(locale))
+    dropEmptyAnswer(messages)
+    if (abort.signal.aborted) noteStop(messages)
+    else failure.value = explainFailure(error, textsFor(locale))
   } finally {
-    dropEmptyAnswer()
     running = undefined
     isAnswering.value = false
     desktopExperienceApi.companionActivity("thinking-end").catch(() => {})
   }
 }
 
-function dropEmptyAnswer() {
-  const last = conversation.messages.at(-1)
-  if (last?.role === "assistant" && !last.text && !last.calls.length && !last.end) conversation.messages.pop()
+function dropEmptyAnswer(messages: Message[]) {
+  const last = messages.at(-1)
+  if (last?.role === "assistant" && !last.text && !last.calls.length) messages.pop()
+}
+
+function noteStop(messages: Message[]) {
+  const last = messages.at(-1)
+  if (last?.role === "assistant") last.end = "stopped"
+  else messages.push({role: "assistant", text: "", reasoning: "", calls: [], end: "stopped"})
 }
 
 function beginAnswer(): AnswerMessage {
@@ -136,8 +147,9 @@ async function answer(choice: ModelChoice, abort: AbortController) {
   const {messages} = conversation
   const begin = () => {
     abort.signal.throwIfAborted()
-    running = {abort, requestId: crypto.randomUUID()}
-    return running.requestId
+    const requestId = crypto.randomUUID()
+    running = {abort, requestId}
+    return requestId
   }
   if (choice.account) {
     const history = sentHistory(messages, false, accountLimits)

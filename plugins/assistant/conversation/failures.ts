@@ -12,7 +12,7 @@ const causes: [RegExp, keyof Texts["failures"]][] = [
   [/HTTP 402|insufficient[ _]|balance\b|quota|billing|credit|余额|额度/i, "noCredit"],
   [/HTTP 40[13]|api[ _]key/i, "wrongKey"],
   [/HTTP 413|context[ _]length|maximum context|too (?:long|large|many tokens)|过长|过大/i, "tooLong"],
-  [/HTTP 404|model\b.*\b(?:not|unknown)|unknown.*model/i, "unknownModel"],
+  [/HTTP 404|model\b.*\b(?:not|unknown)|model_not|unknown.*model/i, "unknownModel"],
   [/HTTP (?:429|503|529)|overloaded|rate[ _]limit/i, "busy"],
   [/HTTP 5\d\d/, "trouble"],
   [/HTTP 4\d\d/, "refused"],
@@ -30,8 +30,11 @@ const withoutTags = (text: string) =>
     .replace(/(?: ?\n ?)+/g, "\n")
     .trim()
 
-/** The host begins with the number of the request whatever a service or the network has answered. */
-const isTechnical = (message: string) => /\bRequest: |请求：|\n/.test(message)
+/**
+ * The host begins with the number of the request whatever a service or the network has answered, and the account's
+ * service gives codes: "insufficient_points".
+ */
+const isTechnical = (message: string) => /\bRequest: |请求：|\n|^[a-z]+(?:_[a-z]+)+$/.test(message)
 
 export function explainFailure(error: unknown, {failures, failed}: Texts): Failure {
   const message = errorMessage(error)

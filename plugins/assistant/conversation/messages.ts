@@ -29,8 +29,8 @@ export interface AnswerMessage {
   /** The service wants the reasoning back while the model goes on. */
   returnsReasoning?: boolean
   calls: ToolCall[]
-  /** Why the answer is no whole one: the model refuses, it has reached its limit, or it has said nothing. */
-  end?: "refused" | "limit" | "empty"
+  /** Why the answer is no whole one: the model refuses, has reached its limit, has said nothing, or was stopped. */
+  end?: "refused" | "limit" | "empty" | "stopped"
 }
 
 export interface ToolMessage {
