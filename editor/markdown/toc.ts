@@ -1,4 +1,5 @@
 import {escapeHtmlText} from "./escape-html"
+import {headingAsRead} from "./heading-labels"
 
 export interface TocEntry {
   /** 1 to 6. */
@@ -23,7 +24,7 @@ export function renderTocHtml(entries: TocEntry[]): string {
     const target = id === undefined ? "" : ` data-qz-heading-id="${escapeText(id)}"`
     return (
       `<div class="outline-line hover-underline" style="padding-left:${level * 20}px">` +
-      `<a class="outline-text" href="${escapeText(href)}"${target}>${counters.join(".")}. ${escapeText(text)}</a></div>`
+      `<a class="outline-text" href="${escapeText(href)}"${target}>${counters.join(".")}. ${escapeText(headingAsRead(text))}</a></div>`
     )
   })
   return `<nav class="qz-toc toc-node">${lines.join("") || '<span class="toc-placeholder">[TOC]</span>'}</nav>`

@@ -7,7 +7,10 @@ import {referenceCache} from "./cache"
 /** Links have another status now, and are drawn again. */
 export const linkStatusEffect = StateEffect.define()
 
+/** So many links are remembered that don't show any more. */
 const capacity = 1024
+/** Milliseconds for which the first answers wait for the others, so that all are drawn at once. */
+const patience = 300
 
 type Status = Pick<ReferenceResolution, "status" | "anchorStatus">
 
@@ -15,12 +18,16 @@ interface Known {
   reference: Reference
   /** Missing until the first answer. */
   status?: Status
+  /** The drawing of the links for which it was asked last. */
+  drawing: number
 }
 
 /** Whether the links that an editor shows lead anywhere. */
 class LinkStatuses {
   private readonly known = new Map<string, Known>()
-  private isDrawing = false
+  private drawing = 0
+  private asking = 0
+  private nextDrawing?: ReturnType<typeof setTimeout>
   /** Mark links that the editor doesn't draw itself. */
   readonly markers = new Set<() => void>()
   private asked = new AbortController()
@@ -39,12 +46,14 @@ class LinkStatuses {
   /** What is known so far. The first time, the answer comes later, and the links are then drawn again. */
   of(reference: Reference): Status | undefined {
     const key = this.keyOf(reference)
-    const known = this.known.get(key) ?? {reference}
-    if (!this.known.has(key)) void this.ask(known)
-    this.known.delete(key)
-    this.known.set(key, known)
-    if (this.known.size > capacity) this.known.delete(this.known.keys().next().value!)
-    return known.status
+    const known = this.known.get(key)
+    if (known) {
+      known.drawing = this.drawing
+      return known.status
+    }
+    const asked: Known = {reference, drawing: this.drawing}
+    this.known.set(key, asked)
+    void this.ask(asked)
   }
 
   /** The old status shows until there is a new one. */
@@ -55,26 +64,36 @@ class LinkStatuses {
   }
 
   private async ask(known: Known) {
+    this.asking++
     const resolution = await referenceCache(this.editor)
       .resolve(known.reference, this.asked.signal)
       .catch(() => undefined)
-    if (!resolution) return
-    const {status, anchorStatus} = resolution
-    if (known.status?.status === status && known.status.anchorStatus === anchorStatus) return
-    known.status = {status, anchorStatus}
-    this.draw()
+    this.asking--
+    const {status, anchorStatus} = resolution ?? known.status ?? {}
+    if (status && (known.status?.status !== status || known.status.anchorStatus !== anchorStatus)) {
+      known.status = {status, anchorStatus}
+      this.nextDrawing ??= setTimeout(() => this.draw(), patience)
+    }
+    if (this.asking || !this.nextDrawing) return
+    clearTimeout(this.nextDrawing)
+    this.nextDrawing = setTimeout(() => this.draw())
   }
 
-  /** Once for all answers that come together. */
   private draw() {
-    if (this.isDrawing) return
-    this.isDrawing = true
-    setTimeout(() => {
-      this.isDrawing = false
-      if (this.editor.destroyed) return
-      this.editor.view.dispatch({effects: linkStatusEffect.of(null)})
-      for (const mark of this.markers) mark()
-    })
+    this.nextDrawing = undefined
+    if (this.editor.destroyed) return
+    this.drawing++
+    this.editor.view.dispatch({effects: linkStatusEffect.of(null)})
+    for (const mark of this.markers) mark()
+    this.forget()
+  }
+
+  /** All links that show were just asked for. Whoever forgot one of them would ask again, and draw again, for ever. */
+  private forget() {
+    for (const [key, {drawing}] of this.known) {
+      if (this.known.size <= capacity) return
+      if (drawing !== this.drawing) this.known.delete(key)
+    }
   }
 }
 

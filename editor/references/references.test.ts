@@ -4,6 +4,7 @@ import type {EditorContext} from "../context"
 import type {Reference, ReferenceChange, ReferenceFile, ReferenceOptions} from "../options"
 import {ReferenceCache} from "./cache"
 import {followReferences} from "./follow"
+import {linkStatusAttributes} from "./link-statuses"
 import {normalizeReferencePath} from "./paths"
 
 it.each([
@@ -110,4 +111,26 @@ it("shows anew what other files make up only when one of them reads otherwise", 
   cache.change({})
   await Promise.resolve()
   expect(shown).toHaveLength(4)
+})
+
+it("marks any number of links in one go, and asks for each once", async () => {
+  const {editor} = openNotes({"a.md": "one"})
+  const links = Array.from({length: 3000}, (_, index): Reference => ({target: `${index}.md`, syntax: "wiki"}))
+  const asked: string[] = []
+  const resolve = editor.referenceOptions.onResolveReferenceTarget!
+  editor.referenceOptions.onResolveReferenceTarget = (reference, signal) => {
+    asked.push(reference.target)
+    return resolve(reference, signal)
+  }
+  let drawings = 0
+  let shown: (string | undefined)[] = []
+  const draw = () => {
+    drawings++
+    shown = links.map(link => linkStatusAttributes(editor, link)["data-reference-status"])
+  }
+  Object.assign(editor.view, {dispatch: draw})
+  draw()
+  await eventually(() => expect(new Set(shown)).toEqual(new Set(["unresolved"])))
+  await new Promise(resolve => setTimeout(resolve))
+  expect([drawings, asked.length]).toEqual([2, links.length])
 })

@@ -14,7 +14,7 @@ const isOption = (value: unknown): value is Option =>
 
 /**
  * Cleans what the library would insert as HTML or open in a window: texts of tooltips and of the view of the data, and
- * links, wherever they stand.
+ * links, wherever they stand. Tooltips stay within the chart.
  */
 function cleanOption(value: unknown, isHtml = false): unknown {
   if (Array.isArray(value)) return value.map(each => cleanOption(each, isHtml))
@@ -24,7 +24,13 @@ function cleanOption(value: unknown, isHtml = false): unknown {
     if (/link$/i.test(key) && typeof each === "string") return [key, /^https?:/i.test(each) ? each : ""]
     return [key, cleanOption(each, isHtml || key === "tooltip" || key === "dataView")]
   }
-  return Object.fromEntries(Object.entries(value).map(clean))
+  const cleaned = Object.fromEntries(
+    Object.entries(value)
+      .filter(([key]) => !/^appendTo/.test(key))
+      .map(clean),
+  )
+  if (isOption(cleaned.tooltip)) cleaned.tooltip = {...cleaned.tooltip, confine: true}
+  return cleaned
 }
 
 /** The second option's values over those of the first, at every depth. */

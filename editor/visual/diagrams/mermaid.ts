@@ -12,8 +12,19 @@ import {stripCodeFence} from "./source"
 /** How much of the page shows through each slice: neighbours stand apart. */
 const pieShades = [0.35, 0.75, 0.5, 0.85, 0.4, 0.7, 0.55, 0.8, 0.45, 0.65, 0.6, 0.9]
 
+/** What lies side by side or crosses is told apart by these colours, beside the page's own. */
+const companions = ["#d0a35c", "#7db58a", "#c58ab8", "#d3866c", "#8f90d8"]
+
+/** Colours that the renderer numbers, for as many kinds of things as it tells apart. */
+const numbered = (name: string, colorOf: (index: number) => string) =>
+  Object.fromEntries(Array.from({length: 12}, (_, index) => [`${name}${index}`, colorOf(index)]))
+
 const darkTheme = (palette: DiagramPalette) => {
   const {background, surface, codeBackground, text, mutedText, accent, highlight, line, border} = palette
+  const series = [accent, ...companions]
+  const seriesColor = (index: number) => series[index % series.length]!
+  /** Behind the page's own letters. */
+  const groundColor = (index: number) => mixColor(background, seriesColor(index), pieShades[index]! / 2)
   const slices = pieShades.map((share, index) => [`pie${index + 1}`, mixColor(accent, background, share)])
   return {
     ...Object.fromEntries(slices),
@@ -51,12 +62,45 @@ const darkTheme = (palette: DiagramPalette) => {
     taskTextOutsideColor: text,
     activeTaskBkgColor: highlight,
     activeTaskBorderColor: highlight,
+    doneTaskBkgColor: border,
+    doneTaskBorderColor: mutedText,
+    critBkgColor: "#9b3b3b",
+    critBorderColor: "#d96a6a",
+    taskTextDarkColor: text,
+    // Time lines, mind maps, boards, tree maps, radars.
+    ...numbered("cScale", groundColor),
+    ...numbered("cScaleInv", seriesColor),
+    ...numbered("cScalePeer", seriesColor),
+    ...numbered("cScaleLabel", () => text),
+    ...numbered("git", seriesColor),
+    ...numbered("gitInv", () => background),
+    ...numbered("gitBranchLabel", index => contrastTextColor(seriesColor(index))),
+    commitLabelColor: text,
+    commitLabelBackground: codeBackground,
+    tagLabelColor: text,
+    tagLabelBackground: codeBackground,
+    tagLabelBorder: accent,
+    rowOdd: codeBackground,
+    rowEven: surface,
+    radar: {curveOpacity: 0.7, axisColor: mutedText, graticuleColor: mutedText, graticuleOpacity: 0.12},
+    packet: {
+      startByteColor: mutedText,
+      endByteColor: mutedText,
+      labelColor: text,
+      titleColor: text,
+      blockStrokeColor: accent,
+      blockFillColor: codeBackground,
+    },
+    xyChart: {plotColorPalette: series.join()},
   }
 }
 
 const themeFor = (target: Element): MermaidConfig =>
   isDarkDiagramHost(target)
-    ? {theme: "base", themeVariables: darkTheme(readDiagramPalette(target))}
+    ? {
+        theme: "base",
+        themeVariables: darkTheme(readDiagramPalette(target)),
+      }
     : {theme: "default"}
 
 /** The renderer is set up for the whole page before each drawing, so one waits for the other. */
@@ -67,6 +111,8 @@ async function draw(target: HTMLElement, source: string) {
     startOnLoad: false,
     suppressErrorRendering: true,
     securityLevel: "strict",
+    // As wide as the page: else it would be drawn for a large screen, and shrunk until nobody can read it.
+    gantt: {useWidth: Math.max(480, target.clientWidth)},
     ...themeFor(target),
   })
   const id = `m-${crypto.randomUUID()}`

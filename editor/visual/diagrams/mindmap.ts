@@ -28,6 +28,8 @@ function darkColors(target: HTMLElement, svg: SVGSVGElement) {
   const palette = readDiagramPalette(target)
   const colors = diagramSeriesColors(palette)
   svg.style.setProperty("--markmap-text-color", palette.text)
+  svg.style.setProperty("--markmap-code-color", palette.text)
+  svg.style.setProperty("--markmap-code-bg", palette.codeBackground)
   return {color: ({state}: {state: {path: string}}) => pickColor(state.path, colors)}
 }
 
