@@ -33,7 +33,7 @@ const onDisk = () => readFileSync(path, "utf8")
 
 it("is made with the first task, and again when it was deleted", async () => {
   const {agenda, add} = await openBoard()
-  await agenda.follow()
+  await agenda.sync()
   expect(existsSync(path)).toBe(false)
   await Promise.all([add("one"), add("two")])
   expect(onDisk()).toBe("- [ ] one\n- [ ] two\n")
@@ -56,7 +56,7 @@ it("keeps what windows and other programs write at the same time", async () => {
     }
     if (round % 4) await Promise.all(work)
   }
-  await Promise.all(boards.map(({agenda}) => agenda.save()))
+  await Promise.all(boards.map(({agenda}) => agenda.sync()))
   expect(
     readTasks(onDisk(), "")
       .map(({title}) => title)
@@ -69,7 +69,7 @@ it("keeps what windows and other programs write at the same time", async () => {
 it("keeps what can't be saved, and saves it once it can", async () => {
   await writeFile(path, "- [ ] one\n")
   const {agenda, add} = await openBoard()
-  await agenda.follow()
+  await agenda.sync()
   await rename(path, `${path}.away`)
   await mkdir(path)
   await add("two")
@@ -85,7 +85,7 @@ it("keeps what can't be saved, and saves it once it can", async () => {
 it("leaves the edits of a tab to its conflict, and adds its own when that is settled", async () => {
   await writeFile(path, "- [ ] one\n")
   const {agenda, add, documentsApi} = await openBoard()
-  await agenda.follow()
+  await agenda.sync()
   const {documentId, revision, pathEpoch, leaseEpoch} = await documentsApi.open(path)
   const edit = {documentId, baseRevision: revision, pathEpoch, leaseEpoch, operationId: "tab"}
   await documentsApi.edit({...edit, content: "- [ ] one\n\nin the tab"})
@@ -95,14 +95,14 @@ it("leaves the edits of a tab to its conflict, and adds its own when that is set
   expect(agenda.state).toMatchObject({isShared: true, failure: expect.stringMatching(/./)})
   expect((await documentsApi.versions(documentId)).current).toContain("in the tab")
   await documentsApi.discard(documentId, {skipConfirm: true})
-  await agenda.save()
+  await agenda.sync()
   expect(onDisk()).toBe("- [ ] one, elsewhere\n- [ ] two\n")
 })
 
 it("ticks a task that another program has moved", async () => {
   await writeFile(path, "- [ ] one\n- [ ] two\n")
   const {agenda} = await openBoard()
-  await agenda.follow()
+  await agenda.sync()
   const [, two] = readTasks(agenda.state.text, "")
   writeFileSync(path, "# Today\n\n- [ ] one\n- [ ] two\n")
   await agenda.change(text => setDone(text, two!, true), "en")

@@ -33,6 +33,8 @@ export class TaskFile {
   /** The text that the changes start from. */
   private base = ""
   private draft?: Draft
+  /** Of the user who has made the last change. */
+  private locale = ""
   private readonly inTurn = createTurns()
 
   constructor(private readonly names: FileNames) {
@@ -41,12 +43,12 @@ export class TaskFile {
     })
     documentLifecycle.register({
       prepare: async reason => {
-        await this.save()
+        await this.sync()
         const isInDocument = this.draft?.count === this.changes.length
         if (this.changes.length && !isInDocument && closingReasons.includes(reason))
           throw new Error(this.state.failure)
       },
-      resume: () => void this.save(),
+      resume: () => void this.sync(),
     })
   }
 
@@ -54,26 +56,21 @@ export class TaskFile {
     return this.document?.path ?? ""
   }
 
-  /** Shows the file if there is one. */
-  follow(): Promise<void> {
-    return this.inTurn(async () => {
-      const path = this.document ? undefined : await findFile(this.names)
-      if (path) this.take(await documentsApi.open(path))
-    })
-  }
-
   /** Shows the change at once. The file is made under its name in this language when there is none. */
   change(change: Change, locale: string): Promise<void> {
     this.changes.push(change)
+    this.locale = locale
     this.show()
-    return this.save(locale)
+    return this.sync()
   }
 
-  /** Writes what isn't saved yet. A failure stands in the state. */
-  save(locale = ""): Promise<void> {
+  /** Shows the file if there is one, and writes what isn't saved yet. A failure stands in the state. */
+  sync(): Promise<void> {
     return this.inTurn(async () => {
       try {
-        while (this.changes.length) await this.write(locale)
+        const found = this.document ? undefined : await findFile(this.names)
+        if (found) this.take(await documentsApi.open(found))
+        while (this.changes.length) await this.write()
         this.state.failure = ""
       } catch (error) {
         this.state.failure = errorMessage(error)
@@ -81,9 +78,9 @@ export class TaskFile {
     })
   }
 
-  private async write(locale: string) {
+  private async write() {
     const isOpen = this.document !== undefined
-    const path = this.path || (await placeFor(this.names, locale))
+    const path = this.path || (await placeFor(this.names, this.locale))
     // Opened anew, the document has the file's latest text.
     this.take(await documentsApi.open(path, {createOnSave: true}))
     const {documentId} = this.document!
