@@ -28,6 +28,44 @@ it("exports diagrams and formulas as drawings, as far as they are switched on", 
   expect(await page.locator("body > .qz-cmeditor").count()).toBe(0)
 })
 
+it("leads links to the headings to which the editor goes", async () => {
+  const source = `[toc]
+
+# Tasks
+
+[1](#tasks) [2](#tasks-1) [3](#questions--answers) [[#Deep]] [4](#Plan#Tasks) [5](#nowhere) note[^1]
+
+<h2 id="tasks">Tasks</h2>
+
+# Questions & answers
+
+# Plan
+
+## Tasks
+
+### Deep **\`er\`** $x$
+
+# Deep
+
+[^1]: A note`
+  const found = await page.evaluate(async source => {
+    window.editor.setContent(source)
+    const template = document.createElement("template")
+    template.innerHTML = await window.editor.getHtml()
+    const all = (selector: string) => Array.from(template.content.querySelectorAll(selector))
+    return {
+      ids: all("h1, h2, h3").map(({id}) => id),
+      contents: all(".qz-toc a").map(link => link.getAttribute("href")),
+      links: all("p > a").map(link => link.getAttribute("href")),
+    }
+  }, source)
+  expect(found).toEqual({
+    ids: ["tasks", "tasks-1", "questions-answers", "plan", "tasks-2", "deep-er-x", "deep"],
+    contents: ["#tasks", "#questions-answers", "#plan", "#tasks-2", "#deep-er-x", "#deep"],
+    links: ["#tasks", "#tasks-2", "#questions-answers", "#deep", "#tasks-2", "#nowhere"],
+  })
+})
+
 it("takes drawings that move into place as they are in the end", async () => {
   const chart = {xAxis: {data: ["a"]}, yAxis: {}, series: [{type: "bar", data: [3]}]}
   const source = `\`\`\`mindmap\n# Root\n## One\n\`\`\`\n\n\`\`\`echarts\n${JSON.stringify(chart)}\n\`\`\`\n`

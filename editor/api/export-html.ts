@@ -3,6 +3,7 @@ import {isCommandEnabled} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
 import {diagramLanguage} from "../visual/diagrams/languages"
 import {renderDiagram} from "../visual/diagrams/render"
+import {linkHeadings} from "./export-headings"
 
 /** Wide enough for drawings that take their size from the room they find. */
 const hiddenPlace = "position:fixed;left:-10000px;top:0;width:900px;pointer-events:none;"
@@ -24,7 +25,9 @@ function createDrawingPlace({options, theme}: EditorContext) {
 export async function exportHtml(editor: EditorContext, signal: AbortSignal): Promise<string> {
   // What stands in a template loads nothing.
   const page = document.createElement("template")
-  page.innerHTML = editor.parser.html(editor.view.state.doc.toString())
+  const text = editor.view.state.doc.toString()
+  page.innerHTML = editor.parser.html(text)
+  linkHeadings(page.content, text)
   const place = createDrawingPlace(editor)
   document.body.append(place)
   try {

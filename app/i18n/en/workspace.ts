@@ -42,6 +42,7 @@ export const workspace = {
   export_open: "Open now",
   export_not_opened: "Could not open the {kind} file",
   export_image_failed: "The picture “{image}” could not be exported: {reason}",
+  export_file_missing: "there is no such file",
   export_link_failed: "The link “{link}” could not be exported: {reason}",
   export_outside: "Pack files from outside the workspace?",
   export_outside_hint: "The note links to them. Whoever gets the archive can read them.",

@@ -44,6 +44,7 @@ export const workspace: Texts<typeof en> = {
   export_open: "立即打开",
   export_not_opened: "无法打开 {kind}",
   export_image_failed: "无法导出图片“{image}”：{reason}",
+  export_file_missing: "文件不存在",
   export_link_failed: "无法导出链接“{link}”：{reason}",
   export_outside: "打包工作区之外的文件？",
   export_outside_hint: "笔记链接到了这些文件。任何得到压缩包的人都能读取它们。",

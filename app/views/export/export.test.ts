@@ -15,11 +15,19 @@ const text = [
   "```js\r\nlet code = '[code](b.md)'\r\n```",
 ].join("\r\n\r\n")
 
+const drawing = (colour: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="8" height="6"><rect width="8" height="6" fill="${colour}" /></svg>`
+
 let workbench: Workbench
 beforeAll(async () => {
   workbench = await startWorkbench({
     files: {
       "a.md": text,
+      "pictures.md":
+        "![[deep.svg|40x30]] ![](deep/deep.svg?raw=true) ![](deep/deep.svg?really) [[far]] [x](deep/far.md?plain=1#far)",
+      "deep/deep.svg": drawing("red"),
+      "deep/deep.svg?really": drawing("blue"),
+      "deep/far.md": "# far",
       "b.md": "# part",
       "sub/B.md": "",
       "bad.md": "![](gone.png)",
@@ -79,6 +87,18 @@ it("packs a note with the files that it links to, and changes nothing else in it
     .replaceAll("<a (1).png>", "<assets/a (1).png>")
     .replace("(b.md#part)", "(assets/b.md#part)")
   expect(new TextDecoder().decode(archive["a.md"])).toBe(changed)
+})
+
+it("shows the pictures that the page shows, and leads where its links lead", async () => {
+  await workbench.open("pictures.md")
+  await exportAs("Export HTML")
+  const html = await written("pictures.html", bytes => new TextDecoder().decode(bytes))
+  const red = `data:image/svg+xml;base64,${btoa(drawing("red"))}`
+  const blue = `data:image/svg+xml;base64,${btoa(drawing("blue"))}`
+  expect(html.match(/(?<=<img[^>]*src=")[^"]*/g)).toEqual([red, red, blue])
+  expect(html).toMatch(/<img alt="deep.svg"[^>]* width="40" height="30"/)
+  const far = `file://${encodeURI(workbench.notes)}/deep/far.md`
+  expect(html.match(/(?<=<a [^>]*href=")[^"]*/g)).toEqual([far, `${far}#far`])
 })
 
 it.each([

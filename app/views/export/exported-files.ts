@@ -1,6 +1,7 @@
+import type {Reference} from "../../../editor/api"
 import {isOnForeignMachine, resolveFileReference, workspaceRootFor} from "../../../packages/core"
 import {t} from "../../i18n"
-import {exportApi, fsApi} from "../../services"
+import {exportApi, fsApi, linksApi} from "../../services"
 import {linkScope} from "../references/link-scope"
 import {askForPath} from "../references/question"
 import {pictureType} from "./picture-type"
@@ -10,16 +11,18 @@ import {pictureType} from "./picture-type"
  * there to be handed out.
  */
 
-/** The file that an address in a document names. None on another machine, which isn't to be asked unseen. */
-export function exportedFile(documentPath: string, address: string): string | undefined {
-  const path = resolveFileReference(documentPath, address)
-  return isOnForeignMachine(path, [documentPath, linkScope().root]) ? undefined : path
-}
+/** The file that a reference in a document leads to, as on the page. None on another machine, which isn't asked unseen. */
+export const findFile = (source: string, target: string, syntax: Reference["syntax"] = "markdown") =>
+  linksApi.resolve(linkScope(), {source, target, syntax})
 
 /** A picture that a page may hold. Nothing for any other file, whatever its name says. */
 export async function readPicture(documentPath: string, address: string): Promise<Blob | undefined> {
-  const path = exportedFile(documentPath, address)
-  if (path === undefined) return
+  const {path} = await findFile(documentPath, address)
+  if (path === undefined) {
+    const places = [documentPath, linkScope().root]
+    if (isOnForeignMachine(resolveFileReference(documentPath, address), places)) return
+    throw new Error(t("ui.export_file_missing"))
+  }
   const bytes = new Uint8Array(await fsApi.readBinaryFile(path))
   const type = pictureType(bytes)
   return type ? new Blob([bytes], {type}) : undefined

@@ -1,9 +1,10 @@
 import {markdownLink} from "../../../editor/markdown/inline-link"
 import {type DocumentLink, parseWikiDocument} from "../../../editor/markdown/wiki/document"
-import {baseName, pathKey, splitAddress} from "../../../packages/core"
+import {baseName, pathKey} from "../../../packages/core"
 import type {ExportAttachment} from "../../../packages/core/channels/export"
+import type {LinkTarget} from "../../../packages/core/channels/links"
 import {fsApi} from "../../services"
-import {exportedFile, packedFiles} from "./exported-files"
+import {findFile, packedFiles} from "./exported-files"
 
 const lineBreak = /\r\n?/g
 
@@ -43,28 +44,21 @@ function destinationOf({raw, from}: DocumentLink) {
   return start && raw.endsWith(")") ? {from: from + start, to: from + raw.length} : undefined
 }
 
-interface WrittenLink {
-  /** The place of its destination in the text. */
-  from: number
-  to: number
-  path: string
-  fragment?: string
-}
-
-/** The links that name a file, in the order of their destinations: that of an image in a link stands before the link's. */
-function linksToFiles(text: string, documentPath: string): WrittenLink[] {
+/**
+ * The links that lead to something, in the order of their destinations: that of an image in a link stands before the
+ * link's.
+ */
+async function resolvedLinks(text: string, documentPath: string) {
   const {links} = parseWikiDocument(text.replace(lineBreak, "\n"), "", false)
-  const found = links.flatMap(link => {
+  const found = links.map(async link => {
     const place = destinationOf(link)
-    if (!place || link.path.startsWith("#")) return []
-    try {
-      const path = exportedFile(documentPath, link.path)
-      return path === undefined ? [] : [{...place, path, fragment: splitAddress(link.path).fragment}]
-    } catch {
-      return [] // it names no file
-    }
+    if (!place || link.path.startsWith("#")) return
+    const unresolved: LinkTarget = {status: "unresolved"} // it may name no file at all
+    const {path, fragment} = await findFile(documentPath, link.path).catch(() => unresolved)
+    return path === undefined ? undefined : {...place, path, fragment}
   })
-  return found.sort((a, b) => a.from - b.from)
+  const resolved = (await Promise.all(found)).filter(link => link !== undefined)
+  return resolved.sort((a, b) => a.from - b.from)
 }
 
 /** The files among some paths, each once. */
@@ -79,7 +73,7 @@ async function existingFiles(paths: string[]) {
  * @returns the files, and the document with its links changed to them; everything else in it stays as it is
  */
 export async function collectMarkdownAssets(text: string, documentPath: string) {
-  const links = linksToFiles(text, documentPath)
+  const links = await resolvedLinks(text, documentPath)
   const files = await packedFiles(documentPath, await existingFiles(links.map(({path}) => path)))
   const names = new Set<string>()
   const assets: ExportAttachment[] = files.map(sourcePath => ({

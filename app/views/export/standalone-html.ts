@@ -3,9 +3,11 @@ import {DOCUMENT_STYLE_API_CSS, THEME_DOCUMENT_CSS} from "../../../editor/themes
 import {
   baseName,
   decodeAddress,
+  encodeAddress,
   errorMessage,
   fileAddress,
   hasScheme,
+  imageTypeForPath,
   resolveFileReference,
   splitAddress,
 } from "../../../packages/core"
@@ -13,7 +15,7 @@ import {t} from "../../i18n"
 import {dataUrl} from "../../services"
 import {adaptContent} from "./adapt-content"
 import {colourCode} from "./colour-code"
-import {readPicture} from "./exported-files"
+import {findFile, readPicture} from "./exported-files"
 import {formulaStyle} from "./formula-style"
 import pageStyle from "./page.css?inline"
 import {themeStyle} from "./theme-style"
@@ -38,6 +40,27 @@ function linkInstead(image: HTMLImageElement, source: string) {
   link.setAttribute("href", source)
   link.textContent = name
   image.replaceWith(link)
+}
+
+/** Leads wiki links to the files that they mean in the workspace, and shows pictures where they are embedded. */
+async function resolveWikiLinks(page: Document, documentPath: string) {
+  for (const link of page.querySelectorAll<HTMLElement>("a[data-wiki-path]")) {
+    const {wikiPath = "", wikiWidth, wikiHeight} = link.dataset
+    if (wikiPath.startsWith("#")) continue
+    const {path, fragment} = await findFile(documentPath, wikiPath, "wiki")
+    if (path === undefined) continue
+    const address = fileAddress(path)
+    if (!link.matches(".qz-wiki-embedded-link") || !imageTypeForPath(path)) {
+      link.setAttribute("href", address + (fragment === undefined ? "" : `#${encodeAddress(fragment)}`))
+      continue
+    }
+    const image = page.createElement("img")
+    image.alt = link.textContent
+    image.setAttribute("src", address)
+    if (wikiWidth) image.width = Number(wikiWidth)
+    if (wikiHeight) image.height = Number(wikiHeight)
+    link.replaceWith(image)
+  }
 }
 
 /** Puts the pictures of this computer into the page. Each file is read once. */
@@ -66,19 +89,21 @@ async function embedImages(page: Document, documentPath: string) {
 }
 
 /** Links to files lead to their full addresses: the page may lie elsewhere. */
-function completeLinks(page: Document, documentPath: string) {
-  for (const link of page.querySelectorAll("a[href]")) {
+async function completeLinks(page: Document, documentPath: string) {
+  const complete = async (link: Element) => {
     const address = fullAddress(link.getAttribute("href")!)
     link.setAttribute("href", address)
-    if (!address || address.startsWith("#") || isOnTheWeb(address)) continue
+    if (!address || address.startsWith("#") || isOnTheWeb(address)) return
     const {fragment} = splitAddress(address)
     const anchor = fragment === undefined ? "" : `#${fragment}`
     try {
-      link.setAttribute("href", fileAddress(resolveFileReference(documentPath, address)) + anchor)
+      const {path = resolveFileReference(documentPath, address)} = await findFile(documentPath, address)
+      link.setAttribute("href", fileAddress(path) + anchor)
     } catch (error) {
       throw new Error(t("ui.export_link_failed", {link: address, reason: errorMessage(error)}))
     }
   }
+  await Promise.all(Array.from(page.querySelectorAll("a[href]"), complete))
 }
 
 /**
@@ -125,7 +150,8 @@ export async function buildStandaloneHtml(html: string, documentPath: string): P
   head.append(style)
 
   adaptContent(page)
+  await resolveWikiLinks(page, documentPath)
   await embedImages(page, documentPath)
-  completeLinks(page, documentPath)
+  await completeLinks(page, documentPath)
   return `<!DOCTYPE html>\n${root.outerHTML}`
 }

@@ -48,20 +48,26 @@ async function documentAt(path: string) {
   return text === undefined ? undefined : parseWikiDocument(text)
 }
 
+/** "a.png?raw=true", as pages on the web write it, means "a.png" where no file has the whole name. */
+const withoutQuery = (address: string) => address.replace(/\?[^#]*/, "")
+
 /** The target of a Markdown link is an address: it names one file, in the workspace or elsewhere. */
 async function resolveAddress({root}: LinkScope, {source, target}: WrittenLink): Promise<LinkTarget> {
-  const path = resolveFileReference(source, target)
-  const isThere = !isOnForeignMachine(path, [source, root]) && (await stat(path).catch(() => undefined))
-  if (!isThere) return {status: "unresolved"}
-  const {fragment} = splitAddress(target)
-  const isNote = isThere.isFile() && isMarkdownFile(path)
-  const document = fragment && isNote ? await documentAt(path) : undefined
-  return {
-    status: "resolved",
-    path,
-    fragment,
-    anchorStatus: document && resolveWikiAnchor(document, fragment!, true).status,
+  for (const address of new Set([target, withoutQuery(target)])) {
+    const path = resolveFileReference(source, address)
+    const isThere = !isOnForeignMachine(path, [source, root]) && (await stat(path).catch(() => undefined))
+    if (!isThere) continue
+    const {fragment} = splitAddress(target)
+    const isNote = isThere.isFile() && isMarkdownFile(path)
+    const document = fragment && isNote ? await documentAt(path) : undefined
+    return {
+      status: "resolved",
+      path,
+      fragment,
+      anchorStatus: document && resolveWikiAnchor(document, fragment!, true).status,
+    }
   }
+  return {status: "unresolved"}
 }
 
 const answers: LinkQuestions = {
