@@ -75,6 +75,7 @@ export function restoreLocalImages(container: ParentNode) {
   for (const image of container.querySelectorAll<HTMLImageElement>(`img[${heldSource}]`)) {
     image.setAttribute("src", image.getAttribute(heldSource)!)
     image.removeAttribute(heldSource)
+    delete image.dataset.referenceStatus
     forgetImageSize(image)
   }
 }

@@ -61,6 +61,8 @@ it("keeps plain text plain, and fits formatted text into its place", async () =>
   expect(await paste("> |", "", "a\n\nb")).toBe("> a\n>\n> b|")
   expect(await paste("- |c", "", "a\r\nb\r\n")).toBe("- a\n  b\n  |c")
   expect(await paste("a\n\n# |", "<h2>b</h2>")).toBe("a\n\n## b|")
+  expect(await paste("|word", "", "```js\na()\n```")).toBe("```js\na()\n```|\n\nword")
+  expect(await paste("a |word", "", "| b |\n| - |\n| c |\n")).toBe("a \n\n| b |\n| - |\n| c |\n\n|word")
 })
 
 it.each([

@@ -1,34 +1,28 @@
 // What the visual mode puts on the clipboard: always Markdown source.
-import type {EditorState} from "@codemirror/state"
+import type {ChangeSet, EditorState, Text, Transaction} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import {
-  cellsWithin,
-  codeBodyDocument,
-  codeContextAt,
-  isRawBlock,
-  mathFencesToDollars,
-  nodeAt,
-  outward,
-  readItemLine,
-  type TableCells,
-  tableAround,
-} from "../../syntax"
-import {listItemAt} from "../lists/items"
+import {codeBodyDocument, codeContextAt, isLocked, rawLineStart, type TextRange} from "../../syntax"
+import {parseAtCaret} from "../keys/parsed-text"
+import {leavesWithin} from "../replace/leaves"
+import {replacing} from "../replace/selection"
+import {type Slice, selectedSlice} from "./selected-source"
 
-/**
- * Where the source of a selection begins that starts in an item's hidden marker and reaches at least the line's
- * end: it takes the marker along.
- */
-function itemSelectionStart(state: EditorState): number | undefined {
-  const {main, ranges} = state.selection
-  const line = state.doc.lineAt(main.from)
-  const item = readItemLine(line.text)
-  if (ranges.length > 1 || main.empty || !item || main.to < line.to) return
-  const contentStart = line.from + item.contentStart
-  if (main.from > contentStart || !listItemAt(state, contentStart)) return
-  const isRaw = [...outward(nodeAt(state, contentStart, 1))].some(isRawBlock)
-  return isRaw ? undefined : line.from
+interface Copied {
+  /** What other programs get. */
+  plain: string
+  slice: Slice
+  /** The text that it was selected in. */
+  doc: Text
+  range: TextRange
+  /** What brings a cut text back to where it was: the text without it, the caret there, and the changes. */
+  cut?: {doc: Text; caret: number; changes: ChangeSet}
 }
+
+/** Of any editor on the page. */
+let last: Copied | undefined
+
+/** What was copied here last, if that is what is pasted now. */
+export const copiedHere = (plain: string) => (last?.plain === plain ? last : undefined)
 
 /** The selected code without what its quote or list puts before each line; nothing for other selections. */
 function selectedCode(state: EditorState): string | undefined {
@@ -39,52 +33,68 @@ function selectedCode(state: EditorState): string | undefined {
   return body.doc.sliceString(body.local(from), body.local(to))
 }
 
-/** Where a selection takes in only a part of a table, its cells' text is copied: half a table would be none. */
-function withTableText(state: EditorState): string | undefined {
-  const {from, to} = state.selection.main
-  const above = tableAround(state, from)
-  const below = tableAround(state, to)
-  if (!above && !below) return
-  const textOf = (table: TableCells | undefined) =>
-    table
-      ? cellsWithin(table, {from, to}).map(row =>
-          row.map(cell => state.sliceDoc(cell.from, cell.to)).join("\t"),
-        )
-      : []
-  if (above?.from === below?.from) return textOf(above).join("\n")
-  const between = mathFencesToDollars(state, above?.to ?? from, below?.from ?? to)
-  return textOf(above).join("\n") + between + textOf(below).join("\n")
+/** What is copied without a selection: the line of the caret with its end, and with it a block that is one line. */
+function lineAround(state: EditorState): TextRange {
+  const {doc, selection} = state
+  const line = doc.lineAt(selection.main.head)
+  const next = line.number < doc.lines ? doc.line(line.number + 1) : undefined
+  const [leaf] = leavesWithin(state, {from: line.from, to: line.to})
+  if (!leaf) return {from: line.from, to: next?.from ?? line.to}
+  const ownStart = leaf.node && leaf.kind === "raw" ? rawLineStart(state, leaf.node, line) : line.from
+  const from = Math.max(leaf.from, ownStart)
+  if (next && leaf.end > line.to) {
+    const nextStart = leaf.node && leaf.kind === "raw" ? rawLineStart(state, leaf.node, next) : next.from
+    return {from, to: nextStart}
+  }
+  return {from, to: next?.from ?? line.to}
 }
 
-/** The text to copy for the selection, where it isn't simply the selected source. */
-export function copyMarkdownSource(state: EditorState): string | undefined {
-  const {main, ranges} = state.selection
-  if (main.empty || ranges.length > 1) return
-  const tableText = withTableText(state)
-  if (tableText !== undefined) return tableText
-  const itemStart = itemSelectionStart(state)
-  if (itemStart !== undefined) return mathFencesToDollars(state, itemStart, main.to)
-  const code = selectedCode(state)
-  if (code !== undefined) return code
-  const source = mathFencesToDollars(state, main.from, main.to)
-  return source === state.sliceDoc(main.from, main.to) ? undefined : source
+const select = (state: EditorState, {from, to}: TextRange) =>
+  state.update({selection: {anchor: from, head: to}, filter: false}).state
+
+/** Text in one formatting is copied without its marks for other programs. */
+function plainText(state: EditorState, slice: Slice): string {
+  const {from, to} = state.selection.main
+  const text = state.sliceDoc(from, to)
+  return slice.openStart && slice.text.includes(text) && !text.includes("\n") ? text : slice.text
+}
+
+/** The Markdown of the selection. */
+export const copyMarkdownSource = (state: EditorState) => selectedCode(state) ?? selectedSlice(state).text
+
+/** Remembers what is selected, or the caret's line, for pasting. Answers what goes on the clipboard. */
+export function copySelection(state: EditorState) {
+  const {main} = state.selection
+  const selected = main.empty ? select(state, lineAround(state)) : state
+  const code = selectedCode(selected)
+  const slice = selectedSlice(selected)
+  const {from, to} = selected.selection.main
+  last = {plain: code ?? plainText(selected, slice), slice, doc: state.doc, range: {from, to}}
+  return {plain: last.plain, markdown: code === undefined ? slice.text : undefined}
+}
+
+/** Takes away what was copied just now. */
+export function cutCopied(state: EditorState): Transaction {
+  const {range, doc} = last!
+  const transaction = state.update(replacing(state, range), {userEvent: "delete.cut"})
+  const caret = transaction.newSelection.main.head
+  last!.cut = {doc: transaction.newDoc, caret, changes: transaction.changes.invert(doc)}
+  return transaction
 }
 
 /** Elements that have a clipboard of their own. */
 const ownClipboard = "input, textarea, select, .qz-cell-input, [data-qz-editor-ui]"
 
-/** Handles copy and cut in the visual mode; what it doesn't take, the framework copies as it stands. */
+/** Handles copy and cut in the visual mode. */
 export function writeMarkdownClipboard(event: ClipboardEvent, view: EditorView, cut = false): boolean {
-  const {state} = view
   const {clipboardData, target} = event
   if (!clipboardData || (target instanceof Element && target.closest(ownClipboard))) return false
-  const source = cut ? undefined : copyMarkdownSource(state)
-  const text = source ?? selectedCode(state) ?? withTableText(state)
-  if (text === undefined) return false
+  if (view.state.selection.ranges.length > 1) return false
   event.preventDefault()
-  clipboardData.setData("text/plain", text)
-  if (source !== undefined) clipboardData.setData("text/markdown", text)
-  if (cut && !state.readOnly)
-    view.dispatch(state.replaceSelection(""), {userEvent: "delete.cut", scrollIntoView: true})
+  parseAtCaret(view)
+  const {plain, markdown} = copySelection(view.state)
+  clipboardData.setData("text/plain", plain)
+  if (markdown !== undefined) clipboardData.setData("text/markdown", markdown)
+  if (cut && !isLocked(view.state)) view.dispatch(cutCopied(view.state))
   return true
 }

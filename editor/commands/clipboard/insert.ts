@@ -1,7 +1,11 @@
+import {markdownLanguage} from "@codemirror/lang-markdown"
 import type {EditorState, TransactionSpec} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {lineContentStart} from "../../syntax"
 import {withoutDoubledEmphasis} from "./emphasis"
 import {fitIntoPlace, hasLineStarts, withLineStarts} from "./fit"
 import {type ListPaste, pasteIntoList} from "./list"
+import {pasteSlice} from "./paste-slice"
 
 /** Formatting that pasted text brings along, where it matters to the place that it lands in. */
 export interface PastedFormatting {
@@ -29,10 +33,32 @@ function replaceByList(state: EditorState, {text, further}: ListPaste): Transact
   return {changes: [{from, to, insert: text}, ...further], selection: {anchor: from + text.length}}
 }
 
+function countChildren({firstChild}: SyntaxNode) {
+  let count = 0
+  for (let child = firstChild; child; child = child.nextSibling) count++
+  return count
+}
+
+/** Whether there is text on the line of the selection that stays. */
+function isBesideText(state: EditorState) {
+  const {from, to} = state.selection.main
+  const line = state.doc.lineAt(from)
+  const start = Math.min(from, lineContentStart(state, from)?.to ?? line.from)
+  return (state.sliceDoc(start, from) + state.sliceDoc(to, state.doc.lineAt(to).to)).trim() !== ""
+}
+
 /** The same for plain text. Nothing where it is pasted as it stands. */
 export function pasteSource(state: EditorState, source: string): TransactionSpec | undefined {
   const list = pasteIntoList(state, source)
   if (list) return replaceByList(state, list)
-  const isFit = state.selection.ranges.length > 1 || hasLineStarts(state, source)
+  if (state.selection.ranges.length > 1) return
+  const {topNode} = markdownLanguage.parser.parse(source)
+  const hasBlocks = topNode.getChildren("Paragraph").length < countChildren(topNode)
+  // Beside text, code, lists and the like get lines of their own.
+  if (topNode.lastChild && hasBlocks && isBesideText(state)) {
+    const openEnd = topNode.lastChild.name === "Paragraph"
+    return pasteSlice(state, {text: source.trimEnd(), openStart: false, openEnd})
+  }
+  const isFit = hasLineStarts(state, source)
   return isFit ? undefined : state.replaceSelection(withLineStarts(state, source))
 }

@@ -8,6 +8,7 @@ import {extractHtmlFragment, parseInert} from "./fragment"
 import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImages} from "./images"
 import {pasteMarkdownText, pasteSource} from "./insert"
 import {captureTextInsertion, type OpenPlace} from "./insertion-place"
+import {pasteCopied} from "./paste-copied"
 import {pasteTargets} from "./paste-target"
 
 /** Pastes several lines into code that stands in a quote or list. */
@@ -79,6 +80,12 @@ function handlePaste(editor: EditorContext, {clipboardData}: ClipboardEvent, vie
   editor.plainTextPastePending = false
   if (!clipboardData || view.state.readOnly || !view.state.facet(visualModeFacet)) return false
   const plain = clipboardData.getData("text/plain")
+  const markdown = wantsPlainText ? "" : withLineFeeds(clipboardData.getData("text/markdown"))
+  const copied = plain ? pasteCopied(view.state, withLineFeeds(plain), markdown) : undefined
+  if (copied) {
+    view.dispatch(copied, {userEvent: "input.paste", scrollIntoView: true})
+    return true
+  }
   if (codeContextAt(view.state)) return pasteCode(view, plain)
   if (wantsPlainText) return false
   if (pasteStored(editor, clipboardData)) return true

@@ -48,6 +48,11 @@ export function codeBodyDelete(target: CommandTarget): boolean {
   const line = state.doc.lineAt(caret)
   if (!code.prefix || caret !== line.to) return false
   const next = state.doc.line(line.number + 1)
+  // A blank line may lack what the others begin with: the next one brings its own.
+  if (!line.text.startsWith(code.prefix)) {
+    const start = next.from + (next.text.startsWith(code.prefix) ? code.prefix.length : 0)
+    return deleteText(target, 1, {from: line.from, to: next.from, caret: line.from + start - next.from})
+  }
   return deleteText(target, 1, {
     from: caret,
     to: next.from + (next.text.startsWith(code.prefix) ? code.prefix.length : 0),

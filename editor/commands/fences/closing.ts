@@ -73,6 +73,31 @@ export function autoCloseFence(
   return true
 }
 
+/** Enter behind a fence that was typed in front of a line's text: the text stays below the new block. */
+export function openFenceAboveText({state, dispatch}: CommandTarget): boolean {
+  const {main} = state.selection
+  const line = state.doc.lineAt(main.head)
+  const opener = matchFenceOpener(state, line.text.slice(0, main.head - line.from))
+  const isComplete =
+    opener && /^[\w#+.-]*$/.test(opener.info) && line.text.slice(main.head - line.from).trim()
+  const node = isComplete ? enclosing(state, line.from + opener.prefix.length, 1, "FencedCode") : undefined
+  if (!main.empty || !opener || !isComplete || (node && (node.from < line.from || closingFence(node))))
+    return false
+  const prefix = continuedPrefix(opener.prefix)
+  const body = `\n${prefix}`
+  dispatch(
+    state.update({
+      changes: {from: main.head, insert: `${body}${body}${opener.fence}\n${prefix.trimEnd()}${body}`},
+      selection: {anchor: main.head + body.length},
+      effects: clearDraftFence.of(),
+      annotations: isolateHistory.of("full"),
+      scrollIntoView: true,
+      userEvent: "input.format",
+    }),
+  )
+  return true
+}
+
 /** The text that closes a block of code to which nothing was added yet; never for math or a fence being typed. */
 export function unclosedFenceInsertion(
   state: EditorState,

@@ -1,4 +1,5 @@
 import type {Extension} from "@codemirror/state"
+import {emptyMarksField} from "../../syntax"
 import {editGate} from "../replace/gate"
 import {beforeBlockFilter} from "./before-block"
 import {caretClampFilter} from "./caret-clamp"
@@ -6,6 +7,7 @@ import {emptyFenceTypingFilter} from "./empty-fence"
 import {fenceCloseOnLeaveFilter} from "./fence-close"
 import {fenceExtensionFilter} from "./fence-extension"
 import {frontMatterEndFilter} from "./front-matter-end"
+import {leaveMarksFilter} from "./leave-marks"
 import {mathCloseFilter} from "./math-close"
 import {ownLineFilter} from "./own-line"
 import {quoteSpacingFilter} from "./quote-spacing"
@@ -16,6 +18,7 @@ import {renumberFilter} from "./renumber"
  * The framework asks the last filter first.
  */
 export const inputFilters: Extension = [
+  emptyMarksField,
   // After all that change what is deleted.
   renumberFilter,
   quoteSpacingFilter,
@@ -23,6 +26,7 @@ export const inputFilters: Extension = [
   beforeBlockFilter,
   // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
   fenceCloseOnLeaveFilter,
+  leaveMarksFilter,
   // After the filter below: the line that it adds may be one that would close the block.
   fenceExtensionFilter,
   emptyFenceTypingFilter,

@@ -1,5 +1,11 @@
-import {type ChangeSpec, EditorSelection, type StateCommand} from "@codemirror/state"
-import {containerPrefixLength, isLocked, textBlockAt} from "../../syntax"
+import {
+  type ChangeSpec,
+  EditorSelection,
+  type EditorState,
+  type Line,
+  type StateCommand,
+} from "@codemirror/state"
+import {containerPrefixLength, isBlankQuoteLine, isLocked, quotePrefix, textBlockAt} from "../../syntax"
 import {filledLines, isRawLine, linesOf} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
@@ -41,6 +47,20 @@ function listPlace(text: string, prefix: string, lineStart: number, wanted: stri
   }
 }
 
+/** The blank lines that keep what was an item from becoming text of the items above and below. */
+function gapsAround({doc}: EditorState, lines: readonly Line[]): ChangeSpec[] {
+  const isFilled = (number: number) =>
+    number >= 1 && number <= doc.lines && !isBlankQuoteLine(doc.line(number).text)
+  return lines.flatMap(({from, to, text, number}) => {
+    const blank = quotePrefix(text).trimEnd()
+    const isLast = !lines.some(line => line.number === number + 1)
+    return [
+      ...(isFilled(number - 1) ? [{from, insert: `${blank}\n`}] : []),
+      ...(isLast && isFilled(number + 1) ? [{from: to + 1, insert: `${blank}\n`}] : []),
+    ]
+  })
+}
+
 /**
  * Gives the selected lines the marker of a quote or list, or takes it away when all of them have it.
  * Without a selection, all lines of the paragraph.
@@ -66,8 +86,9 @@ export const toggleLinePrefixCommand =
     const isOn =
       places.some(({isSet}) => isSet) && places.every(({isSet, line}) => isSet || !line.text.trim())
     const changes: ChangeSpec[] = places
-      .filter(({isSet}) => isSet === isOn)
-      .map(({from, to}) => ({from, to, insert: isOn ? "" : marker}))
+      .filter(({isSet}) => isSet === isOn || marker === "1. ")
+      .map(({from, to}, index) => ({from, to, insert: isOn ? "" : marker.replace("1", String(index + 1))}))
+    if (isOn && !isQuote) changes.push(...gapsAround(state, lines))
     const changeSet = state.changes(changes)
     // Mapped by itself, a selection of nothing but markers would end before it begins.
     const from = changeSet.mapPos(main.from, 1)

@@ -25,6 +25,16 @@ export function textOf(state: EditorState, node: SyntaxNode): TextRange {
   return {from: start, to: Math.max(start, to)}
 }
 
+/** A selection without the line breaks at its ends, whose marks are no text. */
+function withoutEdgeBreaks(state: EditorState, {from, to}: TextRange): TextRange {
+  if (from >= to) return {from, to}
+  const start = /^\\?\n[ \t>]*/.exec(state.sliceDoc(from, Math.min(to, from + 64)))?.[0].length ?? 0
+  const text = state.sliceDoc(Math.max(from, to - 64), to)
+  const isBeforeBreak = state.sliceDoc(to, to + 1) === "\n"
+  const end = (isBeforeBreak ? /\\$/ : /\\?\n[ \t>]*$/).exec(text)?.[0].length ?? 0
+  return {from: from + start, to: Math.max(from + start, to - end)}
+}
+
 /** The blocks of text that a range touches; of a table only a cell that holds the whole range. */
 export function formattableBlocks(state: EditorState, {from, to}: TextRange): FormattableBlock[] {
   const blocks: FormattableBlock[] = []
@@ -37,7 +47,10 @@ export function formattableBlocks(state: EditorState, {from, to}: TextRange): Fo
       const isCell = node.name === "TableCell" && node.from <= from && node.to >= to
       if (!isCell && !isTextBlock(node)) return
       const text = textOf(state, node)
-      const selected = {from: Math.max(from, text.from), to: Math.min(to, text.to)}
+      const selected = withoutEdgeBreaks(state, {
+        from: Math.max(from, text.from),
+        to: Math.min(to, text.to),
+      })
       if (selected.from < selected.to || (from === to && from >= text.from && from <= text.to))
         blocks.push({node, text, selected})
       return false

@@ -16,8 +16,8 @@ export interface TextChange {
 /** Emphasis-like marks don't count as such with a blank on their inner side, and elements would format it. */
 const needsText = ({kind}: Markup) => !/^(?:Link|InlineCode)$/.test(kind)
 
-const blankStart = /^(?:\n[ \t>]*|\s)+/
-const blankEnd = /(?:\n[ \t>]*|\s)+$/
+const blankStart = /^(?:\\?\n[ \t>]*|\s)+/
+const blankEnd = /(?:\\?\n[ \t>]*|\s)+$/
 
 export const isBlank = (text: string) => text.replace(blankStart, "") === ""
 
@@ -53,6 +53,9 @@ function freeBlanks(pieces: RestyledPiece[], read: ReadText): RestyledPiece[] {
       return wentOn && sharedDepth(markup, other?.markup) < markup.length
     }
     let {markup} = piece
+    // Code that is nothing but a blank would show.
+    const isAlone = neighbours.every(other => sharedDepth(markup, other?.markup) < markup.length)
+    if (markup.at(-1)?.kind === "InlineCode" && isAlone) markup = markup.slice(0, -1)
     while (markup.length && needsText(markup.at(-1)!) && neighbours.some(other => isNewEdge(markup, other)))
       markup = markup.slice(0, -1)
     return {...piece, markup}

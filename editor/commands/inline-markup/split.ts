@@ -34,15 +34,18 @@ function splitFormatting(state: EditorState, block: FormattableBlock | undefined
   const line = state.doc.lineAt(caret)
   const before = line.text.slice(0, caret - line.from)
   const after = line.text.slice(caret - line.from)
-  const from = caret - (before.length - before.trimEnd().length)
-  const to = caret + (after.length - after.trimStart().length)
+  let from = caret - (before.length - before.trimEnd().length)
+  let to = caret + (after.length - after.trimStart().length)
   let close = ""
   let open = ""
-  for (const markup of around) {
-    if (from <= markup.innerFrom) return {from: markup.from, to: markup.from, close, open}
-    if (to >= markup.innerTo) return {from: markup.to, to: markup.to, close, open}
-    close = markup.close + close
-    open += markup.open
+  // From the inside out: at an end of formatting the break goes outside.
+  for (const markup of [...around].toReversed()) {
+    if (from <= markup.innerFrom) from = to = markup.from
+    else if (to >= markup.innerTo) from = to = markup.to
+    else {
+      close += markup.close
+      open = markup.open + open
+    }
   }
   return {from, to, close, open}
 }

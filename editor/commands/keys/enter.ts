@@ -22,7 +22,7 @@ import {
 } from "../../syntax"
 import {breakParagraph, isEmptyAfterBreak} from "../break-paragraph"
 import {exitQuoteOnEnter} from "../deletion/exit-quote"
-import {autoCloseFence} from "../fences/closing"
+import {autoCloseFence, openFenceAboveText} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
 import {insertStructure} from "../insert"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
@@ -64,11 +64,15 @@ export function visualEnter(target: CommandTarget): boolean {
   const {state} = target
   // What is left of the selection then takes the caret's own rules.
   if (!state.selection.main.empty) return replacingSelection(visualEnter)(target)
-  if (!sourceRangeOf(state) && autoCloseFence(target)) return true
+  if (!sourceRangeOf(state) && (autoCloseFence(target) || openFenceAboveText(target))) return true
   const code = codeContextAt(state)
   if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)
   if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return insertNewlineKeepIndent(target)
-  if (sourceRangeOf(state)) return false
+  const source = sourceRangeOf(state)
+  // Rows of a table that is being written are parted by mere line breaks.
+  if (source?.isWritten && enclosing(state, state.selection.main.head, -1, "Table"))
+    return breakParagraph(target, "")
+  if (source) return false
   const prefix = paragraphPrefix(target)
   if (prefix === undefined) return false
   const line = state.doc.lineAt(state.selection.main.from)

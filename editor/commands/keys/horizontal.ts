@@ -63,3 +63,12 @@ export const toTextStart =
     if (main.head <= start) return main.head === lineContentStart(state, main.head)?.to
     return view.moveToLineBoundary(main, false).head < start && moveTo(view, start, extend)
   }
+
+/** End goes to the end of the line that shows. Where a link's source wraps between its parts, that is its text's end. */
+export const toTextEnd =
+  (extend: boolean) =>
+  (view: EditorView): boolean => {
+    if (isOff(view)) return false
+    const {head} = view.moveToLineBoundary(view.state.selection.main, true)
+    return view.state.sliceDoc(head - 1, head + 1) === "](" && moveTo(view, head - 1, extend)
+  }

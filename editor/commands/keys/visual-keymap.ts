@@ -7,9 +7,10 @@ import {hasChosenCompletion, isCompleting} from "../choosing"
 import {deleteStructure} from "../deletion"
 import {deleteWord} from "../deletion/word"
 import {autoCloseFence} from "../fences/closing"
+import {moveItems} from "../lists/move-item"
 import {type ArrowKey, dedentCode, indentCode, leaveCode, leaveCodeBlockArrow, selectCode} from "./code"
 import {visualEnter, visualShiftEnter} from "./enter"
-import {isAtTextEdge, stepOverEdge, toTextStart} from "./horizontal"
+import {isAtTextEdge, stepOverEdge, toTextEnd, toTextStart} from "./horizontal"
 import {withParsedText} from "./parsed-text"
 import {headingArrowDown, moveVisualLine} from "./vertical"
 
@@ -49,6 +50,17 @@ const deletion = (direction: -1 | 1) =>
 const wordDeletion = (direction: -1 | 1) =>
   editing(withParsedText(view => !sourceRangeOf(view.state) && deleteWord(direction)(view)))
 
+/** Lines move within code and items within their list; a paragraph would be torn, or become part of another one. */
+const moveLine = (direction: -1 | 1) =>
+  editing(
+    withParsedText(view => {
+      const code = codeContextAt(view.state)
+      if ((code && !code.inline) || sourceRangeOf(view.state)) return false
+      moveItems(view, direction)
+      return true
+    }),
+  )
+
 /** Bindings of the same key are tried in this order. */
 const bindings: readonly KeyBinding[] = [
   {key: "Enter", run: view => !hasChosenCompletion(view.state) && withParsedText(visualEnter)(view)},
@@ -70,6 +82,7 @@ const bindings: readonly KeyBinding[] = [
   {key: "Home", run: view => selectCompletion(view, "first")},
   {key: "Home", run: toTextStart(false), shift: toTextStart(true)},
   {key: "End", run: view => selectCompletion(view, "last")},
+  {key: "End", run: toTextEnd(false), shift: toTextEnd(true)},
   {key: "ArrowDown", run: unlessCompleting(editing(headingArrowDown))},
   {key: "Shift-Enter", run: withParsedText(visualShiftEnter)},
   {key: "Space", run: editing(view => !sourceRangeOf(view.state) && autoCloseFence(view))},
@@ -91,6 +104,8 @@ const bindings: readonly KeyBinding[] = [
     run: unlessCompleting(inCode((view, code) => leaveCodeBlockArrow(view, code, key))),
   })),
   {key: "Mod-a", run: inCode(selectCode)},
+  {key: "Alt-ArrowUp", run: moveLine(-1)},
+  {key: "Alt-ArrowDown", run: moveLine(1)},
 ]
 
 /** The keys of the visual mode. What none of them takes goes on to the keys of lists, and then to the framework's. */

@@ -4,6 +4,7 @@ import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
   blankRunAt,
+  cellsWithin,
   codeContextAt,
   isRawBlock,
   isTextBlock,
@@ -99,9 +100,34 @@ export function leavesWithin(state: EditorState, {from, to}: TextRange): Leaf[] 
 }
 
 /** The first block that begins at a position or behind it. */
-export function leafBelow(state: EditorState, position: number): Leaf | undefined {
+function leafBelow(state: EditorState, position: number): Leaf | undefined {
   const cursor = syntaxTree(state).cursorAt(position, 1)
   do {
     if (cursor.from >= position && isLeaf(cursor.node)) return leafOf(state, cursor.node)
   } while (cursor.next())
+}
+
+function hasSelected(state: EditorState, leaf: Leaf, range: TextRange) {
+  if (leaf.kind === "table") return cellsWithin(tableCells(state, leaf.node!)!, range).length > 0
+  return Math.max(range.from, leaf.from) < Math.min(range.to, leaf.to)
+}
+
+/**
+ * The blocks that a selection reaches. The last one may be one in front of whose text it ends: all above it is selected
+ * then, with the end of its line.
+ */
+export function selectedLeaves(state: EditorState, {from, to}: TextRange) {
+  const {doc} = state
+  const leaves = leavesWithin(state, {from, to})
+  // Where nothing is selected of a block that doesn't join others, the selection begins in the next one.
+  const isSelected = (leaf: Leaf) => hasSelected(state, leaf, {from, to})
+  const begins = leaves.findIndex(leaf => leaf.kind === "text" || isSelected(leaf))
+  if (leaves.some(isSelected) || (leaves[0] && from > leaves[0].to)) leaves.splice(0, begins)
+  const last = leaves.at(-1)
+  if (last && to > doc.lineAt(last.end).to) {
+    const next = leafBelow(state, to)
+    const startsWhole = from <= leaves[0]!.from
+    if (next && (startsWhole || to >= doc.lineAt(next.start).from)) leaves.push(next)
+  }
+  return leaves
 }

@@ -16,9 +16,9 @@ import {
 } from "../../syntax"
 import {continuationPrefix} from "../lists/items"
 import {itemNumber} from "../lists/numbering"
-import {type Leaf, leafBelow, leavesWithin, tableCells} from "./leaves"
+import {type Leaf, leavesWithin, selectedLeaves, tableCells} from "./leaves"
 import {containersFrom, settleRest} from "./rest"
-import {joinParts, partOf, plainPart} from "./text"
+import {joinParts, missingBlank, partOf, plainPart} from "./text"
 
 /** What a block becomes, and where in that the caret is. */
 interface Written {
@@ -63,6 +63,12 @@ function withLineStarts(state: EditorState, text: string, from: number, last: Le
   return lines.join("\n")
 }
 
+/** The end of text without the line break that ends it. */
+function withoutLineBreak(state: EditorState, from: number, to: number) {
+  const text = state.sliceDoc(Math.max(from, to - 256), to)
+  return to - (/(?: {2,}|\\)?\n[ \t>]*$/.exec(text)?.[0].length ?? 0)
+}
+
 /** Text from one block and from the same or another one, with new text between. */
 function writeText(
   state: EditorState,
@@ -72,13 +78,16 @@ function writeText(
   to: number,
   insert: string,
 ): Written {
-  const before = partOf(state, first, first.from, from)
   const after = partOf(state, last, to, last.to)
+  // A line break at the end would not show.
+  const end = insert || after.source ? from : withoutLineBreak(state, first.from, from)
+  const before = partOf(state, first, first.from, end)
   const replaced = partOf(state, first, from, first === last ? to : first.to)
   const isVisible = ({from, to}: TextRange) => replaced.source.slice(from, to).trim() !== ""
   // New text looks like the first letter that it replaces.
   const look = replaced.pieces.find(isVisible) ?? before.pieces.at(-1)
-  const {text, caret} = joinParts(state, before, plainPart(insert, look?.markup ?? []), after)
+  const added = insert ? missingBlank(state, first) + insert : ""
+  const {text, caret} = joinParts(state, before, plainPart(added, look?.markup ?? []), after)
   return {text: first === last ? text : withLineStarts(state, text, to, last, first.from), caret}
 }
 
@@ -240,32 +249,17 @@ function join(
   return replacement(state, {from: first.from, to: last.to, insert: text, caret}, further)
 }
 
+/** Makes one block of the text that ends at a position and the text that begins at a later one. */
+export function joinTexts(state: EditorState, range: TextRange): Replacement | undefined {
+  const texts = leavesWithin(state, range).filter(({kind}) => kind === "text")
+  const [first, last] = [texts[0], texts.at(-1)]
+  if (first && last && first !== last) return join(state, first, last, range, "")
+}
+
 const asItStands = ({from, to}: TextRange, insert: string): Replacement => ({
   changes: [{from, to, insert}],
   caret: from + insert.length,
 })
-
-function hasSelected(state: EditorState, leaf: Leaf, range: TextRange) {
-  if (leaf.kind === "table") return cellsWithin(tableCells(state, leaf.node!)!, range).length > 0
-  return Math.max(range.from, leaf.from) < Math.min(range.to, leaf.to)
-}
-
-/** The blocks that a selection reaches, and where it ends in them. */
-function selectedLeaves(state: EditorState, {from, to}: TextRange) {
-  const {doc} = state
-  const leaves = leavesWithin(state, {from, to})
-  // Where nothing is selected of a block that doesn't join others, the selection begins in the next one.
-  const isSelected = (leaf: Leaf) => hasSelected(state, leaf, {from, to})
-  const begins = leaves.findIndex(leaf => leaf.kind === "text" || isSelected(leaf))
-  if (leaves.some(isSelected) || (leaves[0] && from > leaves[0].to)) leaves.splice(0, begins)
-  const last = leaves.at(-1)
-  if (last && to > doc.lineAt(last.end).to) {
-    const next = leafBelow(state, to)
-    const startsWhole = from <= leaves[0]!.from
-    if (next && (startsWhole || to >= doc.lineAt(next.start).from)) leaves.push(next)
-  }
-  return leaves
-}
 
 /** What replaces a stretch of text in the visual mode by other text, which has no line breaks. */
 export function replaceText(state: EditorState, range: TextRange, insert = ""): Replacement {
@@ -281,7 +275,9 @@ export function replaceText(state: EditorState, range: TextRange, insert = ""): 
   const startsWhole = range.from <= first.from
   if (first !== last && range.to <= last.from && !(range.to >= last.end && last.kind === "drawn")) {
     // The selection ends where the next block begins.
-    if (startsWhole && !insert && range.from < first.to) return deleteLines(state, first, last, last.from)
+    const isEmpty = first.from === first.to
+    if (startsWhole && !insert && (isEmpty || range.from < first.to))
+      return deleteLines(state, first, last, last.from)
     const isBreak = leaves.length === 2 && range.from >= first.to
     const joins = first.kind === "text" && last.kind === "text" && (!insert || isBreak)
     if (!joins) last = leaves.at(-2)!

@@ -25,27 +25,13 @@ function itemAround(state: EditorState, position: number, later: number): Syntax
   return item
 }
 
-/** Moves the lines of an item, from one on, into another item, or out of all. */
-function shiftRest(
-  state: EditorState,
-  item: SyntaxNode,
-  first: number,
-  home: SyntaxNode | undefined,
-  next: SyntaxNode,
-): ChangeSpec[] {
-  const quoteDepth = quotePrefix(state.doc.lineAt(item.from).text).split(">").length - 1
-  const rest = new ListChanges(state, true, quoteDepth)
-  const columns = (home ? contentColumn(state, home, quoteDepth) : 0) - contentColumn(state, item, quoteDepth)
-  const last = state.doc.lineAt(listContentEnd(item)).number
-  for (let line = first; line <= last; line++) rest.shiftLine(line, columns)
-  // Right below text, only a list that begins as it did is one.
-  const number = home && isListItem(next) ? itemNumber(state, next) : undefined
-  const start = number && itemNumber(state, next.parent!.getChild("ListItem")!)
-  if (start) {
-    rest.setNumber(next, start.value, number)
-    rest.renumberAfter(next, number.value, start.value - number.value)
-  }
-  return rest.changes
+/** The number that a later item needs right below text, where only a list that begins as it did is one. */
+function countFromStart(state: EditorState, rest: ListChanges, item: SyntaxNode) {
+  const number = itemNumber(state, item)
+  const start = itemNumber(state, item.parent!.getChild("ListItem")!)
+  if (!number || !start) return
+  rest.setNumber(item, start.value, number)
+  rest.renumberAfter(item, number.value, start.value - number.value)
 }
 
 /**
@@ -69,10 +55,16 @@ export function settleRest(state: EditorState, block: SyntaxNode, above: number)
     const blank = nextLine.text.startsWith(around) ? around : ""
     changes.push({from: last.to, to: nextLine.from, insert: `\n${blank}\n`})
   }
-  if (!item || next.from >= item.to) return changes
-  changes.push(...shiftRest(state, item, nextLine.number, home, next))
-  // Out of the list, the rest of the item would take in the items after it.
+  const quoteDepth = quotePrefix(doc.lineAt(block.from).text).split(">").length - 1
+  const rest = new ListChanges(state, true, quoteDepth)
+  if (home && isListItem(next)) countFromStart(state, rest, next)
+  if (!item || next.from >= item.to) return [...changes, ...rest.changes]
+  // The lines of the item move into the other one, or out of all.
+  const columns = (home ? contentColumn(state, home, quoteDepth) : 0) - contentColumn(state, item, quoteDepth)
   const end = doc.lineAt(listContentEnd(item))
+  for (let line = nextLine.number; line <= end.number; line++) rest.shiftLine(line, columns)
+  changes.push(...rest.changes)
+  // Out of the list, the rest of the item would take in the items after it.
   const following = neighbourOf(item, 1)
   if (!home && following && doc.lineAt(following.from).number === end.number + 1)
     changes.push({from: end.to, insert: `\n${quotePrefix(prefix).trimEnd()}`})

@@ -31,7 +31,18 @@ export function selectedSource(table: TableView): string | undefined {
   return open || !selection.cells.size ? undefined : model.selectionSource(selection.cells)
 }
 
+function copyFromHtml(input: HtmlInput, event: ClipboardEvent, cut: boolean) {
+  const text = input.selectedText
+  if (!text || !event.clipboardData) return
+  event.preventDefault()
+  event.stopPropagation()
+  event.clipboardData.setData("text/plain", text)
+  if (cut) input.dom.ownerDocument.execCommand("delete")
+}
+
 export function copyFromTable(table: TableView, event: ClipboardEvent, cut: boolean) {
+  const input = table.open?.input
+  if (input instanceof HtmlInput) return copyFromHtml(input, event, cut && !table.isReadOnly)
   const source = selectedSource(table)
   if (source === undefined || !event.clipboardData) return
   event.preventDefault()

@@ -1,6 +1,13 @@
 import {redo, undo} from "@codemirror/commands"
 import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
-import {focusedTable, MarkdownInput, selectAndFocus, type TableView, textEndBeforeBlock} from "../../visual"
+import {
+  focusedTable,
+  HtmlInput,
+  MarkdownInput,
+  selectAndFocus,
+  type TableView,
+  textEndBeforeBlock,
+} from "../../visual"
 import {clearCells, runTableAction, type TableAction} from "./actions"
 import {insertLineBreak, isEmptyTable, splitParagraph} from "./cell-typing"
 import {goToCell, moveAcrossCells} from "./moves"
@@ -64,6 +71,13 @@ function deleteEmptyTable(table: TableView): boolean {
   return runTableAction(table, "deleteTable") === true
 }
 
+/** The page would select the whole text, and the caret would go to its start. */
+function selectHtmlCell({open}: TableView): boolean {
+  if (!(open?.input instanceof HtmlInput)) return false
+  open.input.selectAll()
+  return true
+}
+
 const history =
   (command: typeof undo): TableCommand =>
   table => {
@@ -85,6 +99,7 @@ const bindings: readonly (Omit<KeyBinding, "run" | "shift"> & {run: TableCommand
   {key: "Enter", run: inMarkdownCell(splitParagraph), shift: inMarkdownCell(insertLineBreak)},
   {key: "Mod-Enter", run: finishCell},
   {key: "Escape", run: leaveTable},
+  {key: "Mod-a", run: selectHtmlCell},
   {key: "Backspace", run: deleteEmptyTable},
   {key: "Backspace", run: clearCells},
   {key: "Delete", run: clearCells},

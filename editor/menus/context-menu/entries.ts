@@ -165,8 +165,7 @@ export function menuEntries(place: MenuPlace): MenuLine[] {
     languageEntry(place, own.language),
     table && {label: own.tableActions, icon: icons.table, children: tableEntries(table, texts)},
   ]
-  const lines: MenuLine[] = [
-    ...special.flatMap(entry => (entry ? [entry, "separator" as const] : [])),
+  const textEntries: MenuLine[] = [
     {label: own.format.title, icon: icons.format, children: commandEntries(place, formats(own))},
     {
       label: own.paragraph.title,
@@ -175,6 +174,11 @@ export function menuEntries(place: MenuPlace): MenuLine[] {
     },
     {label: own.insert.title, icon: icons.insert, children: commandEntries(place, insertions(own))},
     "separator",
+  ]
+  const lines: MenuLine[] = [
+    ...special.flatMap(entry => (entry ? [entry, "separator" as const] : [])),
+    // Of several selected cells none is open for text.
+    ...(hasCells ? [] : textEntries),
     {
       label: own.cut,
       icon: icons.cut,

@@ -2,6 +2,7 @@ import {invertedEffects} from "@codemirror/commands"
 import {syntaxTree} from "@codemirror/language"
 import {type EditorState, StateEffect, StateField, type Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {emptyMarksOf} from "./empty-marks"
 import {visualModeFacet} from "./modes"
 
 const ruleLine = /^ {0,3}-{3,}[ \t]*$/
@@ -55,8 +56,14 @@ export const pendingRuleField = StateField.define<number | null>({
   },
 })
 
-export const isPendingRuleLine = (state: EditorState, position: number) =>
-  state.field(pendingRuleField, false) === state.doc.lineAt(position).from
+/** Whether a line looks like a rule and is none yet: its dashes are being typed, or its marks wait for text. */
+export function isPendingRuleLine(state: EditorState, position: number) {
+  const {from, to} = state.doc.lineAt(position)
+  const marks = emptyMarksOf(state)
+  return (
+    state.field(pendingRuleField, false) === from || (marks !== null && marks.from >= from && marks.to <= to)
+  )
+}
 
 /** Lets undo and redo bring back a rule as it was being typed. */
 export const pendingRuleHistory = invertedEffects.of(({startState, state}) => {

@@ -129,6 +129,18 @@ export class HtmlInput implements CellInput {
     scrollCaretIntoView(this.dom)
   }
 
+  selectAll() {
+    const range = document.createRange()
+    range.selectNodeContents(this.dom)
+    this.select(range)
+  }
+
+  /** What is selected in the cell. */
+  get selectedText(): string {
+    const selection = this.dom.ownerDocument.getSelection()
+    return selection && this.dom.contains(selection.anchorNode) ? selection.toString() : ""
+  }
+
   /** The place of the text that is nearest to a point. */
   private caretAt({x, y}: Point): Range {
     const found = document.caretPositionFromPoint(x, y)

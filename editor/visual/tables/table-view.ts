@@ -352,7 +352,12 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.closeCell()
     const {range} = this
     this.changeText(() =>
-      view.dispatch({changes: {...range, insert: source}, userEvent: "input", filter: false}),
+      view.dispatch({
+        changes: {...range, insert: source},
+        selection: {anchor: range.from},
+        userEvent: "input",
+        filter: false,
+      }),
     )
     if (!this.dom.isConnected) return view.focus()
     this.show(source)

@@ -1,0 +1,30 @@
+import type {EditorState} from "@codemirror/state"
+import {describe, expect, it} from "vitest"
+import {inputFilters} from "../filters"
+import {markedText, parsed, stateOf} from "../testing"
+import {copySelection} from "./copy"
+import {pasteCopied} from "./paste-copied"
+
+const paste = (state: EditorState, {plain, markdown = ""}: ReturnType<typeof copySelection>) =>
+  parsed(state.update(pasteCopied(state, plain, markdown) ?? {}, {userEvent: "input.paste"}).state)
+
+/** Copies from one text and pastes into another. */
+function move(from: string, to: string) {
+  const copied = copySelection(stateOf(from, inputFilters))
+  return markedText(paste(stateOf(to, inputFilters), copied))
+}
+
+describe("what was copied", () => {
+  it.each([
+    ["formatting in the middle of other text", "a **b|c** d|", "x|y", "x**c** d|y"],
+    ["plain words take the formatting around them", "a |b| c", "**x|y**", "**xb|y**"],
+    ["an item between others", "- a\n- |b\n|- c", "- x\n- |y", "- x\n- b|\n- y"],
+    ["an item behind another one", "- a\n- |b\n|- c", "- x|\n- y", "- x\n- b|\n- y"],
+    ["an item into a paragraph", "- a\n- |b\n|- c", "x|y", "x\n\n- b|\n\ny"],
+    ["a paragraph between others", "a\n\n|b\n\n|c", "x\n\n|y", "x\n\nb|\n\ny"],
+    ["parts of two paragraphs", "a|b\n\nc|d", "x|y", "xb\n\nc|y"],
+    ["parts of two items", "- a|b\n- c|d", "1. x|y\n2. z", "1. xb\n- c|y\n1. z"],
+    ["code with its fences", "a|b\n\n```js\nc|d\n```", "x|y", "xb\n\n```js\nc\n```|\n\ny"],
+    ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nx|\n```"],
+  ])("%s", (_name, from, to, after) => expect(move(from, to)).toBe(after))
+})

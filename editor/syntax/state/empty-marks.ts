@@ -1,0 +1,46 @@
+import {type EditorState, StateField, type Transaction} from "@codemirror/state"
+import {markContentRange, nodeAt, outward, type TextRange} from "../nodes"
+
+/** The marks that a command has just put around the caret. */
+function insertedMarks({changes, newSelection}: Transaction): TextRange | null {
+  const {head} = newSelection.main
+  let marks: TextRange | null = null
+  changes.iterChanges((fromA, toA, from, to, text) => {
+    if (fromA === toA && from < head && to > head && text.lines === 1) marks = {from, to}
+  })
+  return marks
+}
+
+/** The marks whose text has just been deleted. */
+function emptiedMarks({changes, startState}: Transaction): TextRange | null {
+  let marks: TextRange | null = null
+  changes.iterChanges((from, to, _fromB, _toB, text) => {
+    if (text.length || from === to) return
+    for (const node of outward(nodeAt(startState, from, 1))) {
+      if (node.from >= from || node.to <= to) continue
+      const [open, close] = node.getChildren("LinkMark")
+      const inner =
+        node.name === "Link" && open && close ? {from: open.to, to: close.from} : markContentRange(node)
+      const isText = inner.from === from && inner.to === to && inner.from > node.from && inner.to < node.to
+      if (isText) marks = {from: changes.mapPos(node.from), to: changes.mapPos(node.to)}
+      return
+    }
+  })
+  return marks
+}
+
+/** A pair of marks with only the caret between them: it waits for text, and reads as nothing else meanwhile. */
+export const emptyMarksField = StateField.define<TextRange | null>({
+  create: () => null,
+  update(value, transaction) {
+    const {docChanged, newSelection} = transaction
+    if (!docChanged) {
+      const {main} = newSelection
+      return value && main.empty && main.head > value.from && main.head < value.to ? value : null
+    }
+    if (transaction.isUserEvent("input.format")) return insertedMarks(transaction)
+    return transaction.isUserEvent("delete") ? emptiedMarks(transaction) : null
+  },
+})
+
+export const emptyMarksOf = (state: EditorState) => state.field(emptyMarksField, false) ?? null

@@ -1,0 +1,81 @@
+// What a reader sees of a note: its letters in order, each with the block that it stands in and how it looks there.
+import type {EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {emptyMarksOf, nodeAt, outward} from "../../editor/syntax"
+import {isLetter} from "./notes"
+
+export interface Seen {
+  letter: string
+  position: number
+  /** Where the innermost block begins: the same for letters of one block. */
+  block: number
+  /** Kind of that block, and the formats within it. */
+  look: string
+  /** The quotes and lists around it. */
+  around: string
+  /** Where the outermost block begins. */
+  top: number
+}
+
+const leaf =
+  /^(?:Paragraph|Task|ATXHeading\d|SetextHeading\d|FencedCode|CodeBlock|HTMLBlock|TableCell|FrontMatter|LinkReference)$/
+const container = /^(?:Blockquote|BulletList|OrderedList|ListItem|Table|TableRow|TableHeader)$/
+const hidden =
+  /Mark$|^(?:URL|HTMLTag|TaskMarker|TableDelimiter|CodeInfo|LinkTitle|LinkLabel|HardBreak|Escape|HTMLBlock|Comment)$/
+const format = /^(?:StrongEmphasis|Emphasis|Strikethrough|InlineCode|Link|Highlight|Subscript|Superscript)$/
+
+function describe(node: SyntaxNode, state: EditorState) {
+  const looks: string[] = []
+  const around: string[] = []
+  let block = node
+  let top = node
+  let isInside = false
+  for (const current of outward(node)) {
+    if (current.name === "Document") break
+    top = current
+    if (container.test(current.name)) around.unshift(current.name)
+    else if (!isInside) {
+      if (leaf.test(current.name)) {
+        block = current
+        isInside = true
+      }
+      if (leaf.test(current.name) || format.test(current.name)) looks.unshift(current.name)
+    }
+  }
+  if (block.name === "FencedCode") looks[0] += state.sliceDoc(block.from, block.from + 3).trim()
+  return {block: block.from, look: looks.join(">"), around: around.join(">"), top: top.from}
+}
+
+export function see(state: EditorState): Seen[] {
+  const text = state.doc.toString()
+  const seen: Seen[] = []
+  for (let position = 0; position < text.length; position++) {
+    const letter = text[position]!
+    if (isLetter(letter)) seen.push({letter, position, ...describe(nodeAt(state, position, 1), state)})
+  }
+  return seen
+}
+
+/** Signs that show although nobody wrote them as text: marks that have lost their partner or what they format. */
+export function strayMarks(state: EditorState): string {
+  const text = state.doc.toString()
+  // A pair of marks around the caret waits for text.
+  const pair = emptyMarksOf(state)
+  let stray = ""
+  for (const match of text.matchAll(/[^\sA-Z\u4e00-\ud7a3]/g)) {
+    if (pair && match.index >= pair.from && match.index < pair.to) continue
+    // So does a line break's sign at the end of its paragraph.
+    if (match[0] === "\\") continue
+    // The mark of a heading without text shows until there is some.
+    if (/^[\s>]*(?:[-\d.\s]*)#{1,6}\s*$/.test(state.doc.lineAt(match.index).text)) continue
+    const node = nodeAt(state, match.index, 1)
+    if (hidden.test(node.name)) {
+      const whole = [...outward(node)].find(({name}) => format.test(name))
+      if (whole && !/[A-Z\u4e00-\ud7a3]/.test(text.slice(whole.from, whole.to))) stray += match[0]
+    } else if (
+      [...outward(node)].some(({name}) => /^(?:Paragraph|Task|ATXHeading\d|FencedCode|TableCell)$/.test(name))
+    )
+      stray += match[0]
+  }
+  return stray
+}
