@@ -1,4 +1,4 @@
-import {toRaw} from "vue"
+import {reactive, toRaw} from "vue"
 import {baseName, folderOf, toForwardSlashes} from "../../../packages/core"
 import type {TabPresentation} from "../../../packages/plugin-core"
 
@@ -11,8 +11,8 @@ type DraftMode = "create" | "rename"
 export class FileNode {
   /** With "/" separators. */
   path: string
-  /** A link leads to the folder, or to one around it: its entries are read only when it opens. */
-  isLinked?: boolean
+  /** The folder's entries are read when it opens: it stands behind a link, or the tree isn't whole yet. */
+  isLazy?: boolean
   /** The file opens although it doesn't exist; its first save creates it. */
   createOnSave?: boolean
   /** Opening the file doesn't switch the workspace. */
@@ -93,15 +93,10 @@ export function listOpenFolders(node: FileNode | null | undefined, folders: stri
 
 /** Expands exactly the folders whose paths are in the set. */
 export function restoreOpenFolders(node: FileNode | null | undefined, folders: ReadonlySet<string>) {
-  for (const entry of walkNodes(node)) if (entry.isDirectory) entry.isOpen = folders.has(entry.path)
-}
-
-/** Drops the files that the predicate refuses; folders stay, empty ones too. */
-export function pruneUnsupportedFiles(
-  node: FileNode,
-  isSupported: (path: string) => boolean,
-): FileNode | undefined {
-  if (!node.isDirectory) return isSupported(node.path) ? node : undefined
-  node.children = node.children.filter(child => pruneUnsupportedFiles(child, isSupported))
-  return node
+  if (!node?.isDirectory) return
+  // Who observes the tree hears of folders that change; looking at thousands through their observers takes long.
+  const folder = toRaw(node)
+  const isOpen = folders.has(folder.path)
+  if (folder.isOpen !== isOpen) (reactive(folder) as FileNode).isOpen = isOpen
+  for (const child of folder.children) restoreOpenFolders(child, folders)
 }

@@ -138,12 +138,12 @@ export class FileTreeManager {
     return this.findNodeAndParent(path).node
   }
 
-  /** Whether a path lies behind a link, where the tree holds only what was opened. */
-  isBehindLink(path: string): boolean {
+  /** Whether a path lies where the tree holds only what was opened. */
+  isLazy(path: string): boolean {
     const target = toForwardSlashes(path)
     let node = toRaw(toRaw(this).root)
     for (let next = entryTowards(node, target); next; next = entryTowards(node, target)) node = next
-    return node.isLinked === true
+    return node.isLazy === true
   }
 
   private findFolder(path: string): FileNode | null {
@@ -227,7 +227,7 @@ export class FileTreeManager {
       if (!fresh.length) continue
       for (const node of fresh) {
         setDepth(node, folder.depth + 1)
-        if (folder.isLinked && node.isDirectory) node.isLinked = true
+        if (folder.isLazy && node.isDirectory) node.isLazy = true
         this.sortDeep(node)
       }
       const names = new Set(fresh.map(node => node.name))
@@ -322,6 +322,24 @@ export class FileTreeManager {
     node.draftMode = "rename"
     node.originalPath = node.path
     return node
+  }
+
+  /** Goes on with what is being named in an earlier tree of the folder. */
+  takeDraft(earlier: FileTreeManager) {
+    const draft = toRaw(earlier).findDraftNode()
+    if (!draft) return
+    const {name, path, draftMode, draftKind, draftFileExtension, originalPath} = draft
+    if (draftMode === "rename") {
+      const node = this.findNode(path)
+      if (node)
+        Object.assign(node, {isDraft: true, name, draftMode, draftKind, draftFileExtension, originalPath})
+      return
+    }
+    const folder = this.findFolder(toRaw(earlier).findNodeAndParent(path).parent?.path ?? "")
+    if (!folder) return
+    folder.children.push(draft)
+    folder.isOpen = true
+    this.sortChildrenOf(folder)
   }
 
   // ------------------------------------------------------------------------------ stored form

@@ -54,7 +54,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     for (const tab of opendFiles.value) {
       if (!isPathWithin(tab.path, workDir.value!) || !market.isSupportedFile(tab.path)) continue
       if (manager.findNode(tab.path)) restorePath(tab.path)
-      else if (!tab.createOnSave && !manager.isBehindLink(tab.path)) discardDeletedPath(tab.path)
+      else if (!tab.createOnSave && !manager.isLazy(tab.path)) discardDeletedPath(tab.path)
     }
     const openPaths = new Set(opendFiles.value.map(tab => tab.path))
     pinnedPaths.value = pinnedPaths.value.filter(path => openPaths.has(path))

@@ -172,7 +172,7 @@ export class FileTreeWatcher {
       } else if (event === "addDir" || (event === "addFile" && isSupported(path))) {
         onRestore?.(path)
         const node = event === "addDir" ? FileNode.folder(path) : FileNode.file(path)
-        if (isLink && node.isDirectory) node.isLinked = true
+        if (isLink && node.isDirectory) node.isLazy = true
         added.set(path, node)
       }
     }

@@ -87,6 +87,27 @@ describe("reading a folder", () => {
     await appears("later.md")
   })
 
+  it("shows and opens folders before all is read, and keeps what the user did meanwhile", async () => {
+    let goOn = () => {}
+    const isLeftAlone = new Promise<void>(resolve => {
+      goOn = resolve
+    })
+    page.interfere = async (channel, _args, ask) => {
+      if (channel === files.readDirs.name) await isLeftAlone
+      return ask()
+    }
+    const tree = useFileTreeStore()
+    expect(await tree.showFolder(folder)).toBe(WorkspaceResult.SUCCESS)
+    expect(shown()).toEqual(["sub/", "a.md", "file2.md", "File10.md"])
+    tree.treeManager!.findNode(join(folder, "sub"))!.isOpen = true
+    await appears("sub/deep/", "sub/b.md")
+    tree.treeManager!.createDraftNodeWithOptions(join(folder, "sub"), {kind: "file", defaultName: "new.md"})
+    goOn()
+    await appears("sub/deep/c.md")
+    expect(tree.treeManager!.findNode(join(folder, "sub"))!.isOpen).toBe(true)
+    expect(tree.treeManager!.findDraftNode()!.name).toBe("new.md")
+  })
+
   it("works without a watch, and tells so once", async () => {
     vi.spyOn(console, "error").mockImplementation(() => {})
     const target = new EventTarget()

@@ -15,16 +15,19 @@ const MAX_FOLDERS = 50
 
 type FolderEntry = Awaited<ReturnType<FilesClient["readDir"]>>[number]
 
+export type FileTest = (path: string) => boolean
+
 /**
- * The nodes of what a folder holds, without what stays out of sight. Links that lead nowhere are left out; those to
- * folders stand closed.
+ * The nodes of what a folder holds, without files that the test refuses and what stays out of sight. Links that lead
+ * nowhere are left out; those to folders stand closed.
  */
-export const nodesOf = (folder: FileNode, entries: readonly FolderEntry[]): FileNode[] =>
+const nodesOf = (folder: FileNode, entries: readonly FolderEntry[], isSupported: FileTest): FileNode[] =>
   entries.flatMap(({name, isFile, isDirectory, isSymbolicLink}) => {
     if (isHiddenPath(`/${name}`) || (isSymbolicLink && !isFile && !isDirectory)) return []
     const path = childPath(folder.path, name)
+    if (!isDirectory && !isSupported(path)) return []
     const node = new FileNode(path, name, isDirectory, !isDirectory, false, false, [], folder.depth + 1)
-    if (isDirectory && (isSymbolicLink || folder.isLinked)) node.isLinked = true
+    if (isDirectory && (isSymbolicLink || folder.isLazy)) node.isLazy = true
     return [node]
   })
 
@@ -54,12 +57,34 @@ function createFolderLister(): (path: string) => Promise<FolderEntry[]> {
     })
 }
 
+const folderNode = (path: string, depth = 0) =>
+  new FileNode(path, baseName(path) || path, true, false, false, depth === 0, [], depth)
+
+/** Separators at the end of a path are no part of it. */
+const rootOf = (path: string) => toForwardSlashes(path).replace(/(?<=[^/:])\/+$/, "")
+
+/** Reads what is in a folder, without what is in the folders among that. */
+export const readFolder = async (folder: FileNode, isSupported: FileTest): Promise<FileNode[]> =>
+  nodesOf(folder, await fsApi.readDir(folder.path), isSupported)
+
+/** Reads the top of a tree. Its folders are read when they open. */
+export async function readTopOfTree(path: string, isSupported: FileTest): Promise<FileNode> {
+  const root = folderNode(rootOf(path))
+  root.isLazy = true
+  root.children = await readFolder(root, isSupported)
+  return root
+}
+
 /**
  * Reads a folder with all below it, but nothing behind links: they may lead in circles, from each folder to every other
  * one, or out to the whole disk. Entries that can't be read are left out; only the folder itself must be readable.
  */
-export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
-  const root = toForwardSlashes(path).replace(/(?<=[^/:])\/+$/, "")
+export async function readFileTree(
+  path: string,
+  depth = 0,
+  isSupported: FileTest = () => true,
+): Promise<FileNode> {
+  const root = rootOf(path)
   if (!(await fsApi.stat(root)).isDirectory) {
     const file = FileNode.file(root)
     file.depth = depth
@@ -69,15 +94,15 @@ export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
   const listFolder = createFolderLister()
   const jobs: (() => Promise<void>)[] = []
 
-  const readFolder = async (folder: FileNode) => {
-    for (const node of nodesOf(folder, await listFolder(folder.path)))
-      if (node.isFile || node.isLinked) folder.children.push(node)
+  const fillFolder = async (folder: FileNode) => {
+    for (const node of nodesOf(folder, await listFolder(folder.path), isSupported))
+      if (node.isFile || node.isLazy) folder.children.push(node)
       else jobs.push(() => addFolder(folder, node))
   }
 
   const addFolder = async (parent: FileNode, folder: FileNode) => {
     try {
-      await readFolder(folder)
+      await fillFolder(folder)
       parent.children.push(folder)
     } catch (error) {
       if (!hasCode(error, "ENOENT"))
@@ -85,8 +110,8 @@ export async function readFileTree(path: string, depth = 0): Promise<FileNode> {
     }
   }
 
-  const rootNode = new FileNode(root, baseName(root) || root, true, false, false, depth === 0, [], depth)
-  await readFolder(rootNode)
+  const rootNode = folderNode(root, depth)
+  await fillFolder(rootNode)
   await runJobs(jobs, MAX_FOLDERS)
   return rootNode
 }

@@ -5,11 +5,10 @@ import {failureText, t} from "../../i18n"
 import {fsApi} from "../../services"
 import {usePluginMarketStore} from "../plugin-market/plugin-market"
 import {WorkspaceResult} from "../workspace-result"
-import {collectOpenFolders, pruneUnsupportedFiles, restoreOpenFolders} from "./file-node"
 import {FileTreeManager} from "./file-tree-manager"
 import {FileTreeWatcher, type FileTreeWatcherOptions} from "./file-tree-watcher"
-import {createLinkedFolders} from "./linked-folders"
-import {readFileTree} from "./read-file-tree"
+import {createLazyFolders} from "./lazy-folders"
+import {readFileTree, readTopOfTree} from "./read-file-tree"
 
 /** Milliseconds between two looks whether a folder that vanished is back. */
 const RETURN_INTERVAL = 2000
@@ -21,8 +20,7 @@ export async function buildWorkspaceTree(
 ): Promise<FileTreeManager> {
   const path = folder.trim()
   if (!path) throw new Error("Workspace directory is empty")
-  const root = await readFileTree(path)
-  return new FileTreeManager(pruneUnsupportedFiles(root, isSupportedFile) ?? root)
+  return new FileTreeManager(await readFileTree(path, 0, isSupportedFile))
 }
 
 interface WorkspaceTreeOptions extends Pick<FileTreeWatcherOptions, "onDelete" | "onRestore"> {
@@ -46,12 +44,14 @@ export function createWorkspaceTree({
   const loadError = ref<string | null>(null)
   /** Raised by every change on disk. */
   const contentRevision = ref(0)
-  const linkedFolders = createLinkedFolders(treeManager, isSupportedFile)
+  const lazyFolders = createLazyFolders(treeManager, isSupportedFile)
 
   let watcher: FileTreeWatcher | undefined
   /** One folder is read at a time. */
   const exclusively = createTurns()
   let refreshing: Promise<WorkspaceResult> | undefined
+  /** Settles when the folder shown last has been read with all below it. */
+  let whole: Promise<WorkspaceResult>
   let isRefreshWanted = false
   let returning: ReturnType<typeof setTimeout> | undefined
   /** Folders whose missing watch the user knows of. */
@@ -97,17 +97,11 @@ export function createWorkspaceTree({
     }
   }
 
-  async function watchAgain(previous: FileTreeWatcher | undefined) {
-    if (!previous) return
-    await previous.start().catch(error => console.error("[fs-watch] could not watch", previous.root, error))
-    previous.requestResync("watch-restarted")
-  }
-
   /**
-   * Shows another folder. The open tabs stay.
+   * Shows another folder as soon as its top is read; the rest follows by itself. The open tabs stay.
    * @param isCurrent answers false when the caller has moved on: the old folder then stays
    */
-  async function setWorkDir(
+  async function showFolder(
     folder: string,
     keepExtensionTabs = false,
     isCurrent: () => boolean = () => true,
@@ -117,7 +111,15 @@ export function createWorkspaceTree({
       loadError.value = "Workspace directory is empty"
       return WorkspaceResult.EMPTY_WORK_DIR
     }
-    return exclusively(() => switchTo(path, keepExtensionTabs, isCurrent))
+    const result = await exclusively(() => switchTo(path, keepExtensionTabs, isCurrent))
+    if (result === WorkspaceResult.SUCCESS) whole = refreshTree()
+    return result
+  }
+
+  /** The same, for those who need the whole tree. */
+  async function setWorkDir(...args: Parameters<typeof showFolder>): Promise<WorkspaceResult> {
+    const result = await showFolder(...args)
+    return result === WorkspaceResult.SUCCESS ? whole : result
   }
 
   async function switchTo(
@@ -125,30 +127,23 @@ export function createWorkspaceTree({
     keepExtensionTabs: boolean,
     isCurrent: () => boolean,
   ): Promise<WorkspaceResult> {
-    const previous = watcher
-    await previous?.stop()
-    const next = createWatcher(path)
     let manager: FileTreeManager
     try {
-      manager = await readWatched(path, next)
+      manager = new FileTreeManager(await readTopOfTree(path, isSupportedFile))
     } catch (error) {
       console.error("load workspace tree failed", path, error)
       loadError.value = failureText(error)
-      await watchAgain(previous)
       return WorkspaceResult.FILE_SYSTEM_ERROR
     }
-    if (!isCurrent()) {
-      await next.stop()
-      await watchAgain(previous)
-      return WorkspaceResult.CANCELLED
-    }
+    if (!isCurrent()) return WorkspaceResult.CANCELLED
+    await watcher?.stop()
+    watcher = undefined
     const from = workDir.value
     workDir.value = path
-    treeManager.value = manager
+    treeManager.value = reactive(manager) as FileTreeManager
+    lazyFolders.openOnly(manager, new Set([manager.getRoot().path]))
     loadError.value = null
-    watcher = next
     onSwitch(from, path, keepExtensionTabs)
-    next.attach(manager)
     return WorkspaceResult.SUCCESS
   }
 
@@ -174,7 +169,8 @@ export function createWorkspaceTree({
     const current = watcher ?? createWatcher(folder)
     try {
       const manager = await readWatched(folder, current)
-      openOnly(manager, collectOpenFolders(treeManager.value?.getRoot()))
+      lazyFolders.openOnly(manager, lazyFolders.openFolders())
+      if (treeManager.value) manager.takeDraft(treeManager.value)
       treeManager.value = manager
       loadError.value = null
       watcher = current
@@ -202,12 +198,6 @@ export function createWorkspaceTree({
     }, RETURN_INTERVAL)
   }
 
-  /** Opens exactly these folders of a tree. */
-  function openOnly(manager: FileTreeManager, folders: ReadonlySet<string>) {
-    restoreOpenFolders(manager.getRoot(), folders)
-    linkedFolders.openAllLater(folders)
-  }
-
   /** Opens the folders on the way to a path. */
   function revealPathInTree(path: string) {
     const manager = treeManager.value
@@ -216,7 +206,7 @@ export function createWorkspaceTree({
     for (let folder = parentFolder(path); isPathWithin(folder, root); folder = parentFolder(folder)) {
       const node = manager.findNode(folder)
       if (node) node.isOpen = true
-      else linkedFolders.openLater(folder)
+      else lazyFolders.openLater(folder)
       if (parentFolder(folder) === folder) break
     }
   }
@@ -231,9 +221,10 @@ export function createWorkspaceTree({
     treeManager,
     loadError,
     contentRevision,
+    showFolder,
     setWorkDir,
     refreshTree,
     revealPathInTree,
-    openOnly,
+    openOnly: lazyFolders.openOnly,
   }
 }

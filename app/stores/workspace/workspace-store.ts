@@ -136,7 +136,7 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
     }
     await whileBusy(async () => {
       const isReveal = isCurrent !== undefined
-      const result = await fileTreeStore.setWorkDir(path, isReveal, isCurrent)
+      const result = await fileTreeStore.showFolder(path, isReveal, isCurrent)
       const isWithoutFolder = result === WorkspaceResult.FILE_SYSTEM_ERROR && !fileTreeStore.workDir
       missingFolder.value = isWithoutFolder ? path : undefined
       // The window comes back with the folder also when that is away just now.

@@ -50,6 +50,6 @@ function* foldersBelow(node: FileNode): Generator<FileNode> {
 export function toggleAllFolders(root: FileNode): boolean {
   const folders = [...foldersBelow(root)]
   const open = !folders.some(folder => folder.isOpen)
-  for (const folder of folders) folder.isOpen = open && !folder.isLinked
+  for (const folder of folders) folder.isOpen = open && !folder.isLazy
   return open
 }

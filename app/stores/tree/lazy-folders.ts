@@ -2,25 +2,25 @@ import {onScopeDispose, type Ref, watch} from "vue"
 import {errorMessage} from "../../../packages/core"
 import {fsApi} from "../../services"
 import type {FolderWatch} from "../../services/clients/files"
-import {entriesOf, type FileNode} from "./file-node"
+import {collectOpenFolders, entriesOf, type FileNode, restoreOpenFolders} from "./file-node"
 import type {FileTreeManager} from "./file-tree-manager"
-import {nodesOf} from "./read-file-tree"
+import {type FileTest, readFolder} from "./read-file-tree"
 
-/** The open folders behind links, as far as they are in sight. */
-function openLinkedFolders(folder: FileNode, found: FileNode[] = []): FileNode[] {
+/** The open folders of this kind, as far as they are in sight. */
+function openLazyFolders(folder: FileNode, found: FileNode[] = []): FileNode[] {
   for (const [index, {isDirectory}] of entriesOf(folder).entries()) {
     const entry = isDirectory ? folder.children[index]! : undefined
     if (!entry?.isOpen) continue
-    if (entry.isLinked) found.push(entry)
-    openLinkedFolders(entry, found)
+    if (entry.isLazy) found.push(entry)
+    openLazyFolders(entry, found)
   }
   return found
 }
 
-/** Reads folders behind links when they open, each without those in it, and follows them while they are in sight. */
-export function createLinkedFolders(
+/** Reads lazy folders when they open, each without those in it, and follows them while they are in sight. */
+export function createLazyFolders(
   treeManager: Readonly<Ref<FileTreeManager | null>>,
-  isSupportedFile: (path: string) => boolean,
+  isSupportedFile: FileTest,
 ) {
   const watches = new Map<string, FolderWatch>()
   /** Folders that are to open as soon as the tree has them. */
@@ -35,8 +35,7 @@ export function createLinkedFolders(
           console.warn("[fs-watch] could not watch", folder.path, error),
         )
       }
-      const entries = nodesOf(folder, await fsApi.readDir(folder.path))
-      const nodes = entries.filter(({path, isDirectory}) => isDirectory || isSupportedFile(path))
+      const nodes = await readFolder(folder, isSupportedFile)
       for (const node of nodes) if (awaited.delete(node.path)) node.isOpen = true
       manager.updateEntries(folder, nodes)
     } catch (error) {
@@ -53,7 +52,7 @@ export function createLinkedFolders(
   }
 
   watch(
-    () => (treeManager.value ? openLinkedFolders(treeManager.value.getRoot()) : []),
+    () => (treeManager.value ? openLazyFolders(treeManager.value.getRoot()) : []),
     (folders, known = []) => {
       const paths = new Set(folders.map(({path}) => path))
       unwatch(path => paths.has(path))
@@ -67,9 +66,12 @@ export function createLinkedFolders(
     openLater(folder: string) {
       awaited.add(folder)
     },
-    /** Opens these folders, and no others, as they come. */
-    openAllLater(folders: ReadonlySet<string>) {
-      awaited = new Set(folders)
+    /** The open folders of the present tree, with those that are still to come. */
+    openFolders: () => new Set([...collectOpenFolders(treeManager.value?.getRoot()), ...awaited]),
+    /** Opens exactly these folders of a tree: some at once, others as they come. */
+    openOnly(manager: FileTreeManager, folders: ReadonlySet<string>) {
+      restoreOpenFolders(manager.getRoot(), folders)
+      awaited = new Set([...folders].filter(path => !manager.findNode(path)))
     },
   }
 }
