@@ -1,12 +1,6 @@
-const withoutText = ["button", "checkbox", "color", "file", "image", "radio", "range", "reset", "submit"]
-
 /** Whether an element shows the text that is typed in it. */
 export const isText = (element: Element | null): element is HTMLElement =>
-  element instanceof HTMLInputElement
-    ? !withoutText.includes(element.type) && !element.readOnly && !element.disabled
-    : element instanceof HTMLTextAreaElement
-      ? !element.readOnly && !element.disabled
-      : element instanceof HTMLElement && element.isContentEditable
+  element?.matches(":read-write") === true && !(element as HTMLElement).editContext
 
 export const isShown = (element: Element) =>
   element.isConnected && element.checkVisibility({visibilityProperty: true})

@@ -18,10 +18,15 @@ interface Place {
   elements: Element[]
   /** The document that it belongs to. */
   document?: string
+  /** Where the text is to come. */
+  view?: Element
 }
 
 const canTake = ({view}: KeyboardText) =>
   isText(view.contentDOM) && isShown(view.contentDOM) && !isBusy(view.dom)
+
+/** Whether a key is one of an input method's. The browser gives all of them one code. */
+const isComposed = ({isComposing, keyCode}: KeyboardEvent) => isComposing || keyCode === 229
 
 const isModifier = ({key}: KeyboardEvent) =>
   ["Shift", "Control", "Alt", "AltGraph", "Meta", "CapsLock"].includes(key)
@@ -73,7 +78,7 @@ export class Keyboard {
     on("focus", ({target}) => target === window && this.drop())
     on("pointerdown", () => {
       const {activeElement} = page
-      this.press = {wasInText: isText(activeElement) && !(activeElement instanceof HTMLInputElement)}
+      this.press = {wasInText: isText(activeElement) && !activeElement.matches("input")}
       this.move("looked")
     })
     for (const type of ["pointerup", "pointercancel", "dragend"] as const) on(type, () => this.release())
@@ -114,15 +119,16 @@ export class Keyboard {
   /**
    * The user goes on to a document. It gets the keyboard as soon as it shows, with all that was typed meanwhile, unless
    * the user has turned elsewhere by then.
-   * @param document its path, if it has one already
+   * @param target the document's path, if it has one already, or what its text is to come in
    * @param typed what the user has typed for it before
    */
-  ask(document?: string, typed = "") {
+  ask(target?: string | Element, typed = "") {
     const {place, state} = this
+    const [document, view] = typeof target === "object" ? [undefined, target] : [target]
     const isSame = isSameDocument(place.document, document) || (state === "awaited" && !place.document)
     // What was typed for another one is none of this one's.
     if (!isSame) this.keeper.forget()
-    this.place = {elements: [], document}
+    this.place = {elements: [], document, view}
     this.keeper.keep(typed)
     this.move("asked")
     const {activeElement} = this.page
@@ -199,7 +205,7 @@ export class Keyboard {
   }
 
   private pressKey(event: KeyboardEvent) {
-    if (!event.isTrusted || event.isComposing || isModifier(event)) return
+    if (!event.isTrusted || isComposed(event) || isModifier(event)) return
     const {activeElement} = this.page
     // The browser takes it from what was hidden only when it draws the page.
     if (!this.isUnused && !isShown(activeElement!)) (activeElement as HTMLElement).blur()
@@ -222,7 +228,7 @@ export class Keyboard {
   // ------------------------------------------------------------------------------ giving it back
 
   private settleSoon() {
-    this.frame ||= requestAnimationFrame(() => {
+    this.frame ||= this.page.defaultView!.requestAnimationFrame(() => {
       this.frame = 0
       this.settle()
     })
@@ -248,7 +254,7 @@ export class Keyboard {
     if (dialog)
       return (lost && dialog.contains(lost) && isShown(lost) ? (lost as HTMLElement) : dialog).focus()
     if (isMenuOpen(page)) return
-    if (state === "awaited") return this.enter(place.document)
+    if (state === "awaited") return this.enter(place)
     if (lost && isText(lost) && isShown(lost) && !isBusy(lost)) lost.focus({preventScroll: true})
     if (state === "covered" || !this.isUnused) return
     const around = place.elements.find(isShown)
@@ -261,8 +267,10 @@ export class Keyboard {
     other?.takeKeyboard()
   }
 
-  /** Gives it to what shows a document, if that is there. */
-  private enter(document: string | undefined) {
+  /** Gives it to what the user has asked for, if that is there. */
+  private enter({document, view: asked}: Place) {
+    const isReady = (element: Element) => isText(element) && isShown(element) && !isBusy(element)
+    if (asked) return [...asked.querySelectorAll<HTMLElement>("*")].find(isReady)?.focus()
     const views = [...this.page.querySelectorAll<HTMLElement>("[data-qz-document-path]")]
     const view = views.find(
       view => isSameDocument(document, documentAround(view)) && isShown(view) && !isBusy(view),

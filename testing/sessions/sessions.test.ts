@@ -7,9 +7,10 @@ import {Writer} from "./writer"
 
 const {SEEDS = "1 2", WORDS = "25"} = process.env
 
-/** A word that stood elsewhere, or a proposal that a key has accepted. */
+/** A word that stood elsewhere, a proposal that a key has accepted, or something that couldn't be done. */
 interface Fault {
-  after: string
+  /** The last things that happened before. */
+  after: string[]
   expected: string
   found: string
 }
@@ -17,15 +18,23 @@ interface Fault {
 async function session(seed: number): Promise<Fault[]> {
   const random = randomBy(seed)
   const names = Object.keys(acts)
+  const happened: string[] = []
   const faults: Fault[] = []
   const writer = await Writer.start()
+  const expectSame = (expected: string, found: string) => {
+    if (found !== expected) faults.push({after: happened.slice(-4), expected, found})
+  }
   try {
     for (let count = 1; count <= Number(WORDS); count++) {
-      const after = random.pick(names)
-      await acts[after]!(writer, random)
-      const found = await writer.type(`q${count}z`)
-      if (found !== writer.place) faults.push({after, expected: writer.place, found})
-      else if (await writer.accepted()) faults.push({after, expected: "no proposal accepted", found})
+      const name = random.pick(names)
+      happened.push(name)
+      const failure = await acts[name]!(writer, random).then(
+        () => "",
+        error => String(error).split("\n")[0]!,
+      )
+      expectSame("", failure)
+      if (!failure) expectSame(writer.place, await writer.type(`q${count}z`))
+      expectSame("0 accepted", `${await writer.accepted()} accepted`)
       await writer.tidy()
     }
   } finally {
@@ -36,7 +45,7 @@ async function session(seed: number): Promise<Fault[]> {
 
 it.each(SEEDS.split(" "))(
   "words stand where they were typed, in session %s",
-  {timeout: 600_000},
+  {timeout: 60_000 + Number(WORDS) * 30_000},
   async seed => {
     expect(await session(Number(seed))).toEqual([])
   },

@@ -2,7 +2,7 @@ import {readFile, rename, writeFile} from "node:fs/promises"
 import type {Page} from "playwright-core"
 import {requestBackend} from "../../packages/core/channels/plugin-backends"
 import type {DesktopBridge} from "../../shell"
-import {startWorkbench, type Workbench} from "../workbench"
+import {startWorkbench, type Workbench, type WorkbenchSettings} from "../workbench"
 
 declare const desktopBridge: DesktopBridge
 
@@ -42,8 +42,9 @@ export class Writer {
 
   private constructor(readonly workbench: Workbench) {}
 
-  static async start(): Promise<Writer> {
+  static async start(options: WorkbenchSettings = {}): Promise<Writer> {
     const workbench = await startWorkbench({
+      ...options,
       files: {"a.md": note("a"), "b.md": note("b"), "c.md": note("c"), "code.ts": "let a = 1\n"},
       settings: {"plugins.installed": ["assistant"], "plugins.enabled": ["assistant"]},
     })

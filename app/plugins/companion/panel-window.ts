@@ -85,7 +85,6 @@ export function openCompanionWindow(name: string, onClosed: () => void): PanelWi
     showView(view, title) {
       page.title = title
       if (view === shown) return
-      if (shown?.contains(page.activeElement)) (page.activeElement as HTMLElement).blur()
       if (shown) shown.hidden = true
       view.hidden = false
       shown = view

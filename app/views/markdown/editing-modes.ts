@@ -1,4 +1,5 @@
 import {nextTick, watch} from "vue"
+import {keyboardOf} from "../../../editor/keyboard"
 import {documentLifecycle} from "../../services"
 import {type EditingMode, useAppStore, useEditorPreferencesStore} from "../../stores"
 import {readingPosition, scrollToReadingPosition} from "./reading-position"
@@ -38,18 +39,15 @@ export function createEditingModes(view: ViewContext) {
   /** The user's request: the next documents open in this mode too. */
   async function requestEditingMode(mode: EditingMode) {
     if (isRefused() || !editingModes.includes(mode)) return
-    // Somebody who searches goes on searching.
-    const isInField = document.activeElement instanceof HTMLInputElement
     try {
       await switchEditingMode(mode)
     } catch (error) {
       console.error("Editing mode unchanged", error) // the lifecycle has told the user
       return
     }
-    // Only now, since nothing in the view takes the focus while it is prepared.
-    await nextTick()
     if (state.mode !== mode) return // the user has gone on to another one
-    if (!isInField) editorRepo.getCurEditor()?.focus()
+    // Whoever wrote before goes on by themselves.
+    if (keyboardOf(document).isFree) editorRepo.getCurEditor()?.focus()
     if (preferences.editingMode === mode) return
     preferences.setEditingMode(mode)
     await useAppStore().saveSetting()

@@ -1,4 +1,3 @@
-import {Annotation} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import {isDragging, isLocked} from "../../syntax"
 import {placeCaretInTable, widgetRangeRegistry} from "../widget-registries"
@@ -13,20 +12,8 @@ const belongsIntoTable = (view: EditorView, position: number) =>
     return position >= from && position <= to && (view.hasFocus || (position > from && position < to))
   })
 
-/** Marks a caret that is only remembered while something else has the keyboard. */
-export const caretWaits = Annotation.define<true>()
-
-const hasMoved = ({
-  view,
-  transactions,
-  selectionSet,
-  viewportChanged,
-  focusChanged,
-  startState,
-  state,
-}: ViewUpdate) =>
-  (selectionSet && !transactions.some(transaction => transaction.annotation(caretWaits))) ||
-  (view.hasFocus && (viewportChanged || focusChanged || (isDragging(startState) && !isDragging(state))))
+const hasMoved = ({selectionSet, viewportChanged, focusChanged, startState, state}: ViewUpdate) =>
+  selectionSet || viewportChanged || focusChanged || (isDragging(startState) && !isDragging(state))
 
 /** A caret that a click, a command or a jump has put into the text of a table goes to its cell. */
 export const caretIntoTable = EditorView.updateListener.of(update => {
@@ -34,9 +21,10 @@ export const caretIntoTable = EditorView.updateListener.of(update => {
   const {main, ranges} = state.selection
   if (!hasMoved(update) || ranges.length > 1 || !main.empty || isLocked(state) || isDragging(state)) return
   if (!belongsIntoTable(view, main.head)) return
-  // What puts it there may still give the focus to the editor, or to a cell.
+  // What puts it there may still give the focus to the editor, or to a cell. Without the keyboard, the caret waits.
   queueMicrotask(() => {
     const {head, empty} = view.state.selection.main
-    if (empty && view.dom.isConnected && belongsIntoTable(view, head)) placeCaretInTable(view, head)
+    const isHere = view.dom.contains(view.root.activeElement)
+    if (empty && isHere && belongsIntoTable(view, head)) placeCaretInTable(view, head)
   })
 })

@@ -16,7 +16,6 @@ import type {Entry, LiveBlock} from "../live-blocks/live-block"
 import {liveBlocks} from "../live-blocks/live-block"
 import {focusWidget} from "../navigation/focus-widget"
 import {tablePositionFromDom} from "../widget-registries"
-import {caretWaits} from "./caret-entry"
 import {releaseCellContent, showCellContent} from "./cell-content"
 import type {CaretPlace, CellInput, CellInputOwner} from "./cell-input"
 import {CellSelection} from "./cell-selection"
@@ -275,7 +274,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const {left, view, editor} = this
     this.left = undefined
     if (left === undefined || editor.destroyed || view.hasFocus || left > view.state.doc.length) return
-    view.dispatch({selection: {anchor: left}, annotations: caretWaits.of(true)})
+    view.dispatch({selection: {anchor: left}})
   }
 
   private thaw() {
