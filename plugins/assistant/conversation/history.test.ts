@@ -125,6 +125,10 @@ it("leaves out the oldest attachments first, and none of the question", () => {
       .filter(({role}) => role === "user")
       .map(({content}) => (Array.isArray(content) ? content.length - 1 : content))
   expect(parts(sentHistory(talk, false))).toEqual([1, 2, 3])
+  // Questions that nobody has answered are sent together.
+  expect(
+    parts(sentHistory([question("a", 100, 100, 100, 100), question("b", 100, 100, 100)], false)),
+  ).toEqual([6])
   const few = {...providerLimits, attached: 10}
   expect(parts(sentHistory(talk, false, few))).toEqual([
     "a\n\n(No longer attached: a-0.png, a-1.png)",

@@ -136,16 +136,16 @@ function latest(parts: Part[], limits: Limits): Part[] {
   return parts.slice(parts.findIndex(({kind}, index) => index >= start && kind === "question"))
 }
 
-/** Leaves out the oldest attachments that don't fit, but none of the question that is to be answered. */
-function dropAttachments(parts: Part[], limit: number) {
+/** Leaves out the oldest attachments that don't fit, but none of the newest message. */
+function dropAttachments(parts: Part[], limit: number, newest: readonly Attachment[]) {
   let [count, characters] = [0, 0]
-  const questions = parts.filter(part => part.kind === "question").reverse()
-  for (const [age, question] of questions.entries()) {
-    const kept = question.attachments.filter(({dataUrl}) => {
-      count++
-      characters += dataUrl.length
-      return !age || (count <= MOST_ATTACHMENTS && characters <= limit)
-    })
+  const isKept = (attachment: Attachment) => {
+    count++
+    characters += attachment.dataUrl.length
+    return newest.includes(attachment) || (count <= MOST_ATTACHMENTS && characters <= limit)
+  }
+  for (const question of parts.filter(part => part.kind === "question").reverse()) {
+    const kept = question.attachments.toReversed().filter(isKept).reverse()
     const dropped = question.attachments.filter(attachment => !kept.includes(attachment))
     if (dropped.length)
       question.texts.push(`(No longer attached: ${dropped.map(({name}) => name).join(", ")})`)
@@ -194,7 +194,7 @@ export function sentHistory(
   limits = providerLimits,
 ): Sent[] {
   const parts = latest(partsOf(messages, hasTools), limits)
-  dropAttachments(parts, limits.attached)
+  dropAttachments(parts, limits.attached, messages.findLast(message => message.role === "user")!.attachments)
   const question = parts.findLastIndex(({kind}) => kind === "question")
   return parts.flatMap((part, index) => toMessages(part, index > question))
 }
