@@ -15,15 +15,16 @@ export class WindowPlace {
   ) {}
 
   /** Takes the new bounds and answers them; the window follows with `apply`. */
-  change(bounds: Partial<Rectangle>) {
+  change(bounds: Partial<Rectangle>): Rectangle {
     const next = {...this.bounds, ...bounds}
     next.width = Math.max(next.width, this.minimumSize.width)
     next.height = Math.max(next.height, this.minimumSize.height)
     this.bounds = next
+    return next
   }
 
-  async apply(browser: Session, windowId: number) {
-    const {x: left, y: top, width, height} = this.bounds
+  /** @param bounds what was asked for: until then, the window may still tell of where it was before */
+  async apply(browser: Session, windowId: number, {x: left, y: top, width, height}: Rectangle) {
     if (this.state !== "normal")
       await browser.send("Browser.setWindowBounds", {windowId, bounds: {windowState: "normal"}})
     await browser.send("Browser.setWindowBounds", {windowId, bounds: {left, top, width, height}})

@@ -146,7 +146,7 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
     const {windowId, bounds} = await browser.send("Browser.getWindowForTarget", {targetId: page.id})
     const {x, y, width, height} = this.bounds
     if (bounds.left !== x || bounds.top !== y || bounds.width !== width || bounds.height !== height)
-      await this.#applyPlace(windowId)
+      await this.#applyPlace(windowId, this.bounds)
     if (this.isDestroyed) return this.#surroundings.closeTarget(page.id)
     this.#isAttached = true
     this.#attached.resolve({page, windowId})
@@ -305,14 +305,14 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
   // -------------------------------------------------------------------------------- place and state
 
   setBounds(bounds: Partial<Rectangle>) {
-    this.place.change(bounds)
-    this.#tell(({windowId}) => this.#applyPlace(windowId))
+    const next = this.place.change(bounds)
+    this.#tell(({windowId}) => this.#applyPlace(windowId, next))
   }
 
-  async #applyPlace(windowId: number) {
+  async #applyPlace(windowId: number, bounds: Rectangle) {
     const window = this.options.transparent ? await this.xWindow : undefined
-    if (!(await window?.setBounds(this.bounds)))
-      await this.place.apply(this.#surroundings.browser(), windowId)
+    if (!(await window?.setBounds(bounds)))
+      await this.place.apply(this.#surroundings.browser(), windowId, bounds)
   }
 
   setMinimumSize(size: Size) {
