@@ -93,14 +93,15 @@ it("loses nothing between two windows, other programs and kills", {timeout: 120_
       await addTasks(page, ...added)
       if (step % 4 === 3) {
         await has("Quick note.md", words)
+        const note = page.locator(".quick-note .cm-content").first()
+        await note.click()
+        // Only what is in view stands in the page.
+        await eventually(async () => {
+          await page.keyboard.press("Control+End")
+          expect(await note.innerText()).toContain(words.at(-1) ?? "")
+        })
         const word = `${next("word")}.`
         words.push(word)
-        await eventually(async () => {
-          const text = await page.locator(".quick-note .cm-content").first().innerText()
-          expect(words.slice(0, -1).filter(word => !text.includes(word))).toEqual([])
-        })
-        await page.locator(".quick-note .cm-content").first().click()
-        await page.keyboard.press("Control+End")
         await page.keyboard.type(` ${word}`)
         await has("Quick note.md", words)
       }
