@@ -93,13 +93,21 @@ it("loses nothing between two windows, other programs and kills", {timeout: 120_
       await addTasks(page, ...added)
       if (step % 4 === 3) {
         await has("Quick note.md", words)
+        const path = fileOf("Quick note.md")
+        if (existsSync(path)) {
+          words.unshift(`${next("elsewhere")}.`)
+          writeFileSync(path, `${words[0]}\n\n${readFileSync(path, "utf8")}`)
+        }
         const note = page.locator(".quick-note .cm-content").first()
         await note.click()
         // Only what is in view stands in the page.
-        await eventually(async () => {
-          await page.keyboard.press("Control+End")
-          expect(await note.innerText()).toContain(words.at(-1) ?? "")
-        })
+        const shows = (key: string, word = "") =>
+          eventually(async () => {
+            await page.keyboard.press(key)
+            expect(await note.innerText()).toContain(word)
+          })
+        await shows("Control+Home", words[0])
+        await shows("Control+End", words.at(-1))
         const word = `${next("word")}.`
         words.push(word)
         await page.keyboard.type(` ${word}`)
