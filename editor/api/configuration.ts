@@ -27,7 +27,7 @@ import {
   syntaxOptionsFacet,
   visualModeFacet,
 } from "../syntax"
-import {codeTokenHighlightStyle, fenceLanguages, languageIcon} from "../syntax/languages"
+import {codeTokenHighlightStyle, findFenceLanguage, languageIcon} from "../syntax/languages"
 import {editorTexts} from "../texts"
 
 /** The icons of languages behind an opening fence. */
@@ -136,7 +136,7 @@ export class EditorConfiguration {
     const state = this.editor.view?.state
     const hidesText = state && (draftFence(state) !== undefined || isFrontMatterTyping(state))
     if (this.language?.options !== options || (hidesText && this.editor.mode === "source"))
-      this.language = {options, extension: markdownLanguage(options, fenceLanguages)}
+      this.language = {options, extension: markdownLanguage(options, findFenceLanguage)}
     return this.language.extension
   }
 

@@ -1,4 +1,4 @@
-import {editorTexts} from "../../../editor/texts"
+import {nameProperties} from "../../../editor/texts/name-properties"
 import {i18n} from "../../i18n"
 
 /** Lines of code or rows of a table that may not fit on what is left of a page. */
@@ -14,12 +14,6 @@ function nameAlerts(page: Document) {
         /^\s*\[!(\w)(\w*)\]/,
         (_, first: string, rest: string) => first.toUpperCase() + rest.toLowerCase(),
       )
-}
-
-/** The rendered text names the properties in Chinese. */
-function nameProperties(page: Document) {
-  const heading = page.querySelector(".qz-front-matter-header > strong")
-  if (heading) heading.textContent = editorTexts(i18n.global.locale.value).frontMatter.title
 }
 
 /** Shows the names of footnotes as their references do: without marks. */
@@ -52,7 +46,7 @@ function narrowWideTables(page: Document) {
 /** Makes of a rendered document what its reader sees in the editor, and what fits on pages. */
 export function adaptContent(page: Document) {
   nameAlerts(page)
-  nameProperties(page)
+  nameProperties(page, i18n.global.locale.value)
   nameFootnotes(page)
   scaleDrawings(page)
   divideLongBlocks(page)

@@ -6,7 +6,7 @@ import {
   prevSnippetField,
   setSelectedCompletion,
 } from "@codemirror/autocomplete"
-import {LanguageDescription} from "@codemirror/language"
+import type {LanguageDescription} from "@codemirror/language"
 import {
   type ChangeSpec,
   Compartment,
@@ -18,7 +18,7 @@ import {
 import {type EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import {hasChosenCompletion, isCompleting} from "../../commands"
 import {type CodeContext, codeContextAt} from "../../syntax"
-import {fenceLanguageAlias, fenceLanguages} from "../../syntax/languages"
+import {fenceLanguageAlias, findFenceLanguage} from "../../syntax/languages"
 
 const support = new Compartment()
 
@@ -27,7 +27,7 @@ function languageAt(state: EditorState): LanguageDescription | undefined {
   const {from, to} = state.selection.main
   if (!code || code.inline || from < code.from || to > code.to) return
   const name = fenceLanguageAlias(code.language.split(/\s/)[0]!)
-  return (name && LanguageDescription.matchLanguageName(fenceLanguages, name, false)) || undefined
+  return (name && findFenceLanguage(name)) || undefined
 }
 
 /**

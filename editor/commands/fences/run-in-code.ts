@@ -1,5 +1,5 @@
 import {insertNewlineAndIndent, isolateHistory} from "@codemirror/commands"
-import {ensureSyntaxTree, LanguageDescription} from "@codemirror/language"
+import {ensureSyntaxTree} from "@codemirror/language"
 import {
   type ChangeSpec,
   EditorSelection,
@@ -8,7 +8,7 @@ import {
   Transaction,
 } from "@codemirror/state"
 import {type CodeContext, codeBodyDocument} from "../../syntax"
-import {fenceLanguageAlias, fenceLanguages} from "../../syntax/languages"
+import {fenceLanguageAlias, findFenceLanguage} from "../../syntax/languages"
 import type {CommandTarget} from "../target"
 
 /** Above this length of code, Enter works on the whole document instead of a copy of the code. */
@@ -20,7 +20,7 @@ const patience = 15
 /** The language support of a block's language, if it is loaded. */
 function supportOf({language}: CodeContext) {
   const alias = fenceLanguageAlias(language.split(/\s/)[0]!)
-  return LanguageDescription.matchLanguageName(fenceLanguages, alias, false)?.support ?? []
+  return findFenceLanguage(alias)?.support ?? []
 }
 
 /** The lines of a selection in a body and the line on either side. */

@@ -2,7 +2,7 @@ import {MENU_ICONS} from "../../elements"
 import type {DocumentPlugin} from "../../options"
 import {editorTexts} from "../../texts"
 import {createPart, type FloatingHost} from "../floating"
-import {quickInsertActions, quickOnly, searchText, slashOptions} from "./entries"
+import {isPlantuml, quickInsertActions, quickOnly, searchText, slashOptions} from "./entries"
 import type {MenuEntry} from "./grid-menu"
 import {MultiColumnMenu} from "./multi-column-menu"
 import {recentOf, rememberChoice} from "./recent"
@@ -123,7 +123,9 @@ export function createSlashMenu({
 
   menu.onFilter = text => {
     const query = text.trim().toLowerCase()
-    const found = query ? entries.filter(entry => searchText(entry, english).includes(query)) : rows
+    const matching = entries.filter(entry => searchText(entry, english).includes(query))
+    const others = matching.filter(({key}) => !isPlantuml(key))
+    const found = query ? [...others, ...matching.filter(({key}) => isPlantuml(key))] : rows
     insert.setItems(found)
     const chips = recentChips()
     recent.setItems(chips)

@@ -6,40 +6,25 @@ S_{\text{harbour}} &= 0.5 \times 9 + 0.3 \times 7 + 0.2 \times 8 = 8.2
 \end{aligned}`,
 
   mindmap: `# A walk through the city
-
 ## Old town
-
 ### Sights
-
 - Market hall
 - Clock tower
-
 ### Food
-
 - Bakery by the bridge
 - Noodle bar
-
 ## Harbour
-
 ### Morning
-
 - Fish auction
 - Lighthouse
-
 ### Evening
-
 - Ferry at sunset
 - Music on the pier
-
 ## Journal
-
 ### Pictures
-
 - Doors and signs
 - People at work
-
 ### Notes
-
 - Names of streets
 - Overheard sentences`,
 

@@ -9,6 +9,9 @@ type SlashTexts = EditorTexts["slash"]
 
 export const plantumlKey = (id: string) => `plantuml-${id}`
 
+/** PlantUML's many templates: a server draws them, and a word like "math" or "diagram" rarely means one. */
+export const isPlantuml = (key: string) => /^(?:drawing-)?plantuml\b/.test(key)
+
 /** A top-level entry of the menu, with the keys of its children. */
 interface SlashGroup {
   key: keyof SlashTexts["groups"]

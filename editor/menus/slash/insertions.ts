@@ -14,6 +14,8 @@ interface BlockInsertion {
   caret: number
   /** The lines below would become part of it. */
   isOpen?: boolean
+  /** What comes of it shows below its source. */
+  isDrawing?: boolean
 }
 
 const mathFence = "latex"
@@ -52,13 +54,41 @@ function blockFor(key: string): BlockInsertion | undefined {
   if (key === "mathblock" || key === "drawing-katex") return fence(mathFence, diagramSamples.katex)
   if (key.startsWith(drawing)) {
     const language = key.slice(drawing.length)
-    return fence(language, diagramSamples[language])
+    return {...fence(language, diagramSamples[language]), isDrawing: true}
   }
-  return key.startsWith("plantuml-") ? fence("plantuml", plantumlTemplateSource(key)) : undefined
+  if (!key.startsWith("plantuml-")) return
+  return {...fence("plantuml", plantumlTemplateSource(key)), isDrawing: true}
+}
+
+/** Pixels of a drawing that should be seen. */
+const drawingHeight = 320
+/** Milliseconds for which a drawing may take to come. */
+const drawingTime = 5000
+
+/** Moves a new drawing's source up as it grows below it, as far as it must. Ends with whatever the user does next. */
+function revealDrawing(view: EditorView, from: number, lines: number) {
+  const {scrollDOM, defaultLineHeight} = view
+  const reveal = () => {
+    const top = view.documentTop + view.lineBlockAt(from).top
+    const frame = scrollDOM.getBoundingClientRect()
+    if (frame.bottom - top < lines * defaultLineHeight + drawingHeight)
+      scrollDOM.scrollTop += Math.max(0, top - frame.top - 2 * defaultLineHeight)
+  }
+  const growth = new ResizeObserver(reveal)
+  const end = () => growth.disconnect()
+  for (const type of ["keydown", "pointerdown", "wheel"])
+    view.dom.ownerDocument.addEventListener(type, end, {
+      capture: true,
+      once: true,
+      signal: AbortSignal.timeout(drawingTime),
+    })
+  setTimeout(end, drawingTime)
+  growth.observe(view.contentDOM)
 }
 
 /** Puts a block in place of the typed command, as one undo step. Text around it stays what it is. */
-function insertBlock(view: EditorView, {from, to}: TextRange, {text, caret, isOpen}: BlockInsertion) {
+function insertBlock(view: EditorView, {from, to}: TextRange, block: BlockInsertion) {
+  const {text, caret, isOpen, isDrawing} = block
   const {doc} = view.state
   const line = doc.lineAt(from)
   const prefix = line.text.slice(0, from - line.from)
@@ -76,6 +106,7 @@ function insertBlock(view: EditorView, {from, to}: TextRange, {text, caret, isOp
     scrollIntoView: true,
     userEvent: "input",
   })
+  if (isDrawing) revealDrawing(view, from, text.split("\n").length)
 }
 
 /** Runs a command on the text without the typed slash command, both as one undo step. */

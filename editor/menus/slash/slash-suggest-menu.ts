@@ -162,6 +162,8 @@ export class SlashSuggestMenu {
   private async place(trigger: VirtualElement) {
     const {root} = this
     const {left, right} = this.horizontalBounds()
+    // As high as it would like to be: else it would go on fitting where it was squeezed in.
+    root.style.removeProperty("--qz-slash-available-height")
     root.style.setProperty("--qz-slash-available-width", `${Math.max(0, right - left - 2 * margin)}px`)
     const {x, y} = await computePosition(trigger, root, {
       strategy: "fixed",

@@ -1,6 +1,6 @@
 import {autoCloseTags, html, htmlCompletionSource, htmlLanguage} from "@codemirror/lang-html"
 import {markdown} from "@codemirror/lang-markdown"
-import {LanguageDescription, LanguageSupport} from "@codemirror/language"
+import {type LanguageDescription, LanguageSupport} from "@codemirror/language"
 import {
   Autolink,
   Emoji,
@@ -72,11 +72,11 @@ export const cellLanguage = (options: SyntaxOptions): LanguageSupport =>
 
 /**
  * The editor's Markdown under a set of syntax options. Works without a view.
- * @param codeLanguages the languages of fenced code; without them it stays plain text
+ * @param findCodeLanguage finds the language that a fence names; without it, code stays plain text
  */
 export function markdownLanguage(
   options: SyntaxOptions,
-  codeLanguages: readonly LanguageDescription[] = [],
+  findCodeLanguage: (name: string) => LanguageDescription | null = () => null,
 ): LanguageSupport {
   const enabled = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
   const extensions: MarkdownExtension = [
@@ -91,8 +91,7 @@ export function markdownLanguage(
   ]
   const support = markdown({
     extensions,
-    // By exact names: the usual search would take "text" for a kind of "tex".
-    codeLanguages: info => LanguageDescription.matchLanguageName(codeLanguages, info, false),
+    codeLanguages: findCodeLanguage,
     addKeymap: false,
     htmlTagLanguage: htmlSupport,
     pasteURLAsLink: false,

@@ -1,5 +1,6 @@
 import {LanguageDescription} from "@codemirror/language"
 import {languages} from "@codemirror/language-data"
+import {iconOfLanguage} from "./icon-names"
 import {hasLanguageIcon} from "./icons"
 
 const describe = (language: LanguageDescription) => {
@@ -19,6 +20,18 @@ export const fenceLanguages: readonly LanguageDescription[] = [
     load: () => languages.find(({name}) => name === "LaTeX")!.load(),
   }),
 ]
+
+/** The language that a fence names in any of the usual ways: "python", "py". The whole name counts, not a part of it. */
+export function findFenceLanguage(name: string): LanguageDescription | null {
+  const id = name.toLowerCase()
+  const find = (name = "") => LanguageDescription.matchLanguageName(fenceLanguages, name, false)
+  return (
+    find(id) ??
+    find(iconOfLanguage.get(id)) ??
+    fenceLanguages.find(({extensions}) => extensions.includes(id)) ??
+    null
+  )
+}
 
 /** Fences that the program itself renders. */
 export const diagramLanguages = ["mermaid", "plantuml", "graphviz", "flowchart", "mindmap", "echarts", "abc"]

@@ -13,6 +13,7 @@ import {
   showRenderedText,
 } from "../../references"
 import {editorTexts} from "../../texts"
+import {nameProperties} from "../../texts/name-properties"
 import {showPdf} from "./show-pdf"
 
 export interface Embed extends Reference {
@@ -84,6 +85,7 @@ async function showNote(
   const stop = showRenderedText(editor, element, html, {sourceHref, onChange: onRendered})
   signal.addEventListener("abort", stop)
   prepareLinks(element, sourceHref)
+  nameProperties(element, editor.preferences.locale)
   keepLinksMarked(editor, element, signal)
   const nested = Array.from(element.querySelectorAll<HTMLElement>(".qz-wiki-embedded-link"), link => {
     const {wikiPath: target = "", wikiWidth, wikiHeight} = link.dataset
