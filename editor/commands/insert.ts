@@ -1,6 +1,6 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {ChangeSet, ChangeSpec, StateEffect} from "@codemirror/state"
-import {visualModeFacet} from "../syntax"
+import {sourceRangeOf, visualModeFacet} from "../syntax"
 import {missingGaps} from "./empty-line"
 import {followUpsOf} from "./follow-up"
 import type {CommandTarget} from "./target"
@@ -53,7 +53,7 @@ export function insertStructure(
   const transaction = withText(insert, caret)
   // Where a filter changed more than was asked, the caret is at a place of its choice.
   const isAsAsked = transaction.newSelection.main.head === caret
-  const isVisual = state.facet(visualModeFacet)
+  const isVisual = state.facet(visualModeFacet) && !sourceRangeOf(state)
   const gaps = isVisual && isAsAsked ? missingGaps(transaction.state, caret) : undefined
   if (!gaps) {
     target.dispatch(transaction)

@@ -25,7 +25,8 @@ const hidden =
 const format = /^(?:StrongEmphasis|Emphasis|Strikethrough|InlineCode|Link|Highlight|Subscript|Superscript)$/
 
 function describe(node: SyntaxNode, state: EditorState) {
-  const looks: string[] = []
+  let kind = ""
+  const formats: string[] = []
   const around: string[] = []
   let block = node
   let top = node
@@ -38,12 +39,18 @@ function describe(node: SyntaxNode, state: EditorState) {
       if (leaf.test(current.name)) {
         block = current
         isInside = true
-      }
-      if (leaf.test(current.name) || format.test(current.name)) looks.unshift(current.name)
+        kind = current.name
+      } else if (format.test(current.name)) formats.push(current.name)
     }
   }
-  if (block.name === "FencedCode") looks[0] += state.sliceDoc(block.from, block.from + 3).trim()
-  return {block: block.from, look: looks.join(">"), around: around.join(">"), top: top.from}
+  if (block.name === "FencedCode") kind += state.sliceDoc(block.from, block.from + 3).trim()
+  // Bold italics look like italic bold text.
+  return {
+    block: block.from,
+    look: [kind, ...formats.sort()].join(">"),
+    around: around.join(">"),
+    top: top.from,
+  }
 }
 
 export function see(state: EditorState): Seen[] {

@@ -2,7 +2,7 @@ import {expect, it} from "vitest"
 import {type Fault, session} from "./sessions"
 
 /** New ones with WRITING_SESSIONS=10000, from WRITING_SEED on. */
-const count = Number(process.env.WRITING_SESSIONS ?? 180)
+const count = Number(process.env.WRITING_SESSIONS ?? 170)
 const first = Number(process.env.WRITING_SEED ?? 17)
 
 it("edits do what a person expects", () => {

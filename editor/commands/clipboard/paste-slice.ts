@@ -127,15 +127,15 @@ function join(steps: Steps, range: TextRange, caret: number) {
 /** Puts a part of a note in the place of the selection; nothing where there is no text around it. */
 export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | undefined {
   const steps = new Steps(state)
-  const {openStart} = slice
-  const source = slice.text.replace(/\n+$/, "")
-  // What ends with its line is a whole block, or goes on with an empty one.
-  const openEnd = slice.openEnd && source === slice.text
+  const source = slice.text.replace(/^\n+|\n+$/g, "")
+  // Line breaks at an end part what is pasted from the text there.
+  const openStart = slice.openStart && slice.text.startsWith(source)
+  const openEnd = slice.openEnd && slice.text.endsWith(source)
   const leaf = makeRoom(steps, !slice.openEnd)
   if (!leaf) return
   const {doc, selection} = steps.state
   const {head} = selection.main
-  const inline = openEnd ? inlineText(state, slice.text) : undefined
+  const inline = openEnd && openStart ? inlineText(state, slice.text) : undefined
   if (inline) {
     const inside = continuationPrefix(steps.state, head)
     const isOneLine = !slice.text.includes("\n")
@@ -191,7 +191,7 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
     selection: {anchor: hasAfter && isDrawn ? end + closing.length : end},
   })
   if (hasAfter && openEnd) join(steps, {from: end, to: end + closing.length}, end - trail.length)
-  if (hasBefore && (openStart || isText)) {
+  if (hasBefore && (openStart || (isText && !slice.openStart))) {
     const {to} = steps.state.doc.lineAt(start)
     const first = leavesWithin(steps.state, {from: start, to}).find(({kind}) => kind === "text")
     const from = split.from + split.close.length + lead.length

@@ -1,4 +1,4 @@
-import {closingFence, codeContextAt} from "../../syntax"
+import {closingFence, codeContextAt, rawLineStart} from "../../syntax"
 import {type CommandTarget, editableCaret} from "../target"
 import {deleteText} from "./delete"
 
@@ -32,7 +32,7 @@ export function codeBodyBackspace(target: CommandTarget): boolean {
     )
   } else if (caret === line.to) {
     const next = doc.line(line.number + 1)
-    const to = next.from + (next.text.startsWith(prefix) ? prefix.length : 0)
+    const to = rawLineStart(state, code.node, next)
     deleteText(target, -1, {from: caret, to, alone: true})
   }
   return true
@@ -50,11 +50,11 @@ export function codeBodyDelete(target: CommandTarget): boolean {
   const next = state.doc.line(line.number + 1)
   // A blank line may lack what the others begin with: the next one brings its own.
   if (!line.text.startsWith(code.prefix)) {
-    const start = next.from + (next.text.startsWith(code.prefix) ? code.prefix.length : 0)
+    const start = rawLineStart(state, code.node, next)
     return deleteText(target, 1, {from: line.from, to: next.from, caret: line.from + start - next.from})
   }
   return deleteText(target, 1, {
     from: caret,
-    to: next.from + (next.text.startsWith(code.prefix) ? code.prefix.length : 0),
+    to: rawLineStart(state, code.node, next),
   })
 }

@@ -12,6 +12,7 @@ import {mathCloseFilter} from "./math-close"
 import {ownLineFilter} from "./own-line"
 import {quoteSpacingFilter} from "./quote-spacing"
 import {renumberFilter} from "./renumber"
+import {tornItemFilter} from "./torn-item"
 
 /**
  * What follows a change or a move of the caret, in the same transaction and so in the same undo step.
@@ -20,6 +21,7 @@ import {renumberFilter} from "./renumber"
 export const inputFilters: Extension = [
   emptyMarksField,
   // After all that change what is deleted.
+  tornItemFilter,
   renumberFilter,
   quoteSpacingFilter,
   ownLineFilter,

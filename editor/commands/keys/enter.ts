@@ -1,5 +1,5 @@
 import {insertNewlineKeepIndent} from "@codemirror/commands"
-import type {StateEffect} from "@codemirror/state"
+import type {EditorState, StateEffect} from "@codemirror/state"
 import {isInlineHtmlTagAllowed} from "../../markdown"
 import {
   addHardBreak,
@@ -42,6 +42,11 @@ export function replaceSelection(
   return insertStructure(target, {from, to, insert, effects})
 }
 
+/** Whether the caret is in a table that is being written with bars, row by row. */
+const isWritingTable = (state: EditorState) =>
+  sourceRangeOf(state)?.isWritten === true &&
+  enclosing(state, state.selection.main.head, -1, "Table") !== undefined
+
 /** The prefix of a new paragraph at the caret; nothing where Enter belongs to lists, source or other blocks. */
 function paragraphPrefix({state}: CommandTarget): string | undefined {
   const caret = state.selection.main.from
@@ -68,11 +73,8 @@ export function visualEnter(target: CommandTarget): boolean {
   const code = codeContextAt(state)
   if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)
   if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return insertNewlineKeepIndent(target)
-  const source = sourceRangeOf(state)
-  // Rows of a table that is being written are parted by mere line breaks.
-  if (source?.isWritten && enclosing(state, state.selection.main.head, -1, "Table"))
-    return breakParagraph(target, "")
-  if (source) return false
+  if (isWritingTable(state)) return breakParagraph(target, "")
+  if (sourceRangeOf(state)) return false
   const prefix = paragraphPrefix(target)
   if (prefix === undefined) return false
   const line = state.doc.lineAt(state.selection.main.from)
@@ -88,6 +90,8 @@ export function visualShiftEnter(target: CommandTarget): boolean {
   const {state} = target
   const code = codeContextAt(state)
   if (code) return code.inline ? replaceSelection(target, " ") : codeBlockEnter(target, code)
+  // Blanks at its end would make text of a table's row.
+  if (isWritingTable(state)) return replaceSelection(target, "\n")
   if (sourceRangeOf(state)) return false
   const {from} = state.selection.main
   const line = state.doc.lineAt(from)

@@ -79,6 +79,8 @@ function writeText(
   insert: string,
 ): Written {
   const after = partOf(state, last, to, last.to)
+  // The mark of a line break goes with the break.
+  if (from < to && state.sliceDoc(from - 1, from + 1) === "\\\n") from--
   // A line break at the end would not show.
   const end = insert || after.source ? from : withoutLineBreak(state, first.from, from)
   const before = partOf(state, first, first.from, end)
@@ -86,9 +88,17 @@ function writeText(
   const isVisible = ({from, to}: TextRange) => replaced.source.slice(from, to).trim() !== ""
   // New text looks like the first letter that it replaces.
   const look = replaced.pieces.find(isVisible) ?? before.pieces.at(-1)
-  const added = insert ? missingBlank(state, first) + insert : ""
+  const added = insert || after.source ? missingBlank(state, first) + insert : ""
   const {text, caret} = joinParts(state, before, plainPart(added, look?.markup ?? []), after)
-  return {text: first === last ? text : withLineStarts(state, text, to, last, first.from), caret}
+  if (first === last) return {text, caret}
+  // A heading has no further lines.
+  const isHeading = first.node?.name.startsWith("ATX")
+  return {
+    text: isHeading
+      ? text.replace(/(?: {2,}|\\)?\n[ \t>]*/g, " ")
+      : withLineStarts(state, text, to, last, first.from),
+    caret,
+  }
 }
 
 /** A block of lines that aren't Markdown, which keep what a quote or list puts before them. */
@@ -108,7 +118,11 @@ function writeRaw(state: EditorState, leaf: Leaf, from: number, to: number, inse
 
 /** A table loses the selected text of its cells. New text goes into the first of them. */
 function writeTable(state: EditorState, leaf: Leaf, from: number, to: number, insert: string): Written {
-  const cells = cellsWithin(tableCells(state, leaf.node!)!, {from, to}).flat()
+  const table = tableCells(state, leaf.node!)!
+  const selected = cellsWithin(table, {from, to}).flat()
+  // Between two cells new text goes to the end of the first one.
+  const beside = table.rows.flat().findLast(cell => cell.to <= from) ?? {from, to: from}
+  const cells = selected.length ? selected : [{from: beside.to, to: beside.to}]
   let text = ""
   let caret = 0
   let position = leaf.from
@@ -190,7 +204,7 @@ const replacement = (
 ): Replacement => ({changes: [...smallest(state, from, to, insert), ...further], caret: from + caret})
 
 /** Deletes whole blocks with their lines, and the beginning of the one behind them, which stays what it is. */
-function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number): Replacement {
+function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number, insert = ""): Replacement {
   const {doc} = state
   const line = doc.lineAt(first.start)
   const {text, place, gap, isSibling} = lineStartOf(state, last, line.from, first)
@@ -200,7 +214,7 @@ function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number): 
     !isBlankQuoteLine(doc.line(line.number - 1).text) &&
     last.node !== undefined
   const from = needsGap ? line.from - 1 : line.from
-  const rest = write(state, last, last.from, end, "")
+  const rest = write(state, last, last.from, end, insert)
   const head = (needsGap ? apart(gap, text) : "") + text + state.sliceDoc(last.start, last.from)
   const further = place === undefined ? [] : settleRest(state, last.node!, place)
   return replacement(
@@ -299,7 +313,10 @@ export function replaceText(state: EditorState, range: TextRange, insert = ""): 
   const takesCaret = last.kind === "text" || last.kind === "raw"
   if (startsWhole && !insert && !endsWhole && takesCaret) return deleteLines(state, first, last, range.to)
   if (first.kind === "text" && last.kind === "text") return join(state, first, last, range, insert)
-  if (!endsWhole && !(goes.first && first.kind !== "raw")) return cutBoth(state, first, last, range, insert)
+  if (!endsWhole)
+    return goes.first && first.kind !== "raw"
+      ? deleteLines(state, first, last, range.to, insert)
+      : cutBoth(state, first, last, range, insert)
 
   // Nothing is left of the last block.
   const kept =
