@@ -151,8 +151,10 @@ it("serves two windows that ask at the same moment, and each on its own", async 
 
 it("stops a watch that everybody left while it was being set up", async () => {
   const unsubscribe = vi.fn()
+  const folderLeft = vi.fn()
   let finish = () => {}
   watches = new FolderWatches({
+    observer: {fileChanged() {}, folderChanged() {}, folderLeft},
     refresh: async () => {},
     send: () => {},
     watch: () => new Promise(resolve => (finish = () => resolve({unsubscribe}))),
@@ -163,6 +165,7 @@ it("stops a watch that everybody left while it was being set up", async () => {
   finish()
   await asked
   await eventually(() => expect(unsubscribe).toHaveBeenCalledOnce())
+  expect(folderLeft).toHaveBeenCalledWith(folder)
 })
 
 it("rejects a folder that is not there, and watches it once it is", async () => {

@@ -72,6 +72,8 @@ export interface FileObserver {
   fileChanged(path: string): void
   /** Changes in the folder may have been missed. */
   folderChanged(folder: string): void
+  /** No window watches the folder any more. */
+  folderLeft(folder: string): void
 }
 
 interface FolderWatchesOptions {
@@ -125,6 +127,7 @@ export class FolderWatches {
     this.entries.delete(folder)
     clearTimeout(entry.timer)
     entry.subscription.then(subscription => subscription.unsubscribe()).catch(() => {})
+    this.options.observer?.folderLeft(folder)
     logEvent("info", "fs.watch.disposed")
     console.info("[fsApi] stop watch:", folder)
     return true

@@ -5,6 +5,8 @@ import type {LinkQuestions, MessageFromWorker, MessageToWorker} from "./messages
 
 /** Changes on disk come in bursts: they are told together. */
 const GATHERING_MS = 20
+/** Milliseconds for which the links of a folder are kept that no window shows: it may be opened again at once. */
+const KEEPING_MS = 10_000
 /** Milliseconds of no typing after which the links of an unsaved note are read. */
 const TYPING_PAUSE_MS = 300
 
@@ -28,6 +30,7 @@ export class LinkService {
   private changed = new Set<string>()
   private changeTimer?: NodeJS.Timeout
   private typingTimer?: NodeJS.Timeout
+  private readonly leftFolders = new Map<string, NodeJS.Timeout>()
   /** The drafts that the worker has. */
   private drafts = new Map<string, string>()
 
@@ -86,7 +89,18 @@ export class LinkService {
 
   /** Changes in a folder may have been missed. */
   folderChanged(root: string) {
+    clearTimeout(this.leftFolders.get(root))
     this.tell({changed: undefined, root})
+  }
+
+  /** No window shows a folder any more. */
+  folderLeft(root: string) {
+    clearTimeout(this.leftFolders.get(root))
+    const forget = () => {
+      this.leftFolders.delete(root)
+      this.tell({changed: undefined, root, isOver: true})
+    }
+    this.leftFolders.set(root, setTimeout(forget, KEEPING_MS).unref())
   }
 
   /** Some document was edited, saved or closed. */

@@ -22,7 +22,9 @@ export type MessageToWorker =
     }[keyof LinkQuestions]
   /** Files and folders that may have changed; without paths, all of a workspace. */
   | {changed: string[]; root?: undefined}
-  | {changed: undefined; root: string}
+  | {changed: undefined; root: string; isOver?: undefined}
+  /** No window shows the workspace any more. */
+  | {changed: undefined; root: string; isOver: true}
   /** The unsaved texts of notes that are another one than before; null once the file's own text counts. */
   | {drafts: Record<string, string | null>}
 

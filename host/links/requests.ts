@@ -53,5 +53,6 @@ export function registerLinkIpc({ipc, app, documentService}: LinkIpcOptions): Fi
   return {
     fileChanged: path => service.fileChanged(toForwardSlashes(path)),
     folderChanged: folder => service.folderChanged(toForwardSlashes(folder)),
+    folderLeft: folder => service.folderLeft(toForwardSlashes(folder)),
   }
 }

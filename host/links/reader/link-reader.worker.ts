@@ -11,11 +11,15 @@ import {
 } from "../../../packages/core"
 import type {LinkScope, LinkTarget, WrittenLink} from "../../../packages/core/channels/links"
 import type {LinkQuestions, MessageFromWorker, MessageToWorker} from "../messages"
+import {giveMemoryBackLater} from "./idle-memory"
 import {normalizeNote, readNote} from "./read-note"
 import {WorkspaceLinks} from "./workspace-links"
 
 const port = parentPort!
-const tell = (message: MessageFromWorker) => port.postMessage(message)
+function tell(message: MessageFromWorker) {
+  port.postMessage(message)
+  giveMemoryBackLater()
+}
 
 /** By their folders. Each is read when the first question about it comes. */
 const workspaces = new Map<string, WorkspaceLinks>()
@@ -117,5 +121,8 @@ port.on("message", (message: MessageToWorker) => {
       for (const {links, relative} of placesOf(path))
         byWorkspace.set(links, [...(byWorkspace.get(links) ?? []), relative])
     for (const [links, paths] of byWorkspace) links.look(paths)
+  } else if (message.isOver) {
+    workspaces.delete(message.root)
+    giveMemoryBackLater()
   } else workspaces.get(message.root)?.look()
 })
