@@ -65,14 +65,13 @@ const drawingHeight = 320
 /** Milliseconds for which a drawing may take to come. */
 const drawingTime = 5000
 
-/** Moves a new drawing's source up as it grows below it, as far as it must. Ends with whatever the user does next. */
+/** Scrolls as a new drawing grows below its source, until it shows. Ends with whatever the user does next. */
 function revealDrawing(view: EditorView, from: number, lines: number) {
   const {scrollDOM, defaultLineHeight} = view
   const reveal = () => {
     const top = view.documentTop + view.lineBlockAt(from).top
-    const frame = scrollDOM.getBoundingClientRect()
-    if (frame.bottom - top < lines * defaultLineHeight + drawingHeight)
-      scrollDOM.scrollTop += Math.max(0, top - frame.top - 2 * defaultLineHeight)
+    const bottom = top + lines * defaultLineHeight + drawingHeight
+    scrollDOM.scrollTop += Math.max(0, bottom - scrollDOM.getBoundingClientRect().bottom)
   }
   const growth = new ResizeObserver(reveal)
   const end = () => growth.disconnect()
