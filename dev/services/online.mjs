@@ -1,5 +1,6 @@
 // Plays the maker's account, models, updates and statistics, with everything in memory.
 import {createHash, randomBytes, randomUUID} from "node:crypto"
+import {refusalOf} from "./strict.mjs"
 
 const word = () => randomBytes(32).toString("base64url")
 const sha = (algorithm, data) => createHash(algorithm).update(data).digest("hex")
@@ -129,7 +130,8 @@ export function createOnlineServices(address) {
       {balance_points: String(points), reserved_points: "0", available_points: String(points)},
     ],
     "GET /v1/ai/models": () => [200, {models}],
-    "POST /v1/ai/chat": ({body}) => [200, startChat(body)],
+    "POST /v1/ai/chat": ({body}) =>
+      refusalOf({messages: body.messages}) ? [400, {error: "invalid_request"}] : [200, startChat(body)],
   }
 
   async function answer(request) {

@@ -183,15 +183,20 @@ async function write(page: Page) {
   typed.add(word)
 }
 
+/** Accepts or rejects the first proposal that shows, unless it has gone again. */
 async function decide(page: Page) {
   const card = page.locator(".qz-review-widget >> visible=true").first()
+  const answer = async (action: string) =>
+    card
+      .locator(`[data-action="${action}"]`)
+      .click({timeout: 2000})
+      .then(() => true)
+      .catch(() => false)
   if (!(await card.isVisible())) return
-  const mark = /PROPOSED\d+X/.exec(await card.locator(".qz-ai-review-after").innerText())?.[0]
-  const accept = card.locator('[data-action="accept"]')
-  if (!mark || !random(3) || (await accept.isDisabled()))
-    return card.locator('[data-action="reject"]').click()
-  await accept.click()
-  accepted.add(mark)
+  const after = card.locator(".qz-ai-review-after")
+  const mark = /PROPOSED\d+X/.exec(await after.innerText({timeout: 2000}).catch(() => ""))?.[0]
+  if (!mark || !random(4)) await answer("reject")
+  else if (await answer("accept")) accepted.add(mark)
 }
 
 async function ask(page: Page, question: string) {
@@ -262,10 +267,7 @@ it("leaves every note as the user wants it", {timeout: rounds * 60_000 + 180_000
     const pages = workbench.windows()
     const question = (index: number) => `question ${round} of window ${index}.`
     for (const [index, page] of pages.entries()) await ask(page, question(index))
-    for (let act = random(6); act > 0; act--) {
-      const page = oneOf(pages)
-      await oneOf([write, decide, decide])(page)
-    }
+    for (let act = random(12); act > 0; act--) await oneOf([write, decide, decide, decide])(oneOf(pages))
     if (!random(3)) await stop(oneOf(pages))
     if (!random(5)) {
       await workbench.quit()
