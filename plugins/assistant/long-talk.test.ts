@@ -124,7 +124,8 @@ function act(body: ProviderRequest): ProviderReply {
       content: "Half an answer",
       end: oneOf(["page", "broken", "refusal", "length", "nothing"] as const),
     }
-  if (!tools.length || !random(7))
+  const hasProposed = String(body.messages.at(-1)!.content).includes("pending_review")
+  if (!tools.length || !random(hasProposed ? 2 : 9))
     return {content: `**Done** with [the note](note-${random(NOTES)}.md).`, reasoning: "So."}
   const facts = factsIn(body)
   // First it finds its way, then it does what comes to its mind.
@@ -134,7 +135,7 @@ function act(body: ProviderRequest): ProviderReply {
     "open_document",
     "list_blocks",
     "read_range",
-    "read_text_range",
+    "review_changes",
   ]
   const steps = body.messages.filter(({role}) => role === "tool").length
   const next = random(3) && steps < 40 ? order[steps % order.length]! : ""
