@@ -39,8 +39,12 @@ function divideLongBlocks(page: Document) {
 }
 
 function narrowWideTables(page: Document) {
-  for (const table of page.querySelectorAll("table"))
-    if ((table.rows[0]?.cells.length ?? 0) >= WIDE_TABLE) table.classList.add("wide")
+  for (const table of page.querySelectorAll("table")) {
+    const columns = table.rows[0]?.cells.length ?? 0
+    if (columns < WIDE_TABLE) continue
+    table.classList.add("wide")
+    table.style.setProperty("--columns", String(columns))
+  }
 }
 
 /** Makes of a rendered document what its reader sees in the editor, and what fits on pages. */
