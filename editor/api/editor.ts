@@ -16,7 +16,7 @@ import {textDigest} from "./digest"
 import {DocumentAgent} from "./document-agent"
 import {exportHtml} from "./export-html"
 import {buildEditorOutline, type EditorOutlineNode} from "./outline"
-import {PendingWork} from "./pending-work"
+import {nextTask, PendingWork} from "./pending-work"
 import {editorMarker, editorRegistry} from "./registry"
 import {BindingRevision} from "./revisions"
 import {createSnapshot, type EditorSnapshot, validateSnapshot} from "./snapshot"
@@ -24,7 +24,6 @@ import type {NestedRole} from "./surface"
 
 const inputTimeout = 10_000
 const outlinePause = 200
-const nextTask = () => new Promise<void>(resolve => setTimeout(resolve))
 
 /** Ties an editor to a document of the application. */
 export interface DocumentBinding {

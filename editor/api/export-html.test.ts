@@ -28,6 +28,34 @@ it("exports diagrams and formulas as drawings, as far as they are switched on", 
   expect(await page.locator("body > .qz-cmeditor").count()).toBe(0)
 })
 
+it("makes a long document in pieces, which nobody notices", async () => {
+  const part = `A *word*, a <b>tag</b> and [a link].
+
+<div align="center">
+
+- a
+- b
+
+<p>in it
+
+</div>
+
+| a | b |
+| - | - |
+| ${"long ".repeat(500)} | d |
+
+[a link]: x.md
+
+`
+  const isSame = await page.evaluate(source => {
+    const {editor} = window
+    editor.setContent(source)
+    const whole = Object.assign(document.createElement("template"), {innerHTML: editor.parser.html(source)})
+    return editor.getHtml().then(html => html === whole.innerHTML)
+  }, part.repeat(100))
+  expect(isSame).toBe(true)
+})
+
 it("leads links to the headings to which the editor goes", async () => {
   const source = `[toc]
 

@@ -4,6 +4,7 @@ import {isDarkDocumentTheme} from "../markdown/document-theme"
 import {diagramLanguage} from "../visual/diagrams/languages"
 import {renderDiagram} from "../visual/diagrams/render"
 import {linkHeadings} from "./export-headings"
+import {nextTask} from "./pending-work"
 
 /** Wide enough for drawings that take their size from the room they find. */
 const hiddenPlace = "position:fixed;left:-10000px;top:0;width:900px;pointer-events:none;"
@@ -26,7 +27,13 @@ export async function exportHtml(editor: EditorContext, signal: AbortSignal): Pr
   // What stands in a template loads nothing.
   const page = document.createElement("template")
   const text = editor.view.state.doc.toString()
-  page.innerHTML = editor.parser.html(text)
+  for (const piece of editor.parser.htmlPieces(text)) {
+    const part = document.createElement("template")
+    part.innerHTML = piece
+    page.content.append(part.content)
+    await nextTask()
+    signal.throwIfAborted()
+  }
   linkHeadings(page.content, text)
   const place = createDrawingPlace(editor)
   document.body.append(place)

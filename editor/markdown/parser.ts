@@ -1,9 +1,13 @@
 import {linkOutsidePictures} from "./asks-nobody"
+import {OpenElements} from "./html-nesting"
 import {MarkdownReader} from "./reader"
 import {installRenderers} from "./rendering"
 import {isSafeAttribute, sanitizeHtml} from "./sanitize"
 import type {SyntaxOptions} from "./syntax-options"
 import type {LinkReference} from "./tokens"
+
+/** Makes for a few hundredths of a second of work. */
+const PIECE_LENGTH = 50_000
 
 /** Renders Markdown to safe HTML under a set of syntax options. Other options need another instance. */
 export class MarkdownParser extends MarkdownReader {
@@ -18,6 +22,28 @@ export class MarkdownParser extends MarkdownReader {
 
   private safe(html: string): string {
     return this.asksNobody ? linkOutsidePictures(sanitizeHtml(html)) : sanitizeHtml(html)
+  }
+
+  /**
+   * The HTML of a whole document in pieces that lie side by side, so that others get their turn while a long one is
+   * made. They end where no element is open that the text's own HTML has begun.
+   */
+  *htmlPieces(text: string): Generator<string> {
+    const {tokens, environment} = this.read(text)
+    const elements = new OpenElements()
+    let html = ""
+    let start = 0
+    for (const [index, {level, nesting}] of tokens.entries()) {
+      if (level > 0 || nesting > 0) continue
+      const block = this.md.renderer.render(tokens.slice(start, index + 1), this.md.options, environment)
+      start = index + 1
+      elements.read(block)
+      html += block
+      if (html.length < PIECE_LENGTH || elements.depth) continue
+      yield this.safe(html)
+      html = ""
+    }
+    yield this.safe(html)
   }
 
   /** The HTML of a whole document. */

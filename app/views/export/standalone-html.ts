@@ -106,12 +106,26 @@ async function completeLinks(page: Document, documentPath: string) {
   await Promise.all(Array.from(page.querySelectorAll("a[href]"), complete))
 }
 
+/** How much of a page is read at once, in characters: a long one must not keep the window from answering. */
+const PART_LENGTH = 200_000
+
+async function readPage(html: string): Promise<Document> {
+  const page = document.implementation.createHTMLDocument()
+  page.open()
+  for (let from = 0; from < html.length; from += PART_LENGTH) {
+    page.write(html.slice(from, from + PART_LENGTH))
+    await new Promise(resolve => setTimeout(resolve))
+  }
+  page.close()
+  return page
+}
+
 /**
  * A rendered document as a page that needs nothing else: it brings its look, its fonts and its pictures along.
  * @param html what stands in the page's body
  */
 export async function buildStandaloneHtml(html: string, documentPath: string): Promise<string> {
-  const page = new DOMParser().parseFromString(html, "text/html")
+  const page = await readPage(html)
   const {documentElement: root, head, body} = page
   const own = document.documentElement
   const theme = own.dataset.theme ?? "github-light"
