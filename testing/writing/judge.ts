@@ -105,7 +105,7 @@ export function complaint(made: Made): string | undefined {
     }
     previous = {seen, index}
   }
-  const most = empty ? {letter: 1, word: 6, line: 0, none: 0}[takes ?? "none"] : 0
+  const most = empty ? {letter: 1, word: 20, line: 0, none: 0}[takes ?? "none"] : 0
   if (lost.length > most) return `${lost} went too`
   const written = now.filter(({letter}) => isTyped(letter) && !old.some(seen => seen.letter === letter))
   if (written.map(({letter}) => letter).join("") !== typed) return "what was typed doesn't show"

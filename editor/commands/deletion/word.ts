@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import {findClusterBreak} from "@codemirror/state"
-import {lineContentStart, type TextRange} from "../../syntax"
+import {codeContextAt, lineContentStart, type TextRange} from "../../syntax"
 import {leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
 import {partOf} from "../replace/text"
@@ -44,13 +44,20 @@ function wordBeside(state: EditorState, caret: number, direction: Direction): Te
     : {from: caret, to: base + characters[length - 1]! + 1}
 }
 
+function codeBlockAt(state: EditorState, caret: number) {
+  const code = codeContextAt(state, caret)
+  return code !== undefined && !code.inline
+}
+
 /** Ctrl with Backspace or Delete: takes the word that shows there, whatever marks stand between. */
 export const deleteWord =
   (direction: Direction) =>
   (target: CommandTarget): boolean => {
     const caret = editableCaret(target)
-    const word = caret === undefined ? undefined : wordBeside(target.state, caret, direction)
-    if (!word) return false
+    if (caret === undefined || codeBlockAt(target.state, caret)) return false
+    const word = wordBeside(target.state, caret, direction)
+    // Marks alone are no word.
+    if (!word) return true
     const userEvent = direction < 0 ? "delete.backward" : "delete.forward"
     target.dispatch(target.state.update(replacing(target.state, word), {userEvent}))
     return true

@@ -6,6 +6,7 @@ import {escapeTablePipes} from "../../markdown/tables/cell-source"
 import {
   cellsWithin,
   codeContextAt,
+  enclosing,
   isBlankQuoteLine,
   isListItem,
   lineContentStart,
@@ -275,12 +276,20 @@ const asItStands = ({from, to}: TextRange, insert: string): Replacement => ({
   caret: from + insert.length,
 })
 
+/** Whether a range is source that shows as such: of code and properties all but the lines that hold them together. */
+function isSource(state: EditorState, {from, to}: TextRange) {
+  const source = sourceRangeOf(state)
+  if (!source || from < source.from || to > source.to) return false
+  const node = enclosing(state, Math.min(source.from + 1, state.doc.length), -1, "FencedCode", "FrontMatter")
+  const info = node?.getChild("CodeInfo")
+  return !node || (info != null && from >= info.from && to <= info.to)
+}
+
 /** What replaces a stretch of text in the visual mode by other text, which has no line breaks. */
 export function replaceText(state: EditorState, range: TextRange, insert = ""): Replacement {
   const {doc} = state
-  const source = sourceRangeOf(state)
-  const isSource = source && range.from >= source.from && range.to <= source.to
-  if (isSource || (range.from === 0 && range.to === doc.length)) return asItStands(range, insert)
+  if (isSource(state, range) || (range.from === 0 && range.to === doc.length))
+    return asItStands(range, insert)
   const leaves = selectedLeaves(state, range)
   const first = leaves[0]
   if (!first) return asItStands(range, insert)

@@ -1,5 +1,5 @@
 import type {EditorState, StateCommand, Transaction, TransactionSpec} from "@codemirror/state"
-import {isLocked, type TextRange, visualModeFacet} from "../../syntax"
+import {containerPrefixLength, isLocked, type TextRange, visualModeFacet} from "../../syntax"
 import {arranged} from "./arranged"
 import {replaceText} from "./replace"
 
@@ -18,6 +18,12 @@ export const replacingSelection =
     if (main.empty || isLocked(state)) return command(target)
     const isVisual = state.facet(visualModeFacet)
     const deletion = state.update(isVisual ? replacing(state, main) : state.replaceSelection(""))
+    // Where nothing is left, that is the new line: a further one would leave the list or quote.
+    const line = deletion.newDoc.lineAt(deletion.newSelection.main.head)
+    if (isVisual && containerPrefixLength(line.text) === line.length) {
+      target.dispatch(state.update(replacing(state, main), {userEvent: "input"}))
+      return true
+    }
     let result: Transaction | undefined
     const handled = command({state: deletion.state, dispatch: transaction => (result = transaction)})
     if (!handled || !result) return false
