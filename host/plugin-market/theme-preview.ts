@@ -1,25 +1,22 @@
-import {codedError} from "../../packages/core"
+import {codedError, pictureType} from "../../packages/core"
 import {readBody} from "../network"
 import {fetchLogged} from "./market-fetch"
 
 const LARGEST_PREVIEW = 5 * 2 ** 20
 
 const kinds = [
-  {ending: /\.png$/i, type: "image/png", starts: {0: "\x89PNG\r\n\x1a\n"}, name: "PNG"},
-  {ending: /\.jpe?g$/i, type: "image/jpeg", starts: {0: "\xff\xd8\xff"}, name: "JPEG"},
-  {ending: /\.webp$/i, type: "image/webp", starts: {0: "RIFF", 8: "WEBP"}, name: "WebP"},
+  {ending: /\.png$/i, type: "image/png", name: "PNG"},
+  {ending: /\.jpe?g$/i, type: "image/jpeg", name: "JPEG"},
+  {ending: /\.webp$/i, type: "image/webp", name: "WebP"},
 ]
 
 /** The image as a data address, when its bytes are what the ending of its path says. */
 export function themePreviewDataUrl(bytes: Uint8Array, path: string): string {
   if (!bytes.length) throw new Error("Theme preview is empty")
-  const image = Buffer.from(bytes)
   const kind = kinds.find(({ending}) => ending.test(path))
   if (!kind) throw new Error("Unsupported theme preview format")
-  for (const [at, text] of Object.entries(kind.starts))
-    if (image.toString("latin1", Number(at), Number(at) + text.length) !== text)
-      throw new Error(`Invalid ${kind.name} preview`)
-  return `data:${kind.type};base64,${image.toString("base64")}`
+  if (pictureType(bytes) !== kind.type) throw new Error(`Invalid ${kind.name} preview`)
+  return `data:${kind.type};base64,${Buffer.from(bytes).toString("base64")}`
 }
 
 /** Fetches the preview images of themes, each once. */

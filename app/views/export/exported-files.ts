@@ -1,10 +1,9 @@
 import type {Reference} from "../../../editor/api"
-import {isOnForeignMachine, resolveFileReference, workspaceRootFor} from "../../../packages/core"
+import {isOnForeignMachine, pictureType, resolveFileReference, workspaceRootFor} from "../../../packages/core"
 import {t} from "../../i18n"
 import {exportApi, fsApi, linksApi} from "../../services"
 import {linkScope} from "../references/link-scope"
 import {askForPath} from "../references/question"
-import {pictureType} from "./picture-type"
 
 /*
  * Which files an export may carry away. A note from elsewhere can name any file of this computer, and an export is
@@ -15,6 +14,14 @@ import {pictureType} from "./picture-type"
 export const findFile = (source: string, target: string, syntax: Reference["syntax"] = "markdown") =>
   linksApi.resolve(linkScope(), {source, target, syntax})
 
+function isDrawing(bytes: Uint8Array) {
+  const start = String.fromCharCode(...bytes.subarray(0, 64))
+  if (!/^(?:\xef\xbb\xbf)?\s*</.test(start)) return false
+  const text = new TextDecoder().decode(bytes)
+  const {documentElement: root} = new DOMParser().parseFromString(text, "image/svg+xml")
+  return root.localName === "svg" && root.namespaceURI === "http://www.w3.org/2000/svg"
+}
+
 /** A picture that a page may hold. Nothing for any other file, whatever its name says. */
 export async function readPicture(documentPath: string, address: string): Promise<Blob | undefined> {
   const {path} = await findFile(documentPath, address)
@@ -24,7 +31,7 @@ export async function readPicture(documentPath: string, address: string): Promis
     throw new Error(t("ui.export_file_missing"))
   }
   const bytes = new Uint8Array(await fsApi.readBinaryFile(path))
-  const type = pictureType(bytes)
+  const type = pictureType(bytes) ?? (isDrawing(bytes) ? "image/svg+xml" : undefined)
   return type ? new Blob([bytes], {type}) : undefined
 }
 

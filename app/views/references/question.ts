@@ -4,7 +4,7 @@ import {shallowRef} from "vue"
 interface Question {
   title: string
   text?: string
-  /** Paths in the workspace. */
+  /** Below the workspace, or full ones. */
   paths: readonly string[]
   /** What the button says that agrees to the paths. Without it, the user picks one of them. */
   action?: string

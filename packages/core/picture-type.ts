@@ -10,16 +10,8 @@ const beginnings: Record<string, RegExp> = {
   "image/x-icon": /^\0\0\x01\0/,
 }
 
-function isDrawing(bytes: Uint8Array) {
-  const text = new TextDecoder().decode(bytes)
-  const {documentElement: root} = new DOMParser().parseFromString(text, "image/svg+xml")
-  return root.localName === "svg" && root.namespaceURI === "http://www.w3.org/2000/svg"
-}
-
-/** What kind of picture a file holds, by its content; nothing when it is none that browsers show. */
+/** What kind of picture a file holds, by its content; nothing when it is none, or a drawing. */
 export function pictureType(bytes: Uint8Array): string | undefined {
   const start = String.fromCharCode(...bytes.subarray(0, 64))
-  const found = Object.keys(beginnings).find(type => beginnings[type]!.test(start))
-  const isMarkup = /^(?:\xef\xbb\xbf)?\s*</.test(start)
-  return found ?? (isMarkup && isDrawing(bytes) ? "image/svg+xml" : undefined)
+  return Object.keys(beginnings).find(type => beginnings[type]!.test(start))
 }
