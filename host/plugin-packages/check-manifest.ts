@@ -12,6 +12,7 @@ import {invalidPackage} from "./package-files"
 type Fields = Record<string, unknown>
 
 const isText = (value: unknown): value is string => typeof value === "string"
+const isAbsent = (value: unknown) => value === undefined || value === null
 const isListOf = (value: unknown, holds: (entry: unknown) => boolean) =>
   Array.isArray(value) && value.every(holds)
 const hasTexts =
@@ -39,12 +40,12 @@ const ownRules = (fields: Fields): Rule[] => {
     ],
     [
       "createFileTypes",
-      (createFileTypes ?? null) === null || isListOf(createFileTypes, hasTexts("id", "label", "extension")),
+      isAbsent(createFileTypes) || isListOf(createFileTypes, hasTexts("id", "label", "extension")),
       "has to be a list of entries with id, label and extension",
     ],
     [
       "workspaceViews",
-      (workspaceViews ?? null) === null || isListOf(workspaceViews, hasTexts("id", "label")),
+      isAbsent(workspaceViews) || isListOf(workspaceViews, hasTexts("id", "label")),
       "has to be a list of entries with id and label",
     ],
   ]
