@@ -18,6 +18,7 @@ import {examineFile, identifyFile, identityOf, realPath} from "../documents/sess
 import {makeFolder} from "../make-folder"
 import {notAFile, readWhole} from "../read-file"
 import {putFile} from "../replace-file"
+import {linkTarget} from "./link-target"
 import {moveEntry} from "./move-entry"
 
 interface FileApiOptions {
@@ -103,7 +104,7 @@ async function listFolder(folder: string): Promise<FolderEntry[]> {
   return Promise.all(
     entries.map(async entry => {
       const isSymbolicLink = entry.isSymbolicLink()
-      const kind = isSymbolicLink ? await stat(join(folder, entry.name)).catch(() => undefined) : entry
+      const kind = isSymbolicLink ? await linkTarget(join(folder, entry.name)) : entry
       return {
         name: entry.name,
         isFile: kind?.isFile() ?? false,

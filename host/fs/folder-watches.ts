@@ -1,9 +1,9 @@
-import {stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
 import type {WatchEvent, WatchEventName} from "../../packages/core/channels/files"
 import type {ShellWindow} from "../../shell"
 import {logErrorEvent, logEvent} from "../logging"
 import {type Entry, entriesOf} from "./entries"
+import {linkTarget} from "./link-target"
 import type {FolderChange, FolderSubscription, PathKind} from "./tree-watcher"
 import {watcherBackend, watchFolder} from "./watch-folder"
 
@@ -18,7 +18,7 @@ const FEW_CHANGES = 20
 /** A link to a file, or to nothing, counts as a file. */
 async function kindOf(path: string, entry: Entry): Promise<PathKind> {
   if (!entry.isSymbolicLink()) return entry.isDirectory() ? "dir" : "file"
-  const target = await stat(path).catch(() => undefined)
+  const target = await linkTarget(path)
   return target?.isDirectory() ? "link" : "file"
 }
 
