@@ -106,6 +106,7 @@ it("is left out of the window that follows a failed one, and can be removed ther
   workbench = await startWorkbench({plugins: ["testing/sample-plugin"], files: {"a.md": "note"}})
   const {application} = workbench
   await statusItem(workbench.page).waitFor()
+  await workbench.open("a.md")
   await workbench.page.goto("chrome://crash").catch(() => {})
   const recovery = await application.pageAfterCrash("data:")
   await recovery.getByRole("link", {name: "Open workspace without restoring tabs"}).click()
@@ -118,4 +119,11 @@ it("is left out of the window that follows a failed one, and can be removed ther
   await notice.getByRole("button", {name: "Sample"}).click()
   await page.getByRole("button", {name: "Uninstall plugin"}).click()
   await notice.waitFor({state: "detached"})
+
+  // Nor does the tab come back that may have been the cause.
+  await workbench.quit()
+  await workbench.start()
+  await workbench.page.locator('.file-tree-row[data-file-path$="/a.md"]').waitFor()
+  expect(await workbench.page.locator(".tab").count()).toBe(0)
+  expect(workbench.windows()).toHaveLength(1)
 })

@@ -1,6 +1,6 @@
 export * from "./closing"
 export {default as FileComparisonHost} from "./comparison/FileComparisonHost.vue"
-export {useUnsavedPaths} from "./document-marks"
+export {pendingPaths, useUnsavedPaths} from "./document-marks"
 export {default as EditorPane} from "./EditorPane.vue"
 export {exportDocument} from "./export/export-document"
 export {DocumentError} from "./markdown/document-sessions"

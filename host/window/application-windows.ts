@@ -215,10 +215,15 @@ export class ApplicationWindows {
     const action = recoveryAction(url)
     if (action === "reload") this.reopenPage(window)
     else if (action === "close") window.close()
-    else if (action === "safe-workspace") {
-      const folder = this.parameters.get(window)?.["open-folder"]
-      void this.createMainWindow({folder, onlyShippedPlugins: true}).then(() => window.close())
-    }
+    else if (action === "safe-workspace") void this.startAfresh(window)
+  }
+
+  /** A new window without the tabs of one that has failed. */
+  private async startAfresh(failed: ShellWindow) {
+    const {"window-id": identity, "open-folder": folder} = this.parameters.get(failed)!
+    const window = await this.createMainWindow({folder, onlyShippedPlugins: true})
+    this.remembered.replace(identity, this.parameters.get(window)!["window-id"])
+    failed.close()
   }
 
   // ------------------------------------------------------------------------------------ frame and keys

@@ -52,6 +52,14 @@ export class RememberedWindows {
     if (this.folders.delete(identity)) this.write()
   }
 
+  /** A new window takes the place of one that can't go on: only it comes back. */
+  replace(identity: string, successor: string) {
+    const folder = this.folders.get(identity)
+    if (folder === undefined) return
+    this.folders.delete(identity)
+    this.showsFolder(successor, folder)
+  }
+
   /** The application quits: the windows that close from now on come back. */
   async keep() {
     this.isKept = true

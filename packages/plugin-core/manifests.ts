@@ -51,7 +51,7 @@ export interface PluginManifest extends CompatibilityManifest {
   documentAccess?: string
   documentProtocolVersion?: number
   sidebarEntry?: string
-  sidebarPlacement?: "left" | "workspace"
+  sidebarPlacement?: "left" | "right" | "workspace"
   sidebarLabel?: string
   /** Name of a built-in activity icon. */
   sidebarIcon?: string

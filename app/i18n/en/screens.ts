@@ -74,7 +74,6 @@ export const screens = {
   document: {
     save_failed: "Changes not saved",
     operation_failed: "Document operation failed",
-    unknown_kind: "Folivant can't show files of this kind.",
     open_outside: "Open with the default application",
     too_large: "This document is larger than 10 MB. It is shown as source, without a preview.",
   },

@@ -76,7 +76,6 @@ export const screens: Texts<typeof en> = {
   document: {
     save_failed: "修改未保存",
     operation_failed: "文档操作失败",
-    unknown_kind: "Folivant 无法显示此类文件。",
     open_outside: "用默认应用打开",
     too_large: "文档过大（超过 10MB），已切换到源码模式，暂不支持预览。",
   },

@@ -71,7 +71,8 @@ export async function exportDocument(kind: ExportKind) {
   if (!document || runningExport.value) return
   runningExport.value = kind
   try {
-    await exporters[kind](document)
+    const isEmpty = !(await document.editor.getContent()).trim()
+    if (!isEmpty) await exporters[kind](document)
   } catch (error) {
     console.error(`The export as ${kind} has failed`, error)
     showMessage("error", failureText(error))

@@ -97,7 +97,8 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
     guarded.check()
     if (!isCurrent()) return
     const isLarge = preferences.largeMarkdownSourceMode && isLargeDocument(document)
-    if (isLarge && !state.isLarge) showMessage("warning", t("screens.document.too_large"), 6000)
+    const isTold = state.isLarge && state.document === document
+    if (isLarge && !isTold) showMessage("warning", t("screens.document.too_large"), 6000)
     // Without a split view, its documents open in the visual editor.
     const mode = isLarge ? "source" : preferences.editingMode
     Object.assign(state, {document, isLarge, mode})

@@ -49,7 +49,11 @@ it("scrolls the document that it stands beside, and keeps its width", async () =
   await page.mouse.down()
   await page.mouse.move(handle.x - 27, handle.y + 60)
   await page.mouse.up()
-  await application.until(
-    async () => (await page.locator(".editor-minimap").evaluate(({style}) => style.width)) === "126px",
-  )
+  const hasWidth = (width: string) =>
+    application.until(
+      async () => (await page.locator(".editor-minimap").evaluate(({style}) => style.width)) === width,
+    )
+  await hasWidth("126px")
+  await page.locator(".editor-minimap-resize").press("ArrowLeft")
+  await hasWidth("118px")
 })

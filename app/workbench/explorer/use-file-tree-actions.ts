@@ -12,7 +12,7 @@ import {
 import type {FileResult} from "../../../packages/core/channels/files"
 import {showMessage} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
-import {dialogApi, enterText, fsApi, textFingerprint} from "../../services"
+import {dialogApi, documentLifecycle, enterText, fsApi, textFingerprint} from "../../services"
 import {
   FileNode,
   openFileByPath,
@@ -58,6 +58,15 @@ export function useFileTreeActions() {
       return undefined // the user kept the documents open; the lifecycle has told what there is to tell
     }
   }
+
+  /** Saves what is open at or below a path; answers false when the user keeps something back. */
+  const settle = (path: string) =>
+    documentLifecycle
+      .run("transfer", () => {}, [path])
+      .then(
+        () => true,
+        () => false, // the lifecycle has told what there is to tell
+      )
 
   /** Answers the entry that is to be named; none where one of its kind waits there already. */
   function newDraft(node: Target, kind: "file" | "dir", extension = "") {
@@ -114,6 +123,8 @@ export function useFileTreeActions() {
       state.clipboard = null
       return showMessage("success", t("ui.file_tree_move_complete"))
     }
+    // Notes that save by themselves are copied with the last words.
+    if (documentLifecycle.autoSave() && !(await settle(item.path))) return
     const {path, result} = await copyWithUniqueName(item, folder)
     if (!result.success) {
       const isTaken = hasCode(result, "EEXIST")

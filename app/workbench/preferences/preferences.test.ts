@@ -1,4 +1,4 @@
-import {readFile} from "node:fs/promises"
+import {readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {afterEach, expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
@@ -147,20 +147,28 @@ it("offers everything in the menu by keys, and writes what is seen under another
     settings: {"editor.preferences": {autoSave: false}},
   })
   const {page, application} = workbench
+  async function saveAs(name: string) {
+    await page.keyboard.press("F10")
+    await page.getByRole("menuitem", {name: "File"}).and(page.locator(":focus")).waitFor()
+    await page.keyboard.press("ArrowRight")
+    await page.getByRole("menuitem", {name: "New window"}).and(page.locator(":focus")).waitFor()
+    for (const key of ["End", "ArrowUp", "Enter"]) await page.keyboard.press(key)
+    const dialog = await application.page("dialog.html")
+    await dialog.getByRole("textbox", {name: "File name"}).fill(name)
+    // The dialog may be gone before the key is up.
+    await dialog.keyboard.press("Enter").catch(() => {})
+  }
   await workbench.open("a.md")
   await workbench.goToEnd()
   await page.keyboard.type(" new")
-  await page.keyboard.press("F10")
-  await page.getByRole("menuitem", {name: "File"}).and(page.locator(":focus")).waitFor()
-  await page.keyboard.press("ArrowRight")
-  await page.getByRole("menuitem", {name: "New window"}).and(page.locator(":focus")).waitFor()
-  for (const key of ["End", "ArrowUp", "Enter"]) await page.keyboard.press(key)
-  const dialog = await application.page("dialog.html")
-  await dialog.getByRole("textbox", {name: "File name"}).fill("copy.md")
-  // The dialog may be gone before the key is up.
-  await dialog.keyboard.press("Enter").catch(() => {})
+  await saveAs("copy.md")
   await expect.poll(() => workbench.read("copy.md").catch(() => "")).toBe("old new")
   expect(await workbench.read("a.md")).toBe("old")
+  const inGbk = Buffer.from("c4e3bac3", "hex")
+  await writeFile(workbench.path("gbk.md"), inGbk)
+  await workbench.open("gbk.md")
+  await saveAs("same.md")
+  await expect.poll(() => readFile(workbench.path("same.md")).catch(() => null)).toEqual(inGbk)
 
   await page.locator(".cm-editor:focus-within").waitFor()
   await page.keyboard.press("F10")

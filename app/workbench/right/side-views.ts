@@ -1,6 +1,7 @@
 import {computed} from "vue"
 import type {PluginManifest} from "../../../packages/plugin-core"
 import {useFileTreeStore, usePluginMarketStore} from "../../stores"
+import {standsLeft} from "../sidebar/activity-entry"
 
 /** What a plugin shows beside a document. */
 interface SideView {
@@ -26,8 +27,10 @@ export function useSideViews() {
   return computed(() => {
     const manifests = market.getEnabledPluginManifests()
     const everywhere = manifests.filter(
-      ({globalSidebar, sidebarEntry, secondarySidebar, sidebarPlacement}) =>
-        globalSidebar && sidebarEntry && (secondarySidebar || !sidebarPlacement),
+      manifest =>
+        manifest.globalSidebar &&
+        manifest.sidebarEntry &&
+        (manifest.secondarySidebar || !standsLeft(manifest)),
     )
     if (everywhere.length) return everywhere.map(toView)
     const own = market.resolveSidebarRuntime(tree.activeFile?.path ?? "")?.pluginId

@@ -2,7 +2,7 @@ import {codedError, createTurns, hasCode} from "../../../packages/core"
 import type {SearchMatch, TextMatch} from "../../../packages/core/channels/search"
 import {fsApi, revealTextLocation} from "../../services"
 import {openFileByPath} from "../../stores"
-import {stayWith} from "../sidebar/stay"
+import {openBesideTool} from "../sidebar/stay"
 
 /** How often a view is asked for the place, and the milliseconds between: its text may still be on its way. */
 const ATTEMPTS = 80
@@ -30,8 +30,7 @@ export async function navigateToSearchResult(match: SearchMatch, navigation: num
   const isOvertaken = () => navigation !== latest
   if (match.kind === "text") await assertUnchanged(match)
   if (isOvertaken()) return true
-  stayWith(match.path)
-  if (!(await openFileByPath(match.path))) return false
+  if (!(await openBesideTool(() => openFileByPath(match.path)))) return false
   if (match.kind === "file") return true
   const {path, offsets, range, documentId, revision} = match
   const location = {path, ...offsets, line: range.start.line, documentId, revision}

@@ -54,6 +54,12 @@ it("finds files by their names", async () => {
   await page.getByRole("textbox", {name: "File search"}).fill("needle")
   await rows("file").getByText("needle.md").click()
   await page.waitForSelector('.tab.active[data-tab-path$="/needle.md"]')
+  expect(await rows("file").count()).toBe(1)
+  // Only who comes from elsewhere goes back to the files.
+  await page.click('.tab[data-tab-path$="/b.md"]')
+  await page.click('.tab[data-tab-path$="/needle.md"]')
+  await rows("file").waitFor({state: "hidden"})
+  await page.getByRole("navigation").getByRole("button", {name: "Search"}).click()
 })
 
 it("draws how the notes hang together, follows other programs, and opens what is clicked", async () => {

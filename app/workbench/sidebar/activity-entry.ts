@@ -7,11 +7,12 @@ export type ActivityEntry =
 
 export const entryOfPlugin = (id: string): ActivityEntry => `plugin:${id}`
 
+/** Whether a plugin's view is a tool of the left sidebar. Others stand in the right pane. */
+export const standsLeft = ({sidebarPlacement}: PluginManifest) =>
+  sidebarPlacement === "left" || sidebarPlacement === "workspace"
+
 /** The plugin whose view is a tool of the left sidebar, while it is enabled. */
 export const pluginOfEntry = (entry: ActivityEntry): PluginManifest | undefined =>
   usePluginMarketStore()
     .getEnabledPluginManifests()
-    .find(
-      ({id, sidebarEntry, sidebarPlacement}) =>
-        entry === entryOfPlugin(id) && sidebarEntry && sidebarPlacement,
-    )
+    .find(manifest => entry === entryOfPlugin(manifest.id) && manifest.sidebarEntry && standsLeft(manifest))

@@ -1,10 +1,16 @@
-import {samePath} from "../../../packages/core"
+import {nextTick} from "vue"
 
-/** The file that a tool of the sidebar has opened last: the sidebar stays with that tool. */
-let opened = ""
+let openings = 0
 
-export function stayWith(path: string) {
-  opened = path
+/** Opens a file from a tool of the sidebar, which stays with that tool. */
+export async function openBesideTool<Result>(open: () => Promise<Result>): Promise<Result> {
+  openings++
+  try {
+    return await open()
+  } finally {
+    await nextTick()
+    openings--
+  }
 }
 
-export const isOpenedFromSidebar = (path: string) => samePath(path, opened)
+export const isOpenedByTool = () => openings > 0
