@@ -167,6 +167,7 @@ it("offers everything in the menu by keys, and writes what is seen under another
   const inGbk = Buffer.from("c4e3bac3", "hex")
   await writeFile(workbench.path("gbk.md"), inGbk)
   await workbench.open("gbk.md")
+  await workbench.goToEnd()
   await saveAs("same.md")
   await expect.poll(() => readFile(workbench.path("same.md")).catch(() => null)).toEqual(inGbk)
 
