@@ -7,6 +7,7 @@ import {followPointer} from "./pointer"
 import {textsFor} from "./texts"
 
 /** The pet: it shows a pose, can be carried over the desktop, and has three buttons for what one needs at once. */
+document.documentElement.lang = pageLanguage ?? "en"
 const texts = textsFor(pageLanguage)
 const find = <Type extends HTMLElement = HTMLElement>(selector: string) =>
   document.querySelector<Type>(selector)!

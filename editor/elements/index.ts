@@ -17,6 +17,10 @@ const modules = {
   "vk-tooltip": () => import("./tooltip"),
 }
 
+/** Makes an element for whichever window it then stands in: only this page knows what its name means. */
+export const createPageElement = <Tag extends keyof typeof modules | "vk-svg">(tag: Tag) =>
+  document.createElement(tag)
+
 /** Loads the module that registers an element. */
 export const loadElement = async (tag: keyof typeof modules): Promise<void> => {
   await modules[tag]()

@@ -1,7 +1,7 @@
 import {EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
 import type {ParseError} from "katex"
 import type {EditorContext} from "../context"
-import {loadElement, type VKTooltip} from "../elements"
+import {createPageElement, loadElement, type VKTooltip} from "../elements"
 import {isSyntaxEnabled, typesetMath} from "../markdown"
 import {findInlineMath, isComposing, isRawBlock, nodeAt, outward, visualModeFacet} from "../syntax"
 import {editorTexts} from "../texts"
@@ -54,27 +54,30 @@ class MathTooltip implements PluginValue {
   private tooltip?: VKTooltip
   private shown = ""
   private frame = 0
+  private readonly window: Window
 
   constructor(
     private readonly view: EditorView,
     private readonly editor: EditorContext,
   ) {
     const page = view.dom.ownerDocument
+    this.window = page.defaultView!
     const options = {capture: true, passive: true, signal: this.stop.signal}
     for (const type of ["selectionchange", "focusin", "focusout", "input"])
       page.addEventListener(type, this.showSoon, options)
     for (const type of ["scroll", "resize", "blur", "focus"])
-      window.addEventListener(type, this.showSoon, options)
+      this.window.addEventListener(type, this.showSoon, options)
   }
 
   private readonly showSoon = () => {
-    cancelAnimationFrame(this.frame)
-    this.frame = requestAnimationFrame(() => this.show())
+    this.window.cancelAnimationFrame(this.frame)
+    this.frame = this.window.requestAnimationFrame(() => this.show())
   }
 
   private show() {
     const {editor, view} = this
-    const isOff = editor.isReadOnly() || !view.state.facet(visualModeFacet) || !document.hasFocus()
+    const isOff =
+      editor.isReadOnly() || !view.state.facet(visualModeFacet) || !this.window.document.hasFocus()
     const written =
       isOff || !isSyntaxEnabled(editor.syntaxOptions, "extended", "math") ? undefined : writtenView(editor)
     if (written && (written.composing || isComposing(view.state))) return
@@ -103,7 +106,7 @@ class MathTooltip implements PluginValue {
 
   private create() {
     const {page, theme} = floatingHostOf(this.editor)
-    const tooltip = page.createElement("vk-tooltip")
+    const tooltip = createPageElement("vk-tooltip")
     tooltip.className = "qz-floating qz-inline-math-tooltip"
     tooltip.dataset.qzEditorUi = "true"
     tooltip.dataset.documentTheme = theme
@@ -132,7 +135,7 @@ class MathTooltip implements PluginValue {
 
   destroy() {
     this.stop.abort()
-    cancelAnimationFrame(this.frame)
+    this.window.cancelAnimationFrame(this.frame)
     this.hide()
   }
 }

@@ -78,18 +78,24 @@ afterEach(() => {
 
 const code = "c".repeat(43)
 /** The browser comes back; answers the status and the text of its page. */
-function comeBack(change: {state?: string; code?: string; host?: string; path?: string} = {}) {
+function comeBack(
+  change: {state?: string; code?: string; host?: string; path?: string; signal?: AbortSignal} = {},
+) {
   const {searchParams} = opened
   const url = new URL(searchParams.get("redirect_uri")!)
   url.searchParams.set("state", change.state ?? searchParams.get("state")!)
   url.searchParams.set("code", change.code ?? code)
   return new Promise<[number, string]>((resolve, reject) => {
     const headers = change.host ? {host: `${change.host}:${url.port}`} : undefined
-    httpRequest(url, {headers, ...(change.path && {path: change.path})}, async response => {
-      let text = ""
-      for await (const chunk of response) text += chunk
-      resolve([response.statusCode!, text])
-    })
+    httpRequest(
+      url,
+      {headers, signal: change.signal, ...(change.path && {path: change.path})},
+      async response => {
+        let text = ""
+        for await (const chunk of response) text += chunk
+        resolve([response.statusCode!, text])
+      },
+    )
       .on("error", reject)
       .end()
   })
@@ -118,6 +124,19 @@ it("signs in through the browser, with the one right callback only", async () =>
   })
   answers["ai/wallet"] = {balance_points: 2.5, reserved_points: 0, available_points: 0}
   expect(await session.status("en")).toMatchObject({balanceError: expect.any(String), signedIn: true})
+})
+
+it("is done with a sign-in whose page was closed too early", async () => {
+  await session.login("en")
+  const page = new AbortController()
+  answers["auth/native/exchange"] = () => {
+    page.abort()
+    return reply()
+  }
+  await expect(comeBack({signal: page.signal})).rejects.toThrow()
+  await eventually(async () =>
+    expect(await session.status("en")).toMatchObject({signedIn: true, pending: false}),
+  )
 })
 
 it("lets only the latest sign-in count, and gives back tokens that come too late", async () => {

@@ -47,6 +47,8 @@ export class BrowserSignIn {
       const code = this.codeOf(request)
       if (!code) return response.writeHead(400, headers).end(say.invalidCallback)
       this.isAnswered = true
+      // The user may close the page before its answer is there.
+      const isClosed = new Promise(resolve => response.once("close", resolve))
       try {
         await this.options.exchange({code, redirect_uri: this.callback, code_verifier: this.verifier})
         response.writeHead(200, headers).end(say.signedIn)
@@ -54,7 +56,8 @@ export class BrowserSignIn {
         response.writeHead(400, headers).end(say.notSignedIn)
       }
       // The page is on its way before its connection ends.
-      response.once("close", () => this.options.onEnd("answered"))
+      await isClosed
+      this.options.onEnd("answered")
     })
   }
 

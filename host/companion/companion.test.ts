@@ -7,7 +7,14 @@ import {eventually} from "../../testing/eventually"
 import {Agendas} from "./agendas"
 import {Companion, type CompanionOptions} from "./companion"
 import {Notices} from "./notices"
-import {agendaSide, defaultPlace, panelBoundsBesidePet, petWindowBounds, pullInside} from "./pet-place"
+import {
+  agendaSide,
+  defaultPlace,
+  panelBoundsBesidePet,
+  petWindowBounds,
+  pullInside,
+  stretchPanel,
+} from "./pet-place"
 import {choosePose} from "./poses"
 
 const screen = {x: 100, y: 30, width: 1200, height: 800}
@@ -33,6 +40,13 @@ it("keeps pet, list and panel on the screen, side by side", () => {
   const narrow = {x: 0, y: 0, width: 400, height: 300}
   expect(panelBoundsBesidePet({x: 0, y: 0}, narrow, panel)).toEqual({x: 56, y: 0, width: 344, height: 300})
 })
+
+it.each([
+  ["right", {x: 1, y: 0}, {x: 100, y: 100, width: 364, height: 560}],
+  ["upper left", {x: -1, y: -1}, {x: 120, y: 340, width: 324, height: 320}],
+] as const)("resizes the panel by its %s edges, down to its smallest size", (_, edges, bounds) =>
+  expect(stretchPanel({x: 100, y: 100, ...panel}, edges, {x: 20, y: 900})).toEqual(bounds),
+)
 
 it("shows what just happened, then work, then sleep", () => {
   const calm = {isThinking: false, isFocused: true, hour: 14}

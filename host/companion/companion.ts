@@ -1,6 +1,6 @@
 import {join} from "node:path"
 import {isMissing, isRecord} from "../../packages/core"
-import type {CompanionActivity, DragPhase} from "../../packages/core/channels/companion"
+import type {CompanionActivity, DragPhase, Edges} from "../../packages/core/channels/companion"
 import * as channels from "../../packages/core/channels/companion"
 import * as pet from "../../packages/core/channels/pet"
 import type {Rectangle, Shell, ShellWindow} from "../../shell"
@@ -8,7 +8,7 @@ import type {AiActivity} from "../ai"
 import type {Ipc} from "../ipc"
 import {logEvent} from "../logging"
 import {StateFile} from "../state-file"
-import type {ApplicationWindows} from "../window"
+import {type ApplicationWindows, openExternal} from "../window"
 import {Agendas} from "./agendas"
 import {PetPanel} from "./panel"
 import {
@@ -21,6 +21,7 @@ import {
   petWindowBounds,
   pullInside,
   type Side,
+  stretchPanel,
 } from "./pet-place"
 import {choosePose} from "./poses"
 import {failure} from "./texts"
@@ -51,7 +52,7 @@ export class Companion {
   private place: Point = {x: 0, y: 0}
   private side?: Side
   private drag?: {offset: Point; start: Point; move?: Promise<void>}
-  private panelDrag?: Point
+  private panelDrag?: {offset: Point; edges: Edges; from: Rectangle}
   private sentPose?: pet.PetPose
   private passing?: {pose: pet.PetPose; until: number}
   private timer?: NodeJS.Timeout
@@ -76,6 +77,7 @@ export class Companion {
         this.window && panelBoundsBesidePet(this.place, await this.workArea(this.place), size),
       settle: options.settle,
       providers: kind => [...(kind === "conversation" ? this.conversations : this.clients)],
+      openLink: address => openExternal(options.shell.desktop, address),
       selected: kind => this.tellPet(pet.panelSelected, kind),
       moved: by => void this.followPanel(by),
     })
@@ -340,17 +342,20 @@ export class Companion {
     await this.panel.placeAgain()
   }
 
-  async dragPanel(owner: ShellWindow, phase: DragPhase, x = 0, y = 0) {
+  async dragPanel(owner: ShellWindow, phase: DragPhase, x = 0, y = 0, edges: Edges = {x: 0, y: 0}) {
     const panel = this.panel.current
     if (!panel) return
     const {width, height} = panel.bounds
-    if (phase === "start" && x >= 0 && y >= 0 && x <= width && y <= height) this.panelDrag = {x, y}
+    if (phase === "start" && x >= 0 && y >= 0 && x <= width && y <= height)
+      this.panelDrag = {offset: {x, y}, edges, from: panel.bounds}
     else if (phase === "stop") this.panelDrag = undefined
     else if (phase === "move" && this.panelDrag && !owner.isDestroyed) {
-      const offset = this.panelDrag
+      const {offset, edges, from} = this.panelDrag
       const pointer = await this.options.shell.desktop.pointerPosition()
       const {bounds} = panel
       const next = {x: Math.round(pointer.x - offset.x), y: Math.round(pointer.y - offset.y)}
+      if (edges.x || edges.y)
+        return this.panel.moveTo(stretchPanel(from, edges, {x: next.x - from.x, y: next.y - from.y}))
       const by = {x: next.x - bounds.x, y: next.y - bounds.y}
       if (!by.x && !by.y) return
       this.panel.moveTo({...bounds, ...next})

@@ -3,9 +3,9 @@ import * as companion from "../../packages/core/channels/companion"
 import type {PanelKind} from "../../packages/core/channels/pet"
 import type {OpenRequest, Rectangle, ShellWindow, WindowOptions} from "../../shell"
 import type {Ipc} from "../ipc"
+import {smallestPanel} from "./pet-place"
 
 const size = {width: 344, height: 560}
-const minimumSize = {width: 300, height: 320}
 
 const requestedEvents = {
   conversation: companion.conversationRequested,
@@ -29,6 +29,8 @@ interface PanelOptions {
   /** Windows that can fill a panel of the kind. */
   providers(kind: PanelKind): ShellWindow[]
   selected(kind: PanelKind | null): void
+  /** A link to somewhere outside. */
+  openLink(address: string): void
   /** The user has moved the panel by itself. */
   moved(by: {x: number; y: number}): void
 }
@@ -89,7 +91,7 @@ export class PetPanel {
     return {
       title: "Folivant",
       bounds: this.openingBounds,
-      minimumSize,
+      minimumSize: smallestPanel,
       frame: "none",
       alwaysOnTop: true,
       skipTaskbar: true,
@@ -105,6 +107,7 @@ export class PetPanel {
     const control = process.platform === "darwin" ? {meta: true} : {control: true}
     window.setShortcuts([{shortcut: {key: "w", ...control}, run: () => void this.close()}])
     window.onMoved(() => this.follow())
+    window.onExternalLink(address => this.options.openLink(address))
     window.onClosed(() => {
       if (this.window !== window) return
       this.window = this.owner = this.kind = this.bounds = undefined

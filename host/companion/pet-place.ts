@@ -1,3 +1,4 @@
+import type {Edges} from "../../packages/core/channels/companion"
 import type {Rectangle, Size} from "../../shell"
 
 /** Where the pet, its list of tasks and its panel stand on the screen. All lengths are in the desktop's pixels. */
@@ -9,6 +10,7 @@ export type Side = "left" | "right"
 
 export const petSize: Size = {width: 168, height: 204}
 export const agendaWidth = 244
+export const smallestPanel: Size = {width: 300, height: 320}
 const panelGap = 10
 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
@@ -55,6 +57,18 @@ export function panelBoundsBesidePet(pet: Point, workArea: Rectangle, size: Size
   return {
     x: clamp(isRight ? rightStart : leftEnd - width, workArea.x, rightEdge - width),
     y: clamp(pet.y + petSize.height - height, workArea.y, workArea.y + workArea.height - height),
+    width,
+    height,
+  }
+}
+
+/** The panel after some of its edges have gone a way. The others stay, also when it can't get smaller. */
+export function stretchPanel(from: Rectangle, edges: Edges, by: Point): Rectangle {
+  const width = Math.max(smallestPanel.width, from.width + edges.x * by.x)
+  const height = Math.max(smallestPanel.height, from.height + edges.y * by.y)
+  return {
+    x: edges.x < 0 ? from.x + from.width - width : from.x,
+    y: edges.y < 0 ? from.y + from.height - height : from.y,
     width,
     height,
   }

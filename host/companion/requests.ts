@@ -36,7 +36,7 @@ export function registerCompanionIpc(options: CompanionOptions) {
     showConversation: (window, name) => panel.show(window, "conversation", name),
     showQuickNote: (window, name) => panel.show(window, "quick-note", name),
     showAgenda: (window, name) => panel.show(window, "agenda", name),
-    dragPanel: (window, phase, x, y) => void companion.dragPanel(window, phase, x, y),
+    dragPanel: (window, ...drag) => void companion.dragPanel(window, ...drag),
     notificationsSupported: () => shell.desktop.canNotify(),
     notify: (_, notice) => notices.notify(notice),
   })

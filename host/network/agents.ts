@@ -1,5 +1,5 @@
 import type {Socket} from "node:net"
-import {Agent, buildConnector, type Dispatcher, ProxyAgent} from "undici"
+import {Agent, buildConnector, type Dispatcher, Pool, ProxyAgent} from "undici"
 
 /** Callers set their own limits of time: a model may think for longer than any default. */
 const noLimits = {headersTimeout: 0, bodyTimeout: 0}
@@ -37,9 +37,15 @@ function socksAgent({protocol, hostname, port, username, password}: URL): Dispat
 function createAgent(proxy: string | undefined): Dispatcher {
   if (!proxy) return new Agent(noLimits)
   const address = new URL(proxy)
-  return address.protocol.startsWith("socks")
-    ? socksAgent(address)
-    : new ProxyAgent({uri: proxy, ...noLimits})
+  if (address.protocol.startsWith("socks")) return socksAgent(address)
+  return new ProxyAgent({
+    uri: proxy,
+    ...noLimits,
+    // Most proxies open tunnels to secure servers only.
+    proxyTunnel: false,
+    // It forgets the limits of connections without a tunnel.
+    factory: (origin, options) => new Pool(origin, {...options, ...noLimits}),
+  })
 }
 
 const agents = new Map<string, Dispatcher>()

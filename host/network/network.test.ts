@@ -77,7 +77,7 @@ it("goes through the chosen proxy, and reaches this computer directly under the 
   expect(passed).toEqual([])
 
   await read({mode: "custom", url: `http://${proxy}`})
-  expect(passed).toHaveLength(1)
+  expect(passed).toEqual([`http://${target}/a`])
   expect(await routeKind("http://example.org/")).toBe("HTTP")
   expect(await routeKind(`http://${target}/`)).toBe("DIRECT")
 

@@ -112,6 +112,7 @@ it("keeps no installer that isn't the offered one", async () => {
     [{file: `${address}..%2Fx`}, sendInstaller, "address of the update"],
     [{file: address, version: "../x"}, sendInstaller, "address of the update"],
     [{enabled: false}, sendInstaller, "no update"],
+    [{enabled: false, version: undefined}, sendInstaller, "no update"],
   ]
   const good = offer
   for (const [change, send, message] of wrong) {

@@ -133,9 +133,10 @@ export class Updater {
       if (!response.ok) throw failure("httpFailed", response.status)
       const answer: unknown = await response.json().catch(() => undefined)
       const {code, msg, data} = isRecord(answer) ? answer : {}
-      if (code !== 0 || !isRecord(data) || typeof data.version !== "string")
+      const {enabled, version = enabled ? undefined : app.version} = isRecord(data) ? data : {enabled: true}
+      if (code !== 0 || typeof version !== "string")
         throw typeof msg === "string" && msg ? new Error(msg) : failure("invalidAnswer")
-      const info = data as unknown as UpdateInfo
+      const info = {...(data as unknown as UpdateInfo), version}
       const offered = {...info, file: rewriteInstallerUrl(region, info.file!, info.version)}
       usage.count("update_check")
       if (offered.enabled) usage.count("update_available")

@@ -1,3 +1,4 @@
+import type {Edges} from "../../../packages/core/channels/companion"
 import {desktopExperienceApi} from "../../services"
 import {mirrorLook} from "./mirror-look"
 
@@ -25,23 +26,47 @@ const panelStyle = `
     border: 1px solid var(--wb-line-strong, #d8d4e0);
     pointer-events: none;
   }
+  .companion-edge { position: absolute; min-width: 5px; min-height: 5px }
   .companion-view { position: absolute; inset: 0; display: flex; flex-direction: column }
   .companion-view[hidden] { display: none }
 `
 
-/** Lets the user carry the panel by its upper edge, where nothing else is to be pressed. */
-function makeDraggable(area: HTMLElement) {
+/** Lets the user carry the panel, or some of its edges, by an element. */
+function makeDraggable(area: HTMLElement, canDrag: (event: PointerEvent) => boolean, edges?: Edges) {
   const {dragCompanionPanel: drag} = desktopExperienceApi
   area.addEventListener("pointerdown", event => {
-    const {target, clientX, clientY, button, isPrimary, pointerId} = event
-    const isEmpty = !(target as Element).closest(interactive)
-    if (button !== 0 || !isPrimary || clientY > DRAG_STRIP || !isEmpty) return
+    const {clientX, clientY, button, isPrimary, pointerId} = event
+    if (button !== 0 || !isPrimary || !canDrag(event)) return
     event.preventDefault()
+    event.stopPropagation()
     area.setPointerCapture(pointerId)
-    drag("start", clientX, clientY)
+    drag("start", clientX, clientY, edges)
   })
   area.addEventListener("pointermove", ({pointerId}) => area.hasPointerCapture(pointerId) && drag("move"))
   area.addEventListener("lostpointercapture", () => drag("stop"))
+}
+
+/** The upper edge, where nothing else is to be pressed. */
+const isDragStrip = ({target, clientY}: PointerEvent) =>
+  clientY <= DRAG_STRIP && !(target as Element).closest(interactive)
+
+/** The window has no frame to be resized by: its edges and corners are elements. */
+function addEdges(area: HTMLElement) {
+  const sides = [-1, 0, 1] as const
+  for (const x of sides)
+    for (const y of sides) {
+      if (!x && !y) continue
+      const edge = area.ownerDocument.createElement("i")
+      edge.className = "companion-edge"
+      const [left, right] = [x > 0 ? "auto" : "0", x < 0 ? "auto" : "0"]
+      const [top, bottom] = [y > 0 ? "auto" : "0", y < 0 ? "auto" : "0"]
+      edge.style.inset = `${top} ${right} ${bottom} ${left}`
+      edge.style.cursor = x && y ? (x === y ? "nwse-resize" : "nesw-resize") : x ? "ew-resize" : "ns-resize"
+      // Corners lie over the edges that they end.
+      edge.style.zIndex = x && y ? "4" : "3"
+      makeDraggable(edge, () => true, {x, y})
+      area.append(edge)
+    }
 }
 
 export interface PanelWindow {
@@ -65,7 +90,8 @@ export function openCompanionWindow(name: string, onClosed: () => void): PanelWi
   const area = page.createElement("main")
   area.className = "companion-chat"
   page.body.replaceChildren(area)
-  makeDraggable(area)
+  makeDraggable(area, isDragStrip)
+  addEdges(area)
   child.addEventListener("pagehide", () => {
     stopMirror()
     onClosed()

@@ -1,7 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import {changeCodeLanguage} from "../../commands"
 import type {EditorContext} from "../../context"
-import {loadElement, type VKSuggestInput} from "../../elements"
+import {createPageElement, loadElement, type VKSuggestInput} from "../../elements"
 import {reportError} from "../../report-error"
 import type {CodeContext} from "../../syntax"
 import {fenceLanguageNames, languageIcon} from "../../syntax/languages"
@@ -14,7 +14,7 @@ export function createLanguagePicker(
   onEscape: () => void,
 ): VKSuggestInput {
   const {view} = editor
-  const picker = view.dom.ownerDocument.createElement("vk-suggest-input")
+  const picker = createPageElement("vk-suggest-input")
   picker.setAttribute("compact", "")
   picker.ariaLabel = editorTexts(editor.preferences.locale).codeTools.language
   let isTyping = false

@@ -49,7 +49,8 @@ export class MenuStack {
   }
 
   private contains(target: EventTarget | null) {
-    return target instanceof Element && target.closest(".qz-context-menu") !== null
+    // Scrolling and keys may come from the page as a whole.
+    return Boolean((target as Element | null)?.closest?.(".qz-context-menu"))
   }
 
   /** @param header stands above the entries */

@@ -26,6 +26,7 @@ class SelectionToolbar implements PluginValue {
   private palette?: HTMLElement
   private shown?: SelectedText
   private frame = 0
+  private readonly window: Window
   /** The mouse button is down: the selection isn't made yet. */
   private isPressed = false
   private readonly listening = new AbortController()
@@ -42,6 +43,7 @@ class SelectionToolbar implements PluginValue {
   ) {
     const page = view.dom.ownerDocument
     const window = page.defaultView!
+    this.window = window
     const {signal} = this.listening
     const options = {capture: true, signal}
     const hide = () => this.hide()
@@ -60,12 +62,13 @@ class SelectionToolbar implements PluginValue {
       this.refreshSoon()
   }
 
-  private isOwn(target: EventTarget | null) {
-    return target instanceof Node && (this.root?.contains(target) || this.palette?.contains(target)) === true
+  private isOwn(target: Node) {
+    return this.root?.contains(target) || this.palette?.contains(target)
   }
 
   private onPress({button, target}: PointerEvent) {
-    if (this.isOwn(target) || (target as Element).closest?.(".qz-context-menu")) return
+    const pressed = target as Element
+    if (this.isOwn(pressed) || pressed.closest?.(".qz-context-menu")) return
     this.isPressed = button === 0
     this.hide()
   }
@@ -78,8 +81,8 @@ class SelectionToolbar implements PluginValue {
 
   private refreshSoon() {
     if (this.editor.preferences.selectionMenu !== true) return this.hide()
-    cancelAnimationFrame(this.frame)
-    this.frame = requestAnimationFrame(() => this.refresh())
+    this.window.cancelAnimationFrame(this.frame)
+    this.frame = this.window.requestAnimationFrame(() => this.refresh())
   }
 
   private refresh() {
@@ -224,7 +227,7 @@ class SelectionToolbar implements PluginValue {
   }
 
   private hide() {
-    cancelAnimationFrame(this.frame)
+    this.window.cancelAnimationFrame(this.frame)
     this.closePalette()
     this.shown = undefined
     this.root?.classList.add("hide")

@@ -1,4 +1,5 @@
 import type {Placement} from "@floating-ui/dom"
+import {createPageElement} from "../../elements"
 import {createPart, type FloatingHost} from "../floating"
 import {GridMenu, type MenuEntry} from "./grid-menu"
 import {SimpleSelect} from "./simple-select"
@@ -32,7 +33,7 @@ export class SlashMenuItem {
   ) {
     const {page} = host
     const {key, label, desc, shortcut, svg} = option
-    const icon = page.createElement("vk-svg")
+    const icon = createPageElement("vk-svg")
     Object.assign(icon, {svg, width: iconSize, height: iconSize})
     const text = createPart(
       page,

@@ -32,10 +32,12 @@ export function sizePopover(table: TableView, choose: (rows: number, columns: nu
       stop = undefined
     })
     await sizer.updateComplete
+    const page = dom.ownerDocument
+    const view = page.defaultView!
     const anchor = button.getBoundingClientRect()
     const box = sizer.getBoundingClientRect()
-    sizer.style.left = `${within(anchor.left, box.width, innerWidth)}px`
-    sizer.style.top = `${within(anchor.bottom + gap, box.height, innerHeight)}px`
+    sizer.style.left = `${within(anchor.left, box.width, view.innerWidth)}px`
+    sizer.style.top = `${within(anchor.bottom + gap, box.height, view.innerHeight)}px`
     sizer.style.visibility = ""
 
     const options = {signal: current.signal, capture: true}
@@ -49,9 +51,9 @@ export function sizePopover(table: TableView, choose: (rows: number, columns: nu
       event.stopPropagation()
       close()
     })
-    window.addEventListener("scroll", close, options)
-    window.addEventListener("resize", close, options)
-    document.addEventListener(
+    view.addEventListener("scroll", close, options)
+    view.addEventListener("resize", close, options)
+    page.addEventListener(
       "pointerdown",
       event => {
         const path = event.composedPath()

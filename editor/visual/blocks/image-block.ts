@@ -114,6 +114,7 @@ export class ImageBlock extends RenderedBlock<Picture> {
     const address = editor.parser.imageSource(source, editor.currentVisualDocument()?.references) ?? ""
     const {alt, title} = this.image
     this.closeDialog = openEditDialog({
+      page: this.dom.ownerDocument,
       title: texts.images.edit,
       locale,
       fields: [

@@ -9,6 +9,8 @@ interface DialogField<Name extends string> {
 }
 
 interface EditDialogOptions<Name extends string> {
+  /** Over which it opens. */
+  page: Document
   title: string
   fields: readonly DialogField<Name>[]
   locale?: string
@@ -30,7 +32,7 @@ function button(label: string, className: string, type: "button" | "submit") {
 
 /** Asks for a few lines of text in a small dialog over the page. Answers the function that closes it. */
 export function openEditDialog<Name extends string>(options: EditDialogOptions<Name>): () => void {
-  const {title, fields, locale, save, onClose} = options
+  const {page, title, fields, locale, save, onClose} = options
   const texts = editorTexts(locale).dialog
   const dialog = document.createElement("dialog")
   dialog.className = "qz-dialog qz-edit-dialog"
@@ -64,7 +66,7 @@ export function openEditDialog<Name extends string>(options: EditDialogOptions<N
     alert.textContent = problem
     alert.hidden = false
   })
-  document.body.append(dialog)
+  page.body.append(dialog)
   dialog.showModal()
   inputs[0]?.input.select()
   return close

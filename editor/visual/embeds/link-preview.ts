@@ -18,7 +18,7 @@ const withoutPreview = "code, pre, .qz-wiki-literal, [data-qz-editor-ui]"
 
 /** The part of the window in which an element can be seen. */
 function visibleBand(element: Element) {
-  let [top, bottom] = [0, innerHeight]
+  let [top, bottom] = [0, element.ownerDocument.defaultView!.innerHeight]
   for (let at: Element | null = element; at; at = at.parentElement) {
     if (!/auto|scroll|hidden|clip/.test(getComputedStyle(at).overflowY)) continue
     const box = at.getBoundingClientRect()
@@ -50,8 +50,9 @@ class LinkPreview implements PluginValue {
     view.dom.addEventListener("pointerover", event => this.onOver(event), {signal})
     view.dom.addEventListener("pointerout", event => this.onOut(event), {signal})
     view.dom.addEventListener("pointerdown", () => this.close(), {signal})
-    addEventListener("scroll", () => this.place(), {signal, capture: true, passive: true})
-    addEventListener("resize", () => this.place(), {signal})
+    const window = view.dom.ownerDocument.defaultView!
+    window.addEventListener("scroll", () => this.place(), {signal, capture: true, passive: true})
+    window.addEventListener("resize", () => this.place(), {signal})
   }
 
   private canPreview(link: Element): boolean {
@@ -102,7 +103,7 @@ class LinkPreview implements PluginValue {
     element.addEventListener("mousedown", event => {
       if (!(event.target as Element).closest("a, button")) event.preventDefault()
     })
-    document.body.append(element)
+    view.dom.ownerDocument.body.append(element)
     const stop = mountLiveEmbed(editor, body, reference, () => this.place())
     this.shown = {link, element, documentId: editor.documentId, stop}
     this.place()
@@ -114,6 +115,7 @@ class LinkPreview implements PluginValue {
     const box = link.getBoundingClientRect()
     const band = visibleBand(link)
     if (!link.isConnected || box.bottom < band.top || box.top > band.bottom) return this.close()
+    const {innerWidth, innerHeight} = element.ownerDocument.defaultView!
     const {offsetWidth: width, offsetHeight: height} = element
     const fitsBelow = box.bottom + gap + height <= innerHeight
     const top = fitsBelow ? box.bottom + gap : Math.max(margin, box.top - gap - height)

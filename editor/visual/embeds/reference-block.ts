@@ -65,6 +65,7 @@ export function mountReferenceBlock(
     locale,
     onEdit() {
       closeDialog ??= openEditDialog({
+        page: view.dom.ownerDocument,
         title: texts.edit,
         locale,
         fields: [

@@ -71,16 +71,18 @@ class FocusKeeper implements PluginValue {
   private run = 0
   private frame = 0
   private destroyed = false
+  private readonly window: Window
 
   constructor(private readonly view: EditorView) {
+    this.window = view.dom.ownerDocument.defaultView!
     view.dom.addEventListener("keydown", this.onKeyDown, true)
     view.dom.addEventListener("pointerdown", this.cancel, true)
-    window.addEventListener("wheel", this.cancel, {capture: true, passive: true})
+    this.window.addEventListener("wheel", this.cancel, {capture: true, passive: true})
   }
 
   private readonly cancel = () => {
     this.run++
-    cancelAnimationFrame(this.frame)
+    this.window.cancelAnimationFrame(this.frame)
   }
 
   private readonly onKeyDown = (event: KeyboardEvent) => {
@@ -103,8 +105,8 @@ class FocusKeeper implements PluginValue {
       key: this,
       read: () => undefined,
       write: () => {
-        cancelAnimationFrame(this.frame)
-        this.frame = requestAnimationFrame(() => {
+        this.window.cancelAnimationFrame(this.frame)
+        this.frame = this.window.requestAnimationFrame(() => {
           if (!this.isCurrent(run)) return
           const missed = scrollFocusIntoView(this.view, direction) ? 0 : misses + 1
           if (frames > 1 && missed < missesPerRun) this.follow(run, direction, frames - 1, missed)
@@ -118,7 +120,7 @@ class FocusKeeper implements PluginValue {
     this.cancel()
     this.view.dom.removeEventListener("keydown", this.onKeyDown, true)
     this.view.dom.removeEventListener("pointerdown", this.cancel, true)
-    window.removeEventListener("wheel", this.cancel, {capture: true})
+    this.window.removeEventListener("wheel", this.cancel, {capture: true})
   }
 }
 

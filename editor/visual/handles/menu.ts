@@ -82,6 +82,7 @@ export class BlockMenu {
     dom.showPopover({source: handle})
     const {left, top, bottom} = handle.getBoundingClientRect()
     const {width, height} = dom.getBoundingClientRect()
+    const {innerWidth, innerHeight} = dom.ownerDocument.defaultView!
     const below = bottom + 4
     dom.style.left = `${Math.max(4, Math.min(left, innerWidth - width - 4))}px`
     dom.style.top = `${below + height + 4 <= innerHeight ? below : Math.max(4, top - height - 4)}px`
@@ -98,7 +99,7 @@ export class BlockMenu {
 
   private onKeyDown(event: KeyboardEvent) {
     const buttons = this.enabledButtons
-    const current = buttons.indexOf(document.activeElement as HTMLButtonElement)
+    const current = buttons.indexOf(this.dom.ownerDocument.activeElement as HTMLButtonElement)
     const next: Partial<Record<string, number>> = {
       ArrowDown: (current + 1) % buttons.length,
       ArrowUp: current - 1,

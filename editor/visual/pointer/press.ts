@@ -14,6 +14,7 @@ class PointerPress implements PluginValue {
 
   constructor(private readonly view: EditorView) {
     const {signal} = this.stop
+    const window = view.dom.ownerDocument.defaultView!
     view.contentDOM.addEventListener("pointerdown", event => this.press(event), {capture: true, signal})
     window.addEventListener("pointermove", event => this.move(event), {signal})
     // The framework selects at the release of the mouse. Widgets may have kept that event from happening.

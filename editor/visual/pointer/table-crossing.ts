@@ -38,6 +38,7 @@ class TableCrossing implements PluginValue {
 
   constructor(private readonly view: EditorView) {
     const {signal} = this.stop
+    const window = view.dom.ownerDocument.defaultView!
     view.dom.addEventListener("pointerdown", event => this.begin(event), {capture: true, signal})
     // After the framework, which listens to the page.
     window.addEventListener("mousemove", event => this.move(event), {signal})

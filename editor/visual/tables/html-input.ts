@@ -143,7 +143,7 @@ export class HtmlInput implements CellInput {
 
   /** The place of the text that is nearest to a point. */
   private caretAt({x, y}: Point): Range {
-    const found = document.caretPositionFromPoint(x, y)
+    const found = this.dom.ownerDocument.caretPositionFromPoint(x, y)
     const range = document.createRange()
     if (found && this.dom.contains(found.offsetNode)) range.setStart(found.offsetNode, found.offset)
     else range.selectNodeContents(this.dom.lastElementChild ?? this.dom)

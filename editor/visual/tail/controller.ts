@@ -19,6 +19,7 @@ const framesToWait = 6
 export class VirtualTailController implements PluginValue {
   private readonly stop = new AbortController()
   private frame = 0
+  private readonly window: Window
 
   constructor(
     private readonly view: EditorView,
@@ -28,9 +29,10 @@ export class VirtualTailController implements PluginValue {
     const options = {capture: true, signal: this.stop.signal}
     const endDrag = () => this.endDrag()
     const page = view.dom.ownerDocument
+    this.window = page.defaultView!
     for (const type of ["drop", "dragend"]) page.addEventListener(type, endDrag, options)
     for (const type of ["pointerdown", "keydown"]) view.dom.addEventListener(type, endDrag, options)
-    window.addEventListener("blur", endDrag, options)
+    this.window.addEventListener("blur", endDrag, options)
     view.dom.addEventListener("mousedown", event => this.onMouseDown(event), options)
     view.dom.addEventListener("dragover", event => this.onDragOver(event), options)
     view.dom.addEventListener(
@@ -123,7 +125,7 @@ export class VirtualTailController implements PluginValue {
   private focusWhenDrawn(frames: number) {
     const {view} = this
     const {doc} = view.state
-    this.frame = requestAnimationFrame(() => {
+    this.frame = this.window.requestAnimationFrame(() => {
       if (view.state.doc !== doc) return
       const input = tailInputOf(view)
       if (input) focusTailInput(view, input)
@@ -133,7 +135,7 @@ export class VirtualTailController implements PluginValue {
 
   destroy() {
     this.stop.abort()
-    cancelAnimationFrame(this.frame)
+    this.window.cancelAnimationFrame(this.frame)
     this.endDrag()
     tailControllers.delete(this.view)
   }

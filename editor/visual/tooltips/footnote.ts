@@ -42,7 +42,9 @@ class FootnoteTooltip implements PluginValue {
     contentDOM.addEventListener("mouseout", event => this.onOut(event), {signal})
     contentDOM.addEventListener("click", event => this.onClick(event), {signal})
     const capture = {capture: true, signal}
-    document.addEventListener("pointerdown", event => this.onPress(event.target as Node), capture)
+    const page = view.dom.ownerDocument
+    const window = page.defaultView!
+    page.addEventListener("pointerdown", event => this.onPress(event.target as Node), capture)
     window.addEventListener("scroll", () => this.place(), capture)
     window.addEventListener("resize", () => this.place(), capture)
   }

@@ -3,6 +3,7 @@ const distance = 6
 
 /** Puts an element of fixed position below an anchor, or above it where more room is there, within the window. */
 export function placeBeside(element: HTMLElement, anchor: DOMRect) {
+  const {innerWidth, innerHeight} = element.ownerDocument.defaultView!
   const room = {above: anchor.top - distance - edge, below: innerHeight - anchor.bottom - distance - edge}
   element.style.maxHeight = ""
   const {width, height} = element.getBoundingClientRect()

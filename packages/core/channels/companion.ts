@@ -23,6 +23,12 @@ export interface DesktopNotice {
 
 export type DragPhase = "start" | "move" | "stop"
 
+/** Which edges of a window follow the pointer: -1 is the left or upper one, 1 the right or lower one, 0 none. */
+export interface Edges {
+  x: -1 | 0 | 1
+  y: -1 | 0 | 1
+}
+
 export const setVisible = request<[visible: boolean], void>("companion/setVisible")
 export const activity = request<[activity: CompanionActivity], void>("companion/activity")
 export const setAgenda = request<[agenda: CompanionAgenda], void>("companion/setAgenda")
@@ -32,7 +38,9 @@ export const offerConversations = request<[offered: boolean], void>("companion/o
 export const showConversation = request<[panelName: string], boolean>("companion/showConversation")
 export const showQuickNote = request<[panelName: string], boolean>("companion/showQuickNote")
 export const showAgenda = request<[panelName: string], boolean>("companion/showAgenda")
-export const dragPanel = notice<[phase: DragPhase, x?: number, y?: number]>("companion/dragPanel")
+/** Without edges the panel moves as a whole. */
+export const dragPanel =
+  notice<[phase: DragPhase, x?: number, y?: number, edges?: Edges]>("companion/dragPanel")
 export const notificationsSupported = request<[], boolean>("companion/notificationsSupported")
 /** Answers whether the notice is shown or was shown before. */
 export const notify = request<[notice: DesktopNotice], boolean>("companion/notify")

@@ -192,7 +192,7 @@ export class PropertyCells {
   /** Who turns to another program goes on typing afterwards. */
   private onLeave(left: EventTarget | null) {
     if (left !== this.open?.input) return
-    if (document.hasFocus()) this.commit()
+    if (this.open.input.ownerDocument.hasFocus()) this.commit()
     else this.store()
   }
 
