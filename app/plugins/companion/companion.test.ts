@@ -32,7 +32,8 @@ it("knows today's tasks, and loses no word of its quick note when it is sent awa
   await page.locator("[data-panel=quick-note]").click()
   const panel = await workbench.application.page("about:blank")
   await panel.locator(".cm-content:focus").waitFor()
-  await panel.keyboard.type("half a thought")
+  await panel.keyboard.type("**half** a thought")
+  await panel.locator(".cm-line", {hasText: /^half a thought$/}).waitFor()
 
   // The panel's look follows the page's, whose order of style sheets decides between equal rules.
   await workbench.page.evaluate(() => {
