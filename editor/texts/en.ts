@@ -3,6 +3,7 @@ import type {zh} from "./zh"
 export const en: typeof zh = {
   blockTools: {
     label: "Block tools",
+    diagram: "{language} diagram",
     toc: "Table of contents",
     showSource: "Show source",
     hideSource: "Hide source",
@@ -14,6 +15,13 @@ export const en: typeof zh = {
     fold: "Fold",
     remove: "Delete block",
   },
+  /** What a drawing is for who can't see it, by its kind. */
+  drawings: {
+    mermaid: "Mermaid diagram",
+    mindmap: "Mindmap",
+    abc: "Music score (ABC)",
+    echarts: "Chart",
+  } as Record<string, string>,
   blockActions: {
     handle: "Drag or click",
     label: "Block actions",
@@ -145,6 +153,11 @@ export const en: typeof zh = {
     empty: "No properties",
     card: "Document properties",
     title: "YAML document properties",
+    tools: "Property tools",
+    closeSource: "Close source",
+    editSource: "View / edit source",
+    readSource: "View / edit source",
+    copy: "Copy",
     editName: "Edit property name",
     editValue: "Edit value",
     name: "Property name",

@@ -1,6 +1,7 @@
 export const zh = {
   blockTools: {
     label: "块工具",
+    diagram: "{language} 渲染图片",
     toc: "目录",
     showSource: "显示源码",
     hideSource: "收起源码",
@@ -12,6 +13,13 @@ export const zh = {
     fold: "折叠",
     remove: "删除代码块",
   },
+  /** What a drawing is for who can't see it, by its kind. */
+  drawings: {
+    mermaid: "Mermaid 图表",
+    mindmap: "思维导图",
+    abc: "乐谱 (ABC)",
+    echarts: "图表",
+  } as Record<string, string>,
   blockActions: {
     handle: "可拖拽和点击",
     label: "块操作",
@@ -143,6 +151,11 @@ export const zh = {
     empty: "暂无属性",
     card: "文档属性",
     title: "YAML 文档属性",
+    tools: "属性工具",
+    closeSource: "收起源码",
+    editSource: "查看源码 / 编辑",
+    readSource: "查看源码",
+    copy: "复制",
     editName: "编辑属性名称",
     editValue: "编辑属性值",
     name: "属性名称",
@@ -251,7 +264,7 @@ export const zh = {
   },
   styles: {
     color: "字体颜色",
-    background: "字体背景",
+    background: "背景颜色",
     size: "字体大小",
     themeColors: "主题颜色",
     standardColors: "标准色",

@@ -31,6 +31,11 @@ export abstract class TextEditor<Edit> implements ReviewedEditor {
   protected readonly captures = new Captures()
   protected readonly reviews = new Reviews<Edit>(this, edit => this.placeEdit(edit))
 
+  /** The language of the cards that show proposed edits. */
+  get reviewLocale(): string {
+    return reviewOf(this.view.state)?.locale ?? "en"
+  }
+
   abstract assertActive(): void
   abstract createReadOnlyPreview(element: HTMLElement, content: string): {destroy(): void}
   /** Finds the stretch of the text that a proposed edit replaces. */

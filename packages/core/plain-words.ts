@@ -38,9 +38,31 @@ const chinese: typeof english = {
   ETIMEDOUT: "网络驱动器没有响应。",
 }
 
+/** Failures of our own, which logs and plugins know by their English words. */
+const sentences: Record<string, string> = {
+  "Cannot create a note through a symbolic link": "无法通过符号链接创建笔记",
+  "Could not create note": "无法创建笔记",
+  "Document is preparing to close": "文档正准备关闭",
+  "Document is read-only in this window": "文档在此窗口中为只读",
+  "Failed to save image": "图片保存失败",
+  "Invalid diagram file reference": "图表文件引用无效",
+  "Invalid file reference": "文件引用无效",
+  "No active Markdown file": "没有打开的 Markdown 文件",
+  "No image save directory configured": "未配置图片保存目录",
+  "No referenced file directory configured": "未配置引用文件目录",
+  "PNG conversion failed": "无法将图片转换为 PNG",
+  "Please choose a Markdown (.md) file.": "请选择 Markdown (.md) 文件。",
+  "Plugin does not expose its unsaved draft": "插件未提供其未保存的草稿",
+  "Plugin does not support discard": "插件不支持放弃更改",
+  "Plugin does not support retry": "插件不支持重试",
+  "The referenced path is not a file": "引用的路径不是文件",
+  "Wait for plugin downloads to finish before switching source": "请等待插件下载完成后再切换来源",
+}
+
 /** A message to show: the system's own ("ENOSPC: no space left on device, write") in words that people use. */
 export function inPlainWords(message: string, language: string): string {
   const code = /^E[A-Z]+(?=: )/.exec(message)?.[0]
-  const words: Record<string, string> = language.startsWith("zh") ? chinese : english
-  return (code && words[code]) || message
+  const isChinese = language.startsWith("zh")
+  const words: Record<string, string> = isChinese ? chinese : english
+  return (code && words[code]) || (isChinese && sentences[message]) || message
 }

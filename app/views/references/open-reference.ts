@@ -33,6 +33,14 @@ export interface ReferencingDocument {
 
 const missing = (path: string) => new Error(t("ui.reference_missing", {path}))
 
+function pathOf(source: string, address: string) {
+  try {
+    return resolveFileReference(source, address)
+  } catch {
+    throw missing(address)
+  }
+}
+
 /** A new note must end up in the workspace, not where a link in it leads. */
 async function assertCreationPath(root: string, path: string) {
   const folders = path.split("/").slice(0, -1)
@@ -111,7 +119,7 @@ export async function openReference(document: ReferencingDocument, {target, synt
   const source = sourceOf(start, sourceHref)
   const address = syntax === "wiki" ? await addressOfWikiLink(source, target) : target
   if (address === undefined || hasLeft()) return
-  const path = resolveFileReference(source, address)
+  const path = pathOf(source, address)
   const {fragment} = splitAddress(address)
   if (!samePath(path, start)) {
     if (!(await mayVisit(path, source)) || hasLeft()) return

@@ -3,7 +3,7 @@ import {baseName, relativeHref} from "../../../packages/core"
 import {showMessage} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
 import {resolveEmbeddedFilePath} from "../../plugins/note-embeds/embedded-files"
-import {dialogApi, documentsApi} from "../../services"
+import {dialogApi, documentsApi, fsApi} from "../../services"
 import {FileNode, useFileTreeStore, usePluginMarketStore} from "../../stores"
 import {onIndexRefresh} from "./link-scope"
 import {openReference, type ReferencingDocument} from "./open-reference"
@@ -23,6 +23,7 @@ async function pickReferenceFile(document: string, markdownOnly: boolean) {
 /** Deletes a plugin's file that a document embeds, when the user agrees. */
 async function deleteEmbeddedFile(document: ReferencingDocument, src: string): Promise<boolean> {
   const path = resolveEmbeddedFilePath(document.path, src, usePluginMarketStore().supportedExtensions)
+  if (!(await fsApi.stat(path)).isFile) throw new Error("The referenced path is not a file")
   const agreed = await askForPath({
     title: t("ui.delete_reference_file"),
     text: t("ui.delete_reference_file_hint"),

@@ -66,7 +66,12 @@ async function copyTable(table: TableView) {
   const item = new ClipboardItem(
     Object.fromEntries(Object.entries(types).map(([type, data]) => [type, new Blob([data], {type})])),
   )
-  await navigator.clipboard.write([item])
+  try {
+    await navigator.clipboard.write([item])
+  } catch (error) {
+    showReason(table, errorMessage(error))
+    throw error
+  }
 }
 
 function convert(table: TableView) {

@@ -1,4 +1,4 @@
-import {hasScheme} from "../../../packages/core"
+import {isLocalReference} from "../../../packages/core"
 import type {Token} from "../tokens"
 import {type BlockAnchor, blockAnchors} from "./block-anchors"
 import type {WikiLink} from "./link"
@@ -78,8 +78,6 @@ function* linkTokens(inline: Token, wikiEnabled: boolean): Generator<Token> {
   }
 }
 
-const isLocal = (address: string) => address !== "" && !hasScheme(address) && !address.startsWith("//")
-
 class LinkReader {
   readonly links: DocumentLink[] = []
 
@@ -107,7 +105,7 @@ class LinkReader {
       } else if (type === "link_open" || type === "image") {
         const embed = type === "image"
         const path = String(attrs?.find(([name]) => name === (embed ? "src" : "href"))?.[1] ?? "")
-        if (!isLocal(path)) continue
+        if (!path || !isLocalReference(path)) continue
         const own = meta as {from: number; to: number} | null
         const from = own ? place.positionOf(own.from) : place.from
         const to = own ? place.positionOf(own.to) : place.to

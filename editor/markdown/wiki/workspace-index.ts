@@ -51,9 +51,22 @@ export class WikiWorkspaceIndex {
   }
 
   /** Takes the text of a note, with line feeds only. */
-  update(path: string, content: string) {
+  update(path: string, content: string, wikiEnabled = true) {
+    this.updateMany([{path, content}], wikiEnabled)
+  }
+
+  updateMany(notes: readonly {path: string; content: string}[], wikiEnabled = true) {
+    this.updateParsedMany(
+      notes.map(({path, content}) => ({path, document: parseWikiDocument(content, path, wikiEnabled)})),
+    )
+  }
+
+  updateParsedMany(notes: readonly {path: string; document: WikiDocument}[]) {
+    for (const {path, document} of notes) this.enlist(path, document)
+  }
+
+  private enlist(path: string, document: WikiDocument) {
     this.unlist(path)
-    const document = parseWikiDocument(content, path)
     this.documents.set(path, document)
     for (const link of document.links) {
       const name = nameOf(link)

@@ -60,6 +60,7 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     super(view, widget)
     this.dom.classList.add("qz-diagram-widget")
     this.markSelected()
+    this.nameBlock()
     // Until it is drawn it is as high as expected.
     if (!isFormula(widget)) this.dom.style.minHeight = `${widget.estimatedHeight}px`
     const last = lastDrawings.get(widget.language)
@@ -125,6 +126,11 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     const {isSelected} = this.widget
     this.block.classList.toggle("qz-diagram-selected", isSelected)
     if (isSelected) this.showTools()
+  }
+
+  private nameBlock() {
+    const {diagram} = this.texts.blockTools
+    this.block.setAttribute("aria-label", diagram.replace("{language}", this.widget.language))
   }
 
   private get source() {
@@ -197,6 +203,7 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     if (!isTyped && widget.measurementKey !== this.widget.measurementKey) return false
     super.update(widget)
     this.markSelected()
+    this.nameBlock()
     clearTimeout(this.timer)
     if (subjectOf(widget) === this.subject) return true
     if (isTyped) this.timer = setTimeout(() => this.draw(), previewPause)

@@ -89,6 +89,10 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     this.view.focus()
   }
 
+  protected get toolsLabel() {
+    return this.texts.blockTools.label
+  }
+
   protected abstract get tools(): (Tool | CopyTool)[]
 
   private showState() {
@@ -103,7 +107,7 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     const tools = JSON.stringify([isPreview, isReadOnly, editor.preferences.locale])
     if (tools === this.toolsShown) return
     this.toolsShown = tools
-    const toolBar = createToolBar(this.texts.blockTools.label, this.tools)
+    const toolBar = createToolBar(this.toolsLabel, this.tools)
     this.toolBar.replaceWith(toolBar)
     this.toolBar = toolBar
   }

@@ -45,6 +45,7 @@ export function buildPlantumlSkinparams(
     defaultFontColor: text,
     TitleFontColor: highlight,
     TitleFontSize: 16,
+    Padding: 8,
     RoundCorner: isDark ? 8 : 6,
     nodesep: isClassDiagram ? 58 : 36,
     ranksep: isClassDiagram ? 54 : 34,

@@ -1,4 +1,5 @@
 import {sanitizeDrawing} from "../../markdown"
+import {editorTexts} from "../../texts"
 import {type DiagramLanguage, diagramLanguage} from "./languages"
 import {renderMath} from "./math"
 import type {DiagramCleanup, DiagramRenderer, DiagramRenderOptions} from "./renderer"
@@ -27,6 +28,13 @@ function showError(target: HTMLElement, source: string, message: string) {
   target.replaceChildren(box, text)
 }
 
+/** For screen readers, which would read out each letter in it. */
+function nameDrawing(target: HTMLElement, name?: string) {
+  const drawing = target.querySelector("svg")
+  drawing?.setAttribute("role", "img")
+  if (name) drawing?.setAttribute("aria-label", name)
+}
+
 /**
  * Draws a diagram or display formula into an element, in place of what it holds. A drawing that fails tells why, above
  * its source; one that is aborted is left as it is.
@@ -53,7 +61,10 @@ export async function renderDiagram(
     if (typeof release === "function") cleanup = release as DiagramCleanup
     if (!signal.aborted) {
       // The typesetter of formulas lets nothing of its source through.
-      if (renderer !== "katex") for (const svg of target.querySelectorAll("svg")) sanitizeDrawing(svg)
+      if (renderer !== "katex") {
+        for (const svg of target.querySelectorAll("svg")) sanitizeDrawing(svg)
+        nameDrawing(target, editorTexts(options.locale).drawings[renderer])
+      }
       setState("ready")
       return cleanup
     }

@@ -1,3 +1,4 @@
+import {hasEnding} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {serializeWikiLink, type WikiLink} from "../../markdown"
 import {MountedBlockWidget, type MountedContent} from "../live-blocks/mounted-block"
@@ -12,6 +13,10 @@ function rewriteEmbed({raw, path}: WikiLink, title: string, newPath: string): st
   return target + alias
 }
 
+/** The plugin that shows files of a kind. */
+const pluginFor = ({documentPlugins}: EditorContext, path: string) =>
+  documentPlugins.find(({supportedExtensions}) => hasEnding(path, supportedExtensions))
+
 /** Stands for "![[note]]" and shows what is in the note. */
 export function wikiEmbedWidget(editor: EditorContext, link: WikiLink) {
   const {path, alias = "", label, raw, width, height} = link
@@ -24,6 +29,7 @@ export function wikiEmbedWidget(editor: EditorContext, link: WikiLink) {
       const block = {
         source: raw,
         label,
+        icon: pluginFor(editor, path)?.icon(),
         title: alias,
         path,
         reference: embed,

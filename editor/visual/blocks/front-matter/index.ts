@@ -127,22 +127,26 @@ class FrontMatterCard extends RenderedBlock<FrontMatterWidget> {
     this.view.dispatch({selection: {anchor: from + this.widget.yaml.from}})
   }
 
+  protected override get toolsLabel() {
+    return this.texts.frontMatter.tools
+  }
+
   protected get tools() {
-    const {blockTools: texts, frontMatter} = this.texts
+    const {blockTools, frontMatter: texts} = this.texts
     const {isPreview, isReadOnly} = this.widget
     return [
       {
         action: "front-matter-source",
         icon: icons.code,
-        title: isPreview ? texts.hideSource : texts.showSource,
+        title: isPreview ? texts.closeSource : isReadOnly ? texts.readSource : texts.editSource,
         isOn: isPreview,
         run: () => (this.widget.isPreview ? this.hideSource() : this.showSource()),
       },
       {
         action: "front-matter-copy",
         icon: icons.copy,
-        title: texts.copyText,
-        done: texts.copied,
+        title: texts.copy,
+        done: blockTools.copied,
         copy: () => navigator.clipboard.writeText(this.widget.source),
       },
       ...(isReadOnly
@@ -151,7 +155,7 @@ class FrontMatterCard extends RenderedBlock<FrontMatterWidget> {
             {
               action: "front-matter-delete",
               icon: icons.remove,
-              title: frontMatter.remove,
+              title: texts.remove,
               run: () => this.remove(),
             },
           ]),
