@@ -105,7 +105,7 @@ class LinkReader {
       } else if (type === "link_open" || type === "image") {
         const embed = type === "image"
         const path = String(attrs?.find(([name]) => name === (embed ? "src" : "href"))?.[1] ?? "")
-        if (!path || !isLocalReference(path)) continue
+        if (!path.startsWith("#") && !isLocalReference(path)) continue
         const own = meta as {from: number; to: number} | null
         const from = own ? place.positionOf(own.from) : place.from
         const to = own ? place.positionOf(own.to) : place.to
