@@ -239,7 +239,10 @@ export class Keyboard {
     if (this.state === "settled" || !this.isUnused || this.keeper.isComposing()) return
     this.give()
     if (!this.isUnused) return
-    if (!this.isHoped) return this.move("taken")
+    if (!this.isHoped) {
+      this.move("taken")
+      return this.keeper.dom.remove()
+    }
     this.changes.observe(this.page, {subtree: true, childList: true, attributes: true})
     if (this.keeper.hasKeyboard || isMenuOpen(this.page) || openDialog(this.page)) return
     const {lang} = this.page.documentElement

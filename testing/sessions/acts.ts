@@ -71,7 +71,8 @@ export const acts: Record<string, Act> = {
     await writer.goTo("Last words")
     await writer.page.keyboard.press("Control+f")
     await writer.page.keyboard.type("words")
-    await writer.page.keyboard.press("Escape")
+    // What was found is selected.
+    for (const key of ["Escape", "End"]) await writer.page.keyboard.press(key)
   },
   async "looks at the source"({page}) {
     for (const key of ["Control+Shift+3", "Control+Shift+1"]) await page.keyboard.press(key)
