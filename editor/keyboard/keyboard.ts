@@ -22,9 +22,6 @@ interface Place {
   view?: Element
 }
 
-const canTake = ({view}: KeyboardText) =>
-  isText(view.contentDOM) && isShown(view.contentDOM) && !isBusy(view.dom)
-
 /** Whether a key is one of an input method's. The browser gives all of them one code. */
 const isComposed = ({isComposing, keyCode}: KeyboardEvent) => isComposing || keyCode === 229
 
@@ -173,7 +170,7 @@ export class Keyboard {
     const isAwaited = place.elements[0] === element || isSameDocument(place.document, this.place.document)
     if (keeper.isEmpty) return
     // Whoever gives it may still put the caret somewhere.
-    if (isAwaited) queueMicrotask(() => keeper.handOver())
+    if (isAwaited && isText(element)) queueMicrotask(() => keeper.handOver())
     else keeper.forget()
   }
 
@@ -250,6 +247,14 @@ export class Keyboard {
     this.keeper.take(label, this.place.elements.find(isShown))
   }
 
+  /** The editors that can have the keyboard right now: first those that can be written in. */
+  private get readyTexts() {
+    const isWritable = ({view}: KeyboardText) => Number(isText(view.contentDOM))
+    return [...this.texts]
+      .filter(({view}) => isShown(view.contentDOM) && !isBusy(view.dom))
+      .sort((a, b) => isWritable(b) - isWritable(a))
+  }
+
   private give() {
     const {page, place, state} = this
     const [lost] = place.elements
@@ -262,7 +267,7 @@ export class Keyboard {
     if (state === "covered" || !this.isUnused) return
     const around = place.elements.find(isShown)
     if (around && isBusy(around)) return
-    const texts = [...this.texts].filter(canTake)
+    const texts = this.readyTexts
     const nearest = texts.find(({view}) => place.elements.includes(view.dom))
     if (nearest) return nearest.takeKeyboard(lost)
     const isDocument = ({view}: KeyboardText) => documentAround(view.dom) !== undefined
@@ -279,7 +284,7 @@ export class Keyboard {
       view => isSameDocument(document, documentAround(view)) && isShown(view) && !isBusy(view),
     )
     if (!view) return
-    const text = [...this.texts].find(text => view.contains(text.view.dom) && canTake(text))
+    const text = this.readyTexts.find(({view: {dom}}) => isSameDocument(document, documentAround(dom)))
     if (text) text.takeKeyboard()
     else view.focus({preventScroll: true})
   }
