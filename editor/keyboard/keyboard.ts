@@ -56,6 +56,8 @@ export class Keyboard {
   /** Looks again whenever the page changes: nothing else tells that an element shows again. */
   private readonly changes: MutationObserver
   private frame = 0
+  /** Whether what gets the keyboard right now gets it from here. */
+  private isGiving = false
   /** Shows a document again that something else was shown in place of. */
   reopen?: (document: string) => void
 
@@ -162,12 +164,16 @@ export class Keyboard {
     const {place, keeper} = this
     this.move("taken")
     // From a button in an editor, the keyboard goes back to that editor.
-    if (!isText(element) && !element.closest(".cm-editor")) return keeper.forget()
+    if (!isText(element) && !element.closest(".cm-editor")) {
+      if (!this.isGiving) keeper.forget()
+      return
+    }
     const elements: Element[] = []
     for (let at: Element | null = element; at; at = at.parentElement) elements.push(at)
     this.place = {elements, document: documentAround(element)}
     this.lastText = [...this.texts].find(({view}) => view.dom.contains(element)) ?? this.lastText
-    const isAwaited = place.elements[0] === element || isSameDocument(place.document, this.place.document)
+    const isAwaited =
+      this.isGiving || place.elements[0] === element || isSameDocument(place.document, this.place.document)
     if (keeper.isEmpty) return
     // Whoever gives it may still put the caret somewhere.
     if (isAwaited && isText(element)) queueMicrotask(() => keeper.handOver())
@@ -234,7 +240,9 @@ export class Keyboard {
   /** Gives the keyboard to whom it belongs, or has what is typed kept. */
   private settle() {
     if (this.state === "settled" || !this.isUnused || this.keeper.isComposing()) return
+    this.isGiving = true
     this.give()
+    this.isGiving = false
     if (!this.isUnused) return
     if (!this.isHoped) {
       this.move("taken")
