@@ -180,7 +180,8 @@ async function write(page: Page) {
   const word = `typed${typed.size}y`
   await text.focus()
   await page.keyboard.press("Control+End")
-  await page.keyboard.type(` ${word}`, {delay: 20})
+  // At once: on a busy machine, pauses between the letters would be long enough for the assistant to open another note.
+  await page.keyboard.insertText(` ${word}`)
   typed.add(word)
 }
 
