@@ -276,6 +276,9 @@ const asItStands = ({from, to}: TextRange, insert: string): Replacement => ({
   caret: from + insert.length,
 })
 
+/** In a table or picture there is no place for the caret: an empty line stays for it above. */
+const takesCaret = ({kind}: Leaf) => kind === "text" || kind === "raw"
+
 /** Whether a range is source that shows as such: of code and properties all but the lines that hold them together. */
 function isSource(state: EditorState, {from, to}: TextRange) {
   const source = sourceRangeOf(state)
@@ -299,7 +302,7 @@ export function replaceText(state: EditorState, range: TextRange, insert = ""): 
   if (first !== last && range.to <= last.from && !(range.to >= last.end && last.kind === "drawn")) {
     // The selection ends where the next block begins.
     const isEmpty = first.from === first.to
-    if (startsWhole && !insert && (isEmpty || range.from < first.to))
+    if (startsWhole && !insert && takesCaret(last) && (isEmpty || range.from < first.to))
       return deleteLines(state, first, last, last.from)
     const isBreak = leaves.length === 2 && range.from >= first.to
     const joins = first.kind === "text" && last.kind === "text" && (!insert || isBreak)
@@ -318,9 +321,8 @@ export function replaceText(state: EditorState, range: TextRange, insert = ""): 
   }
 
   const endsWhole = goes.last || (last.kind === "text" && range.to >= last.to)
-  // In a table or picture there is no place for the caret: it stays on an empty line above.
-  const takesCaret = last.kind === "text" || last.kind === "raw"
-  if (startsWhole && !insert && !endsWhole && takesCaret) return deleteLines(state, first, last, range.to)
+  if (startsWhole && !insert && !endsWhole && takesCaret(last))
+    return deleteLines(state, first, last, range.to)
   if (first.kind === "text" && last.kind === "text") return join(state, first, last, range, insert)
   if (!endsWhole)
     return goes.first && first.kind !== "raw"

@@ -1,5 +1,5 @@
 import type {EditorState, StateCommand, Transaction, TransactionSpec} from "@codemirror/state"
-import {containerPrefixLength, isLocked, type TextRange, visualModeFacet} from "../../syntax"
+import {containerPrefixLength, enclosing, isLocked, type TextRange, visualModeFacet} from "../../syntax"
 import {arranged} from "./arranged"
 import {replaceText} from "./replace"
 
@@ -19,8 +19,12 @@ export const replacingSelection =
     const isVisual = state.facet(visualModeFacet)
     const deletion = state.update(isVisual ? replacing(state, main) : state.replaceSelection(""))
     // Where nothing is left, that is the new line: a further one would leave the list or quote.
-    const line = deletion.newDoc.lineAt(deletion.newSelection.main.head)
-    if (isVisual && containerPrefixLength(line.text) === line.length) {
+    // In a table's row there is no place for any.
+    const {head} = deletion.newSelection.main
+    const line = deletion.newDoc.lineAt(head)
+    const isDone =
+      containerPrefixLength(line.text) === line.length || enclosing(deletion.state, head, -1, "Table")
+    if (isVisual && isDone) {
       target.dispatch(state.update(replacing(state, main), {userEvent: "input"}))
       return true
     }
