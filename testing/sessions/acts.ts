@@ -58,7 +58,9 @@ export const acts: Record<string, Act> = {
   async "opens the text's menu and leaves it"(writer) {
     await writer.text.getByText("Middle words").first().click({button: "right"})
     await writer.page.getByRole("menu").first().waitFor()
-    for (const key of ["Escape", "End"]) await writer.page.keyboard.press(key)
+    await writer.page.keyboard.press("Escape")
+    await writer.page.getByRole("menu").waitFor({state: "detached"})
+    await writer.page.keyboard.press("End")
     writer.place = writer.note
   },
   async "opens the settings and leaves them"({page}) {
@@ -74,8 +76,11 @@ export const acts: Record<string, Act> = {
     // What was found is selected.
     for (const key of ["Escape", "End"]) await writer.page.keyboard.press(key)
   },
-  async "looks at the source"({page}) {
-    for (const key of ["Control+Shift+3", "Control+Shift+1"]) await page.keyboard.press(key)
+  async "looks at the source"({page, text}) {
+    await page.keyboard.press("Control+Shift+3")
+    await page.locator(".markdown-source >> visible=true").waitFor()
+    await page.keyboard.press("Control+Shift+1")
+    await text.waitFor()
   },
   async "writes a formula at the end, and goes on below"(writer) {
     await writer.goTo("Last words")

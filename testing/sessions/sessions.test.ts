@@ -5,7 +5,7 @@ import {randomBy} from "../random"
 import {acts} from "./acts"
 import {Writer} from "./writer"
 
-const {SEEDS = "1 2", WORDS = "25"} = process.env
+const {SEEDS = "41 42", WORDS = "25"} = process.env
 
 /** A word that stood elsewhere, a proposal that a key has accepted, or something that couldn't be done. */
 interface Fault {
