@@ -1,12 +1,6 @@
 // Pasting Markdown so that its text joins the text around it and its blocks stay blocks.
 import {ensureSyntaxTree, language} from "@codemirror/language"
-import {
-  ChangeSet,
-  type EditorState,
-  type StateCommand,
-  type Transaction,
-  type TransactionSpec,
-} from "@codemirror/state"
+import {ChangeSet, type EditorState, type Transaction, type TransactionSpec} from "@codemirror/state"
 import {isList, quotePrefix, readItemLine, type TextRange} from "../../syntax"
 import {piecesOf} from "../inline-markup/pieces"
 import {splitPointAt} from "../inline-markup/split"
@@ -28,10 +22,6 @@ class Steps {
 
   apply(spec: TransactionSpec) {
     this.add(this.state.update(spec, {filter: false}))
-  }
-
-  run(command: StateCommand) {
-    command({state: this.state, dispatch: transaction => this.add(transaction)})
   }
 
   private add(transaction: Transaction) {
