@@ -80,7 +80,7 @@ export const acts: Record<string, Act> = {
     await page.keyboard.press("Control+Shift+3")
     await page.locator(".markdown-source >> visible=true").waitFor()
     await page.keyboard.press("Control+Shift+1")
-    await text.waitFor()
+    await text.first().waitFor()
   },
   async "writes a formula at the end, and goes on below"(writer) {
     await writer.goTo("Last words")
