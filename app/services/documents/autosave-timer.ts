@@ -24,10 +24,6 @@ export class AutosaveTimer {
     )
   }
 
-  get isWaiting() {
-    return this.latest !== undefined
-  }
-
   stop() {
     clearTimeout(this.timer)
     this.latest = undefined

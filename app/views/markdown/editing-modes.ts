@@ -15,10 +15,7 @@ export function createEditingModes(view: ViewContext) {
   const preferences = useEditorPreferencesStore()
 
   const isRefused = () =>
-    state.isLarge ||
-    state.isLoading ||
-    state.document?.facts.condition === "conflict" ||
-    Boolean(state.loadError)
+    state.isLarge || state.isLoading || Boolean(state.document?.facts.inConflict || state.loadError)
 
   async function switchEditingMode(target: EditingMode) {
     if (isRefused() || target === state.mode || !editingModes.includes(target)) return
