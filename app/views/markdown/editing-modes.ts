@@ -1,3 +1,4 @@
+import type {EditorView} from "@codemirror/view"
 import {nextTick, watch} from "vue"
 import {keyboardOf} from "../../../editor/keyboard"
 import {documentLifecycle} from "../../services"
@@ -9,8 +10,11 @@ import type {ViewContext} from "./view-context"
 /** The modes that there are now, in the order of their keys. */
 export const editingModes: readonly EditingMode[] = ["wysiwyg", "split", "source"]
 
-/** Switches the document between its page, its source and both beside each other. */
-export function createEditingModes(view: ViewContext) {
+/**
+ * Switches the document between its page, its source and both beside each other.
+ * @param readHalf answers in which half of the split view the user reads
+ */
+export function createEditingModes(view: ViewContext, readHalf: () => EditorView | undefined) {
   const {state} = view
   const preferences = useEditorPreferencesStore()
 
@@ -23,7 +27,7 @@ export function createEditingModes(view: ViewContext) {
     await documentLifecycle.run("mode", async () => {
       if (state.document !== document) throw new Error("Document binding changed")
       const left = editorRepo.getCurEditor()
-      const position = left && readingPosition(left.view)
+      const position = left && readingPosition(readHalf() ?? left.view)
       const caret = left?.view.state.selection.main.head
       state.mode = target
       await nextTick()

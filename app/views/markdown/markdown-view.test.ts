@@ -60,13 +60,16 @@ it("shows what a search has found, in the page and in its source", async () => {
 
 it("keeps the place when the mode changes", async () => {
   const text = Array.from({length: 200}, (_, line) => `Line ${line}`).join("\n\n")
-  workbench = await startWorkbench({files: {"a.md": text}})
+  workbench = await startWorkbench({
+    files: {"a.md": text},
+    settings: {"editor.preferences": {splitScrollMode: "off"}},
+  })
   const {page, application} = workbench
   await workbench.open("a.md")
   /** The number of the line at the top, and the distances to both ends. */
-  const place = () =>
+  const place = (half = "") =>
     page
-      .locator(".cm-scroller >> visible=true")
+      .locator(`${half} .cm-scroller >> visible=true`)
       .first()
       .evaluate(scroller => {
         const {top} = scroller.getBoundingClientRect()
@@ -101,6 +104,19 @@ it("keeps the place when the mode changes", async () => {
       await application.until(async () => isSame(await place(), line))
     }
   }
+
+  // Beside its source, the page is what the user reads now.
+  await page.keyboard.press("Control+Shift+2")
+  const rendered = page.locator(".markdown-wysiwyg .cm-scroller >> visible=true").first()
+  await page.locator(".markdown-source .cm-scroller >> visible=true").waitFor()
+  await rendered.evaluate(scroller => scroller.scrollTo(0, 1000))
+  const {line} = await application.until(async () => {
+    const now = await place(".markdown-wysiwyg")
+    return now.line > 0 && now.line < 100 && now
+  })
+  await page.keyboard.press("Control+Shift+3")
+  await page.waitForSelector(".markdown-wysiwyg", {state: "hidden"})
+  await application.until(async () => Math.abs((await place()).line - line) <= 1)
 })
 
 it("keeps what is typed while the mode changes", async () => {

@@ -56,7 +56,7 @@ export function useMarkdownView(
   const conflicts = createConflicts(view)
   const loading = createLoading(view, () => saving)
   const saving = createSaving(view, loading.pendingLoad)
-  const modes = createEditingModes(view)
+  const modes = createEditingModes(view, () => scrollSync.readHalf())
   const navigation = createNavigation(view)
   const find = useFind(view)
   const scrollSync = createScrollSync(halves, () => preferences.splitScrollMode)

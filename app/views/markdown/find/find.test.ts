@@ -55,6 +55,11 @@ describe("the find bar", () => {
     await count.getByText("1/4").waitFor()
     await page.keyboard.press("Shift+Enter")
     await count.getByText("4/4").waitFor()
+    for (const name of ["Match case", "Match case", "Next", "Previous"]) {
+      await page.getByRole("button", {name, exact: true}).click()
+      await page.locator("input[type=search]:focus").waitFor()
+    }
+    await count.getByText("4/4").waitFor()
 
     await page.getByRole("button", {name: "Toggle replace"}).click()
     await page.getByRole("textbox", {name: "Replace"}).fill("term")

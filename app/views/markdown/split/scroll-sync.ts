@@ -64,6 +64,8 @@ export function createScrollSync(halves: () => Halves | undefined, mode: () => S
   const placed = new WeakMap<Element, number>()
   let quietUntil = 0
   let frame = 0
+  /** What the user has scrolled last. */
+  let scrolledLast: Element | undefined
 
   const isEcho = ({scrollTop}: Element, expected: number | undefined) =>
     expected !== undefined && Math.abs(scrollTop - expected) < 2
@@ -102,8 +104,15 @@ export function createScrollSync(halves: () => Halves | undefined, mode: () => S
       const expected = placed.get(target)
       placed.delete(target)
       if (isEcho(target, expected)) return
-      if (target === shown.source.scrollDOM) synchronize("source")
-      else if (target === shown.page.scrollDOM && performance.now() > quietUntil) synchronize("page")
+      const isPage = target === shown.page.scrollDOM
+      if (isPage ? performance.now() <= quietUntil : target !== shown.source.scrollDOM) return
+      scrolledLast = target
+      synchronize(isPage ? "page" : "source")
+    },
+    /** The half in which the user reads; nothing while there is one view only. */
+    readHalf() {
+      const shown = halves()
+      return shown?.page.scrollDOM === scrolledLast ? shown?.page : shown?.source
     },
     edited() {
       quietUntil = performance.now() + QUIET
