@@ -1,4 +1,5 @@
 import {readFile, writeFile} from "node:fs/promises"
+import {pathToFileURL} from "node:url"
 import {unzipSync} from "fflate"
 import {afterAll, beforeAll, expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
@@ -87,6 +88,12 @@ it("packs a note with the files that it links to, and changes nothing else in it
     .replaceAll("<a (1).png>", "<assets/a (1).png>")
     .replace("(b.md#part)", "(assets/b.md#part)")
   expect(new TextDecoder().decode(archive["a.md"])).toBe(changed)
+
+  await writeFile(workbench.path("full.md"), `[b](${pathToFileURL(workbench.path("b.md"))})`)
+  await workbench.open("full.md")
+  await exportAs("Export Markdown")
+  const full = await written("full.zip", unzipSync)
+  expect(new TextDecoder().decode(full["full.md"])).toBe("[b](assets/b.md)")
 })
 
 it("shows the pictures that the page shows, and leads where its links lead", async () => {

@@ -154,6 +154,7 @@ it("lets the assistant read the text and propose edits, in the page and in its s
     ["3", "2", "one\r\n\r\nII\r\n"],
   ]) {
     await page.keyboard.press(`Control+Shift+${mode}`)
+    await page.waitForSelector(".markdown-wysiwyg", {state: mode === "1" ? "visible" : "hidden"})
     await page.locator(".cm-line >> visible=true").getByText(text!, {exact: true}).dblclick()
     expect(await application.until(() => propose(mode === "1" ? "2" : "II"))).toBe(text)
     await page.keyboard.press("Alt+Enter")

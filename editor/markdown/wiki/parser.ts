@@ -23,6 +23,8 @@ export const wikiMarkdownParser = new MarkdownIt({html: true})
   .disable(["lheading", "code"])
   .use(rejectHashOnlyHeadings)
   .use(htmlImageBlocks)
+// Nothing is opened here: also the full address of a file is a link.
+wikiMarkdownParser.validateLink = () => true
 
 const {core, inline} = wikiMarkdownParser
 core.ruler.before("block", "wiki_table_pipes", hideWikiPipes)

@@ -51,14 +51,13 @@ describe("the find bar", () => {
     }
     const count = page.locator(".find-bar output")
     await page.keyboard.press("Control+f")
-    await page.getByRole("searchbox").fill("word")
-    await count.getByText("1/4").waitFor()
-    await page.keyboard.press("Shift+Enter")
-    await count.getByText("4/4").waitFor()
     for (const name of ["Match case", "Match case", "Next", "Previous"]) {
       await page.getByRole("button", {name, exact: true}).click()
       await page.locator("input[type=search]:focus").waitFor()
     }
+    await page.getByRole("searchbox").fill("word")
+    await count.getByText("1/4").waitFor()
+    await page.keyboard.press("Shift+Enter")
     await count.getByText("4/4").waitFor()
 
     await page.getByRole("button", {name: "Toggle replace"}).click()

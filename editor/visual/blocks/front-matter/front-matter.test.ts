@@ -39,6 +39,18 @@ describe("the card of properties", () => {
     await page.keyboard.type(" three")
     await press("Enter")
     expect(await yaml()).toBe("a: one two three\n")
+
+    await cell(0, "value").click()
+    await page.keyboard.type("four")
+    await page.locator(".qz-front-matter-card").hover()
+    const copied = page.evaluate(
+      () =>
+        new Promise(resolve => {
+          navigator.clipboard.writeText = async text => resolve(text)
+        }),
+    )
+    await page.click('[data-action="front-matter-copy"]')
+    expect(await copied).toBe("---\na: four\n---")
   })
 
   it("tells what it can't take, and keeps it", async () => {

@@ -127,6 +127,12 @@ class FrontMatterCard extends RenderedBlock<FrontMatterWidget> {
     this.view.dispatch({selection: {anchor: from + this.widget.yaml.from}})
   }
 
+  /** With what is being typed. Where that can't be taken, its cell says why. */
+  private async copy() {
+    if (!this.cells.commit()) throw new Error(this.texts.frontMatter.invalid)
+    await navigator.clipboard.writeText(this.widget.source)
+  }
+
   protected override get toolsLabel() {
     return this.texts.frontMatter.tools
   }
@@ -147,7 +153,7 @@ class FrontMatterCard extends RenderedBlock<FrontMatterWidget> {
         icon: icons.copy,
         title: texts.copy,
         done: blockTools.copied,
-        copy: () => navigator.clipboard.writeText(this.widget.source),
+        copy: () => this.copy(),
       },
       ...(isReadOnly
         ? []
