@@ -165,8 +165,11 @@ export class Writer {
     }, word)
   }
 
-  /** How many proposed paragraphs are part of the note now. */
-  accepted = () => this.text.locator(":scope > .cm-line", {hasText: "Proposed."}).count()
+  /** How many proposed paragraphs are part of the note now. Cards show theirs, too. */
+  accepted = () =>
+    this.page
+      .locator(".markdown-wysiwyg .cm-line:not([data-review-id] *) >> visible=true", {hasText: "Proposed."})
+      .count()
 
   /** Brings about what the next act expects, if it isn't so: a note with text in front, and no card above it. */
   async tidy() {
