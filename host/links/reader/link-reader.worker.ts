@@ -1,4 +1,3 @@
-import {stat} from "node:fs/promises"
 import {parentPort} from "node:worker_threads"
 import {resolveWikiAnchor} from "../../../editor/markdown/wiki/anchors"
 import {parseWikiDocument} from "../../../editor/markdown/wiki/document"
@@ -10,6 +9,7 @@ import {
   splitAddress,
 } from "../../../packages/core"
 import type {LinkScope, LinkTarget, WrittenLink} from "../../../packages/core/channels/links"
+import {linkTarget} from "../../fs/link-target"
 import type {LinkQuestions, MessageFromWorker, MessageToWorker} from "../messages"
 import {giveMemoryBackLater} from "./idle-memory"
 import {normalizeNote, readNote} from "./read-note"
@@ -59,7 +59,7 @@ const withoutQuery = (address: string) => address.replace(/\?[^#]*/, "")
 async function resolveAddress({root}: LinkScope, {source, target}: WrittenLink): Promise<LinkTarget> {
   for (const address of new Set([target, withoutQuery(target)])) {
     const path = resolveFileReference(source, address)
-    const isThere = !isOnForeignMachine(path, [source, root]) && (await stat(path).catch(() => undefined))
+    const isThere = !isOnForeignMachine(path, [source, root]) && (await linkTarget(path))
     if (!isThere) continue
     const {fragment} = splitAddress(target)
     const isNote = isThere.isFile() && isMarkdownFile(path)
