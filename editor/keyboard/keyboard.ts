@@ -277,7 +277,14 @@ export class Keyboard {
     if (around && isBusy(around)) return
     const texts = this.readyTexts
     const nearest = texts.find(({view}) => place.elements.includes(view.dom))
-    if (nearest) return nearest.takeKeyboard(lost)
+    if (nearest) {
+      // It may have become the picture beside another editor, in which its document is written now.
+      const document = documentAround(nearest.view.dom)
+      const writable = texts.find(
+        ({view: {dom, contentDOM}}) => isText(contentDOM) && isSameDocument(document, documentAround(dom)),
+      )
+      return (isText(nearest.view.contentDOM) ? nearest : (writable ?? nearest)).takeKeyboard(lost)
+    }
     const isDocument = ({view}: KeyboardText) => documentAround(view.dom) !== undefined
     const other = texts.find(text => text === this.lastText) ?? texts.find(isDocument)
     other?.takeKeyboard()

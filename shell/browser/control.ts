@@ -102,9 +102,11 @@ export class BrowserControl {
       )
     if (process.platform === "linux" && DISPLAY && !this.isHeadless && !(await canReachDisplay()))
       return new Error(`${this.app().name} can't reach the display that DISPLAY names: ${DISPLAY}`)
-    return FOLIVANT_BROWSER && findBrowser()
-      ? new Error(`The program that FOLIVANT_BROWSER names doesn't start as a browser: ${FOLIVANT_BROWSER}`)
-      : error
+    if (!FOLIVANT_BROWSER || !findBrowser()) return error
+    const reason = error instanceof Error ? error.message : String(error)
+    return new Error(
+      `${FOLIVANT_BROWSER}, which FOLIVANT_BROWSER names, doesn't start as a browser: ${reason}`,
+    )
   }
 
   async stop() {
