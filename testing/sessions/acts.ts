@@ -54,6 +54,7 @@ export const acts: Record<string, Act> = {
     await page.locator(".brand").click()
     await page.getByRole("menu").first().waitFor()
     await page.keyboard.press("Escape")
+    await page.getByRole("menu").waitFor({state: "detached"})
   },
   async "opens the text's menu and leaves it"(writer) {
     await writer.text.getByText("Middle words").first().click({button: "right"})
