@@ -3,7 +3,7 @@ import type {ParseError} from "katex"
 import type {EditorContext} from "../context"
 import {createPageElement, loadElement, type VKTooltip} from "../elements"
 import {isSyntaxEnabled, typesetMath} from "../markdown"
-import {findInlineMath, isComposing, isRawBlock, nodeAt, outward, visualModeFacet} from "../syntax"
+import {enclosing, isComposing, visualModeFacet} from "../syntax"
 import {editorTexts} from "../texts"
 import {floatingHostOf} from "./floating"
 
@@ -18,17 +18,11 @@ function writtenView({view}: EditorContext): EditorView | undefined {
 /** The formula between dollar signs that the caret stands in. */
 function formulaAt({state}: EditorView) {
   const {head, empty} = state.selection.main
-  const line = state.doc.lineAt(head)
-  if (!empty || !line.text.includes("$")) return
-  const isCode = [...outward(nodeAt(state, head, -1))].some(
-    node => isRawBlock(node) || node.name === "InlineCode",
+  if (!empty) return
+  const formula = enclosing(state, head, -1, "InlineMath") ?? enclosing(state, head, 1, "InlineMath")
+  return (
+    formula && {from: formula.from, to: formula.to, tex: state.sliceDoc(formula.from + 1, formula.to - 1)}
   )
-  const formula = findInlineMath(line.text).find(
-    ({from, to}) => line.from + from <= head && head <= line.from + to,
-  )
-  return formula && !isCode
-    ? {from: line.from + formula.from, to: line.from + formula.to, tex: formula.value}
-    : undefined
 }
 
 /** A typeset formula, or what is wrong with it. */

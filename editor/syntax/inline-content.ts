@@ -23,33 +23,3 @@ export function inlineContentRanges(node: SyntaxNode): TextRange[] {
   addUpTo(to)
   return ranges
 }
-
-/** From the opening "$" to behind the closing one, and the formula between them. */
-export interface InlineMath extends TextRange {
-  value: string
-}
-
-const isSpace = (character: string | undefined) => character === undefined || /\s/.test(character)
-
-/** The formulas between single dollar signs in a text. */
-export function findInlineMath(text: string): InlineMath[] {
-  const found: InlineMath[] = []
-  for (let from = text.indexOf("$"); from >= 0; ) {
-    const to = closingDollar(text, from)
-    if (to) found.push({from, to, value: text.slice(from + 1, to - 1)})
-    from = text.indexOf("$", to ?? from + 1)
-  }
-  return found
-}
-
-/** The position after the "$" that closes the formula opened at `from`, if one does. */
-function closingDollar(text: string, from: number): number | undefined {
-  if (text[from - 1] === "\\" || text[from - 1] === "$" || text[from + 1] === "$" || isSpace(text[from + 1]))
-    return
-  for (let at = from + 1; at < text.length && text[at] !== "\n"; at++) {
-    if (text[at] !== "$" || text[at - 1] === "\\") continue
-    const next = text[at + 1]
-    if (isSpace(text[at - 1]) || next === "$" || (next && next >= "0" && next <= "9")) return
-    return at + 1
-  }
-}

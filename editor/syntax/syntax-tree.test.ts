@@ -3,7 +3,6 @@ import {EditorState} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {normalizeSyntaxOptions} from "../markdown/syntax-options"
 import {codeBodyDocument, codeContextAt} from "./code-context"
-import {findInlineMath} from "./inline-content"
 import {markdownLanguage} from "./language/markdown-language"
 
 const language = markdownLanguage(normalizeSyntaxOptions())
@@ -83,20 +82,4 @@ describe("code around the caret", () => {
     for (let position = 0; position <= doc.length; position++) expect(local(parent(position))).toBe(position)
     expect(state.sliceDoc(parent(3), parent(5))).toBe("bc")
   })
-})
-
-describe("inline math", () => {
-  it.each([
-    ["$a$", ["a"]],
-    ["$ a$", []],
-    ["$a $", []],
-    ["$a$1", []],
-    ["\\$a$", []],
-    ["$$a$$", []],
-    ["a $b\\$c$ d $e$", ["b\\$c", "e"]],
-    ["$a\nb$", []],
-    ["costs $5 and $6 or $x$", ["x"]],
-  ])("finds formulas in %j", (text, formulas) =>
-    expect(findInlineMath(text).map(({value}) => value)).toEqual(formulas),
-  )
 })

@@ -1,18 +1,14 @@
 import type {StateBlock, StateInline} from "markdown-it"
+import {inlineMathEnd} from "../math/inline"
 import type {Tokenizer} from "../tokens"
 import {lineText} from "./line"
 
-/** "$x$". A blank inside the dollars, a digit after them or one more dollar beside them makes it text: "$5 and $6". */
 function inlineMath(state: StateInline, silent: boolean): boolean {
-  const {src: text, pos, posMax: end} = state
-  if (text[pos] !== "$" || text[pos - 1] === "$" || pos + 1 >= end || /[$\s]/.test(text[pos + 1]!))
-    return false
-  let close = text.indexOf("$", pos + 1)
-  while (close > 0 && text[close - 1] === "\\") close = text.indexOf("$", close + 1)
-  if (close < 0 || close >= end || /\s/.test(text[close - 1]!) || /[\d$]/.test(text[close + 1] ?? ""))
-    return false
-  if (!silent) state.push("qz_math_inline", "span", 0).content = text.slice(pos + 1, close)
-  state.pos = close + 1
+  const {src: text, pos, posMax} = state
+  const end = inlineMathEnd(text, pos, posMax)
+  if (!end) return false
+  if (!silent) state.push("qz_math_inline", "span", 0).content = text.slice(pos + 1, end - 1)
+  state.pos = end
   return true
 }
 

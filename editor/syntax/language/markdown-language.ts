@@ -15,6 +15,7 @@ import {plainTildesSyntax} from "../../markdown/formatting/plain-tildes"
 import {htmlFormattingSyntax} from "../../markdown/formatting/syntax"
 import {frontMatterSyntax} from "../../markdown/front-matter/syntax"
 import {MathFence} from "../../markdown/math/fence"
+import {InlineMath} from "../../markdown/math/inline"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../../markdown/syntax-options"
 import {withBlockwiseParsing} from "./blockwise-parsing"
 import {withChangedRules} from "./built-in-rules"
@@ -31,6 +32,7 @@ function inlineSyntax(options: SyntaxOptions): MarkdownExtension {
     Autolink,
     enabled("scripts") ? [Subscript, Superscript] : [],
     enabled("emoji") ? Emoji : [],
+    enabled("math") ? InlineMath : [],
     htmlFormattingSyntax(
       formattingDelimiters(enabled("highlight"), enabled("strikethrough"), enabled("scripts")),
       options.html.enabled,

@@ -1,6 +1,5 @@
 import type {LanguageSupport} from "@codemirror/language"
 import {readHtmlTag, wikiLinks} from "../../markdown"
-import {findInlineMath} from "../../syntax"
 
 /** For each character that a cell shows, where in the cell's source it stands. */
 export type VisibleText = readonly number[]
@@ -18,12 +17,11 @@ function replacedParts(source: string, {language}: LanguageSupport): Shown[] {
     const start = from + Math.max(0, raw.lastIndexOf(label))
     return {from, to, as: {from: start, to: start + label.length}}
   })
-  for (const {from, to} of findInlineMath(source)) parts.push({from, to, as: 0})
   language.parser.parse(source).iterate({
     enter({name, from, to, node}) {
       const isAddress =
         /^(?:URL|LinkTitle|LinkLabel)$/.test(name) && /^(?:Link|Image)$/.test(node.parent!.name)
-      if (name.endsWith("Mark") || name === "HTMLTag" || isAddress) parts.push({from, to, as: 0})
+      if (/Mark$|^HTMLTag$|^InlineMath$/.test(name) || isAddress) parts.push({from, to, as: 0})
       else if (name === "Escape") parts.push({from, to: from + 1, as: 0})
       else if (name === "Entity") parts.push({from, to, as: 1})
       else if (name === "Emoji") parts.push({from, to, as: 2})

@@ -52,7 +52,7 @@ export function multilineInlineHtmlRanges(pass: InlinePass): TextRange[] {
       if (index < resume || end === undefined) continue
       const tag = readHtmlTag(text, index)
       if (!tag || !isTagAllowed(pass, tag.name)) continue
-      if (!text.slice(index, end).includes("\n") || pass.isInsideCode(block.from + index)) continue
+      if (!text.slice(index, end).includes("\n") || pass.isInsideRaw(block.from + index)) continue
       found.push({from: block.from + index, to: block.from + end})
       resume = end
     }
@@ -93,7 +93,7 @@ const characterReference = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi
 function decodeReferences(pass: InlinePass, from: number, text: string, tags: readonly TextRange[]) {
   for (const {0: reference, index} of text.matchAll(characterReference)) {
     const range = {from: from + index, to: from + index + reference.length}
-    if (tags.some(tag => tag.from <= range.from && tag.to >= range.to) || pass.isInsideCode(range.from))
+    if (tags.some(tag => tag.from <= range.from && tag.to >= range.to) || pass.isInsideRaw(range.from))
       continue
     const character = decodeReference(reference)
     if (character !== reference) pass.list.replace({...range, widget: new TextWidget(character)})
@@ -116,7 +116,7 @@ export function decorateElement(pass: InlinePass, from: number, text: string) {
   const tags: TextRange[] = []
   for (let at = 0; at >= 0; ) {
     const position = from + at
-    const tag = pass.isClaimed(position) || pass.isInsideCode(position) ? undefined : readHtmlTag(text, at)
+    const tag = pass.isClaimed(position) || pass.isInsideRaw(position) ? undefined : readHtmlTag(text, at)
     at = text.indexOf("<", tag?.end ?? at + 1)
     if (!tag) continue
     const range = {from: position, to: from + tag.end}
@@ -151,7 +151,7 @@ export function activateElements(pass: InlinePass) {
       if (index < resume || end === undefined) continue
       if (!pass.tests.caretAt(from, start + end) || pass.isClaimed(from)) continue
       const tag = readHtmlTag(text, index)
-      if (!tag || !isTagAllowed(pass, tag.name) || pass.isInsideCode(from)) continue
+      if (!tag || !isTagAllowed(pass, tag.name) || pass.isInsideRaw(from)) continue
       pass.active.push({from, to: start + end})
       // What lies inside shows with it.
       resume = end

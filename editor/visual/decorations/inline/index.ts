@@ -12,7 +12,6 @@ import {ReplacedRanges} from "../replaced-ranges"
 import {revealTests} from "../reveal"
 import {activateElements, decorateMultilineElements} from "./html-elements"
 import {decorateLineExtras} from "./line-extras"
-import {decorateInlineMath} from "./math"
 import {decorateNodes} from "./nodes"
 import {INLINE_FORMAT_NODES, InlinePass, markdownOnly, type VisibleLine} from "./pass"
 import {sourceBlocks} from "./source-blocks"
@@ -99,7 +98,6 @@ function layOutLines(pass: InlinePass, blocks: ReplacedRanges) {
 function decorateText(pass: InlinePass, layOut?: () => void) {
   activateNodes(pass)
   decorateWikiLinks(pass)
-  decorateInlineMath(pass)
   decorateMultilineElements(pass)
   activateElements(pass)
   layOut?.()

@@ -45,11 +45,11 @@ function decorateFootnoteReference(pass: InlinePass, {from, to}: TextRange, labe
   list.hideOrMark(shown, labelTo, to)
 }
 
-/** Whether code or a link keeps something on the line from being what it looks like. */
+/** Whether code, a formula or a link keeps something on the line from being what it looks like. */
 const isLiteral = (literals: readonly NamedRange[], {from, to}: TextRange, isElement: boolean) =>
   overlapping(literals, from, to).some(
     node =>
-      node.name !== "Link" && !(isElement && node.name === "InlineCode" && node.from > from && node.to < to),
+      node.name !== "Link" && !(isElement && /^Inline/.test(node.name) && node.from > from && node.to < to),
   )
 
 const footnoteOrElement = new RegExp(`\\[\\^([^\\]\\n]+)\\]|${inlineTagStart}`, "gi")

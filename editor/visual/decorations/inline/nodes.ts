@@ -16,6 +16,7 @@ import {decorateCode} from "./code-lines"
 import {isTagAllowed} from "./html-elements"
 import {decorateAddress, decorateImageSource, decorateLink} from "./links"
 import {decorateMark} from "./marks"
+import {decorateFormula} from "./math"
 import {type InlinePass, markdownOnly} from "./pass"
 
 type NodeRule = (pass: InlinePass, node: SyntaxNode, range: TextRange) => boolean | undefined
@@ -132,6 +133,7 @@ const rules: Readonly<Record<string, NodeRule>> = {
   Subscript: format("qz-sub"),
   Superscript: format("qz-sup"),
   InlineCode: format("qz-inline-code"),
+  InlineMath: whole(decorateFormula),
   FencedCode: code,
   CodeBlock: code,
   Link: decorateLink,

@@ -4,7 +4,7 @@ import {IterMode, type SyntaxNode, type Tree} from "@lezer/common"
 import type {EditorContext} from "../../../context"
 import {isSyntaxEnabled, type SyntaxItem} from "../../../markdown"
 import type {MarkdownIndex} from "../../../markdown/block-index/records"
-import type {TextRange} from "../../../syntax"
+import {outward, type TextRange} from "../../../syntax"
 import type {LineLayout} from "../../layout"
 import type {DecorationList} from "../decoration-list"
 import {ReplacedRanges} from "../replaced-ranges"
@@ -38,7 +38,8 @@ export interface NamedRange extends TextRange {
   name: string
 }
 
-const literalNodes = /^(?:InlineCode|FencedCode|CodeBlock|Link|Image|HTMLTag)$/
+const raw = /^(?:InlineCode|InlineMath|FencedCode|CodeBlock)$/
+const literalNodes = /^(?:Inline(?:Code|Math)|FencedCode|CodeBlock|Link|Image|HTMLTag)$/
 const markChild = /Mark$|^URL$|^CodeInfo$/
 
 /** Decorating the visible lines once. The steps share what they have found so far. */
@@ -46,12 +47,14 @@ export class InlinePass {
   readonly cache: RenderCache
   /** Constructs around the caret: what lies inside one is shown as source with it. */
   readonly active: TextRange[] = []
-  /** Wiki links and formulas, whose text means nothing else. */
+  /** Wiki links, whose text means nothing else. */
   readonly claimed = new ReplacedRanges()
   /** HTML elements that reach over a line's end. */
   readonly multilineElements: TextRange[] = []
   /** Numbers of the code lines that are done. */
   readonly decoratedLines = new Set<number>()
+  /** How many formulas are drawn. */
+  formulas = 0
   layout: LineLayout = {ranges: [], markers: new Map(), atomic: [], alerts: new Map()}
 
   constructor(
@@ -123,9 +126,8 @@ export class InlinePass {
     return found
   }
 
-  isInsideCode(position: number) {
-    for (let node: SyntaxNode | null = this.tree.resolve(position, 1); node; node = node.parent)
-      if (node.name === "InlineCode" || node.name === "FencedCode" || node.name === "CodeBlock") return true
-    return false
+  /** Whether a position lies in code or a formula, where no sign marks anything. */
+  isInsideRaw(position: number) {
+    return [...outward(this.tree.resolve(position, 1))].some(({name}) => raw.test(name))
   }
 }

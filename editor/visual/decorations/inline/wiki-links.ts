@@ -1,7 +1,6 @@
 import {type WikiLink, wikiHref, wikiLinks} from "../../../markdown"
 import {writtenLinkAttributes} from "../../../references"
 import type {TextRange} from "../../../syntax"
-import {findInlineMath} from "../../../syntax"
 import {wikiEmbedWidget} from "../../embeds/wiki-embed"
 import {WikiLinkWidget} from "../../widgets/wiki-link"
 import {overlapping} from "../overlapping"
@@ -31,12 +30,10 @@ export function decorateWikiLinks(pass: InlinePass) {
   for (const line of pass.lines) {
     if (!line.text.includes("[[")) continue
     const literals = pass.literalsOn(line)
-    const formulas = pass.enabled("math") ? findInlineMath(line.text) : []
     for (const link of wikiLinks(line.text)) {
       const from = line.from + link.from
       const to = line.from + link.to
       if (pass.isCovered(from, to) || overlapping(literals, from, from + 1).length) continue
-      if (overlapping(formulas, link.from, link.from + 1).some(({to}) => to >= link.to)) continue
       pass.claimed.add({from, to})
       const isRevealed = link.embed ? isInCell : tests.endOn(from, to)
       if (!enabled || isRevealed || tests.inSource(from, to)) showSource(pass, link, {from, to})
