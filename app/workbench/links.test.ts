@@ -20,7 +20,7 @@ it("shows what a note refers to, and follows what other programs do to the folde
     "a.md": "[[b]] [[c]] [x](b.md#part)\n\n![[b#Part]]\n\n![](C%23/p.svg)\n\n![[loop]]\n\nend",
     "b.md": "# B\n\n# Part\n\none",
     "C#/p.svg": picture(50, "red"),
-    "loop.md": "around ![[loop]]",
+    "loop.md": 'around ![[loop]]\n\n```Mermaid\npie\n  "a": 1\n```',
   })
   const {page, path} = workbench
   await workbench.open("a.md")
@@ -38,6 +38,8 @@ it("shows what a note refers to, and follows what other programs do to the folde
     .toEqual(["Part\none", expect.stringContaining("Circular embed or nesting limit reached.")])
   const width = () => page.$eval(".qz-image img", image => (image as HTMLImageElement).naturalWidth)
   await eventually(width).toBe(50)
+
+  await page.locator(".qz-embed svg.mermaid").waitFor()
 
   await writeFile(path("c.md"), "to [[a]]")
   await eventually(links).toBe("b,c,b.md#part")

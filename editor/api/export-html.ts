@@ -1,15 +1,12 @@
 import type {EditorContext} from "../context"
-import {isCommandEnabled} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
-import {diagramLanguage} from "../visual/diagrams/languages"
+import {fencedDiagrams} from "../visual/diagrams/fences"
 import {renderDiagram} from "../visual/diagrams/render"
 import {linkHeadings} from "./export-headings"
 import {nextTask} from "./pending-work"
 
 /** Wide enough for drawings that take their size from the room they find. */
 const hiddenPlace = "position:fixed;left:-10000px;top:0;width:900px;pointer-events:none;"
-
-const languageOf = (code: Element) => /(?:^|\s)language-([\w-]+)/.exec(code.className)?.[1] ?? ""
 
 /** A place that nobody sees, in the document's theme: drawings take their colours and sizes from it. */
 function createDrawingPlace({options, theme}: EditorContext) {
@@ -38,21 +35,18 @@ export async function exportHtml(editor: EditorContext, signal: AbortSignal): Pr
   const place = createDrawingPlace(editor)
   document.body.append(place)
   try {
-    for (const code of page.content.querySelectorAll("pre > code[class*=language-]")) {
-      const language = languageOf(code)
-      const kind = diagramLanguage(language.toLowerCase())
-      if (!kind || !isCommandEnabled(editor.syntaxOptions, `drawing-${kind}`)) continue
+    for (const {element, language, code} of fencedDiagrams(page.content, editor.syntaxOptions)) {
       const drawing = document.createElement("div")
       drawing.className = "qz-export-diagram"
       place.append(drawing)
-      const release = await renderDiagram(drawing, language, code.textContent, {
+      const release = await renderDiagram(drawing, language, code, {
         plantumlServer: editor.getPlantumlServer(),
         locale: editor.preferences.locale,
         signal,
         isStill: true,
       })
       signal.throwIfAborted()
-      code.parentElement!.replaceWith(drawing.cloneNode(true))
+      element.replaceWith(drawing.cloneNode(true))
       release()
       drawing.remove()
     }

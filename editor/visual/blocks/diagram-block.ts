@@ -1,8 +1,7 @@
 import type {EditorView} from "@codemirror/view"
 import {isMathLanguage} from "../../markdown"
 import {mathFencesToDollars} from "../../syntax"
-import {fitMathPreview} from "../diagrams/math-fitting"
-import {renderDiagram} from "../diagrams/render"
+import {Drawing} from "../diagrams/drawing"
 import {blockKeeper} from "../live-blocks/keeper"
 import {focusQuietly} from "../navigation/caret"
 import type {ViewerOverlay} from "../viewers/overlay"
@@ -13,8 +12,6 @@ export interface Diagram extends RenderedWidget {
   readonly language: string
   readonly code: string
   readonly isSelected: boolean
-  /** Draws PlantUML. */
-  readonly server: string
 }
 
 /** How long the preview below a source waits for the next key, in milliseconds. */
@@ -25,35 +22,13 @@ const lastDrawings = new Map<string, Element>()
 
 const isFormula = ({language}: Diagram) => isMathLanguage(language)
 
-/** The last one whose turn it is to be drawn. */
-let lastTurn: Promise<void> = Promise.resolve()
-
-/** Diagrams are drawn one at a time, and when the page has nothing else to do: whoever types doesn't wait for them. */
-const idleTurn = (signal: AbortSignal) =>
-  (lastTurn = lastTurn.then(
-    () =>
-      new Promise(resolve =>
-        signal.aborted ? resolve() : requestIdleCallback(() => resolve(), {timeout: 500}),
-      ),
-  ))
-
-/** What has to be drawn anew when it changes. */
-const subjectOf = (diagram: Diagram) =>
-  isFormula(diagram)
-    ? diagram.measurementKey
-    : [diagram.measurementKey, diagram.editor.theme, diagram.server].join("\n")
-
 /**
  * A drawing with its tools. It stays while its source opens above it and closes again, and until the next drawing is
  * complete.
  */
 export class DiagramBlock extends RenderedBlock<Diagram> {
-  /** What is shown, or about to be. */
-  private subject = ""
-  private drawing?: AbortController
-  private isDrawn = false
+  private readonly drawing: Drawing
   private timer?: ReturnType<typeof setTimeout>
-  private release?: () => void
   private viewer?: ViewerOverlay
 
   constructor(view: EditorView, widget: Diagram) {
@@ -65,6 +40,7 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     if (!isFormula(widget)) this.dom.style.minHeight = `${widget.estimatedHeight}px`
     const last = lastDrawings.get(widget.language)
     if (last && widget.isPreview) this.body.append(...(last.cloneNode(true) as Element).childNodes)
+    this.drawing = new Drawing(widget.editor, this.body, change => this.onDrawn(change))
     this.draw()
   }
 
@@ -119,7 +95,7 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
 
   private async copyImage() {
     const {copyRenderedImage} = await import("../pictures/rendered-image")
-    await copyRenderedImage(this.body, this.widget.editor.preferences.locale)
+    await copyRenderedImage(this.drawing.body, this.widget.editor.preferences.locale)
   }
 
   private markSelected() {
@@ -145,56 +121,23 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     const {editor, language} = this.widget
     const options = {locale: editor.preferences.locale, onClose: () => focusQuietly(this.block)}
     this.viewer?.close()
-    const formula = this.body.querySelector<HTMLElement>(":scope > .katex-display")
-    const picture = formula ? undefined : renderedImageSource(this.body)
+    const formula = this.drawing.body.querySelector<HTMLElement>(":scope > .katex-display")
+    const picture = formula ? undefined : renderedImageSource(this.drawing.body)
     if (formula) this.viewer = openMathViewer(formula, options)
     else if (picture) this.viewer = openLightbox({src: picture, caption: language, ...options})
   }
 
-  /** The element for a drawing: until it is complete it stands over the last one, unseen, as large as it will be. */
-  private nextBody(): HTMLElement {
-    if (isFormula(this.widget) && !this.isDrawn) return this.body
-    const body = document.createElement("div")
-    body.className = "qz-rendered-body qz-unfinished"
-    this.block.append(body)
-    return body
+  private draw() {
+    this.drawing.show(this.widget.language, this.widget.code)
   }
 
-  private async draw() {
-    const {editor, language, code} = this.widget
-    this.subject = subjectOf(this.widget)
-    this.drawing?.abort()
-    const {signal} = (this.drawing = new AbortController())
-    const body = this.nextBody()
-    if (!isFormula(this.widget)) await idleTurn(signal)
-    const drawn = renderDiagram(body, language, code, {
-      plantumlServer: editor.getPlantumlServer(),
-      locale: editor.preferences.locale,
-      signal,
+  private onDrawn(change: () => void) {
+    const {dom, drawing, view} = this
+    view.plugin(blockKeeper)?.change(dom, () => {
+      change()
+      dom.style.removeProperty("min-height")
     })
-    const stopFitting = isFormula(this.widget) ? fitMathPreview(body) : undefined
-    const cleanup = await drawn
-    const release = () => {
-      stopFitting?.()
-      cleanup()
-    }
-    if (signal.aborted) {
-      release()
-      if (body !== this.body) body.remove()
-      return
-    }
-    this.release?.()
-    this.release = release
-    this.isDrawn = true
-    if (body !== this.body) this.view.plugin(blockKeeper)?.change(this.dom, () => this.replaceBody(body))
-    if (!isFormula(this.widget)) lastDrawings.set(language, body)
-  }
-
-  private replaceBody(body: HTMLElement) {
-    body.classList.remove("qz-unfinished")
-    this.body.remove()
-    this.body = body
-    this.dom.style.removeProperty("min-height")
+    lastDrawings.set(drawing.language, drawing.body)
   }
 
   override update(widget: Diagram) {
@@ -205,27 +148,21 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     this.markSelected()
     this.nameBlock()
     clearTimeout(this.timer)
-    if (subjectOf(widget) === this.subject) return true
     if (isTyped) this.timer = setTimeout(() => this.draw(), previewPause)
     else this.draw()
     return true
   }
 
-  followTheme() {
-    if (!isFormula(this.widget)) this.draw()
-  }
-
   /** Formulas are typeset faster than found. */
   rest() {
-    if (!this.isDrawn || isFormula(this.widget)) return
+    if (!this.drawing.isComplete || isFormula(this.widget)) return
     this.viewer?.close()
-    return this.body.querySelectorAll("*").length * 1000
+    return this.drawing.body.querySelectorAll("*").length * 1000
   }
 
   override destroy() {
     clearTimeout(this.timer)
-    this.drawing?.abort()
-    this.release?.()
+    this.drawing.destroy()
     this.viewer?.close()
   }
 }

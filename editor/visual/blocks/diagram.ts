@@ -1,8 +1,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorContext} from "../../context"
-import {isSpecialLanguageEnabled} from "../../markdown"
 import type {IndexedBlock} from "../../markdown/block-index/records"
-import {diagramLanguage} from "../diagrams/languages"
+import {isLanguageDrawn} from "../diagrams/languages"
 import {DiagramWidget} from "./diagram-widget"
 import type {BlockKind} from "./pass"
 import {holdsSelection, overlapsSelection} from "./selection-tests"
@@ -10,9 +9,7 @@ import {holdsSelection, overlapsSelection} from "./selection-tests"
 /** The language of a block that is drawn: a text diagram whose language is switched on, or a formula. */
 function drawnLanguage({syntaxOptions}: EditorContext, {type, language = ""}: IndexedBlock) {
   if (type === "math") return "katex"
-  const isDrawn =
-    type === "fence" && diagramLanguage(language) && isSpecialLanguageEnabled(syntaxOptions, language)
-  return isDrawn ? language : undefined
+  return type === "fence" && isLanguageDrawn(syntaxOptions, language) ? language : undefined
 }
 
 const closingFence = /^[ \t]*(?:`{3,}|~{3,})[ \t]*$/

@@ -1,4 +1,10 @@
-import {isMathLanguage, type SyntaxItem, syntaxFeatures} from "../../markdown"
+import {
+  isMathLanguage,
+  isSpecialLanguageEnabled,
+  type SyntaxItem,
+  type SyntaxOptions,
+  syntaxFeatures,
+} from "../../markdown"
 
 export type DiagramLanguage = SyntaxItem<"special">
 
@@ -10,3 +16,7 @@ export function diagramLanguage(language: string): DiagramLanguage | undefined {
   const name = isMathLanguage(language) ? "katex" : language
   return textDiagramLanguages.find(each => each === name)
 }
+
+/** Whether fences of a language are drawn: it has a renderer, and the user hasn't switched it off. */
+export const isLanguageDrawn = (options: SyntaxOptions, language: string): boolean =>
+  diagramLanguage(language) !== undefined && isSpecialLanguageEnabled(options, language)

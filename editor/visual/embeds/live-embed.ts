@@ -1,6 +1,7 @@
 import type {EditorContext} from "../../context"
 import {followReferences} from "../../references"
 import {editorTexts} from "../../texts"
+import {drawFencedDiagrams} from "../diagrams/fences"
 import {type Embed, openLinksIn, renderEmbed} from "./render-embed"
 
 /**
@@ -23,6 +24,7 @@ export function mountLiveEmbed(
     await renderEmbed({editor, load, signal, onRendered}, content, embed)
     if (signal.aborted) return
     container.replaceChildren(content)
+    drawFencedDiagrams(editor, content, onRendered, signal)
     onRendered()
   })
   return () => {

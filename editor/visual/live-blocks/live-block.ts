@@ -1,5 +1,3 @@
-import type {EditorView} from "@codemirror/view"
-
 /** How an arrow key comes to a widget. */
 export interface Entry {
   fromBelow: boolean
@@ -19,15 +17,8 @@ export interface LiveBlock<Widget = unknown> {
    * long to draw then comes back at once. Others are destroyed.
    */
   rest?(): number | undefined
-  /** The document has another theme. Only for what is drawn in its colours. */
-  followTheme?(): void
   destroy(): void
 }
 
 /** By their elements. */
 export const liveBlocks = new WeakMap<Element, LiveBlock>()
-
-/** Lets the blocks of a view take the colours of its new theme. */
-export function followTheme({dom}: EditorView) {
-  for (const element of dom.querySelectorAll("[data-qz-live]")) liveBlocks.get(element)?.followTheme?.()
-}

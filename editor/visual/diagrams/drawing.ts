@@ -1,0 +1,118 @@
+import type {EditorView} from "@codemirror/view"
+import type {EditorContext} from "../../context"
+import {isMathLanguage} from "../../markdown"
+import {fitMathPreview} from "./math-fitting"
+import {renderDiagram} from "./render"
+
+/** The last one whose turn it is to be drawn. */
+let lastTurn: Promise<void> = Promise.resolve()
+
+/** Diagrams are drawn one at a time, and when the page has nothing else to do: whoever types doesn't wait for them. */
+const idleTurn = (signal: AbortSignal) =>
+  (lastTurn = lastTurn.then(
+    () =>
+      new Promise(resolve =>
+        signal.aborted ? resolve() : requestIdleCallback(() => resolve(), {timeout: 500}),
+      ),
+  ))
+
+const drawings = new WeakMap<Element, Drawing>()
+
+/** Draws the diagrams of a view in the colours of its new theme. */
+export function followTheme({dom}: EditorView) {
+  for (const place of dom.querySelectorAll("[data-qz-drawing]")) drawings.get(place)?.followTheme()
+}
+
+/** A diagram or formula in the page. What it shows stays until the next drawing is complete. */
+export class Drawing {
+  language = ""
+  private code = ""
+  /** What is shown, or about to be. */
+  private subject = ""
+  private run?: AbortController
+  private release?: () => void
+  isComplete = false
+
+  /**
+   * @param body shows it, and is replaced by the body of each further drawing
+   * @param onComplete gets to do the change by which a complete drawing takes the last one's place
+   */
+  constructor(
+    private readonly editor: EditorContext,
+    public body: HTMLElement,
+    private readonly onComplete: (change: () => void) => void,
+  ) {
+    const place = body.parentElement!
+    place.dataset.qzDrawing = ""
+    drawings.set(place, this)
+  }
+
+  private get isFormula() {
+    return isMathLanguage(this.language)
+  }
+
+  /** Draws a source, unless that is what shows. */
+  show(language: string, code: string) {
+    this.language = language
+    this.code = code
+    const {theme} = this.editor
+    // Formulas are text, in the page's own colours.
+    const surroundings = this.isFormula ? [] : [theme, this.editor.getPlantumlServer()]
+    const subject = [language, code, ...surroundings].join("\n")
+    if (subject === this.subject) return
+    this.subject = subject
+    void this.draw()
+  }
+
+  followTheme() {
+    if (this.subject) this.show(this.language, this.code)
+  }
+
+  /** The element for a drawing: until it is complete it stands over the last one, unseen, as large as it will be. */
+  private nextBody(): HTMLElement {
+    if (this.isFormula && !this.isComplete) return this.body
+    const body = document.createElement("div")
+    body.className = "qz-rendered-body qz-unfinished"
+    this.body.parentElement!.append(body)
+    return body
+  }
+
+  private async draw() {
+    const {editor, language, code, isFormula} = this
+    this.run?.abort()
+    const {signal} = (this.run = new AbortController())
+    const body = this.nextBody()
+    if (!isFormula) await idleTurn(signal)
+    const drawn = renderDiagram(body, language, code, {
+      plantumlServer: editor.getPlantumlServer(),
+      locale: editor.preferences.locale,
+      signal,
+    })
+    const stopFitting = isFormula ? fitMathPreview(body) : undefined
+    const cleanup = await drawn
+    const release = () => {
+      stopFitting?.()
+      cleanup()
+    }
+    if (signal.aborted) {
+      release()
+      if (body !== this.body) body.remove()
+      return
+    }
+    this.release?.()
+    this.release = release
+    this.isComplete = true
+    if (body !== this.body) this.onComplete(() => this.replaceBody(body))
+  }
+
+  private replaceBody(body: HTMLElement) {
+    body.classList.remove("qz-unfinished")
+    this.body.remove()
+    this.body = body
+  }
+
+  destroy() {
+    this.run?.abort()
+    this.release?.()
+  }
+}
