@@ -117,3 +117,26 @@ const image = /<img[\t />]/i
 /** Whether a line is exactly one HTML element that shows a picture. */
 export const isStandaloneHtmlImage = (line: string) =>
   imageFrame.test(line) && image.test(line) && findHtmlElementEnd(line, 0) === line.trimEnd().length
+
+/** Elements that are nothing but their content. */
+const plainElements =
+  "a|article|aside|center|details|div|figure|font|footer|header|main|p|picture|section|span|strong|sub|sup"
+const pieceWithoutText = new RegExp(
+  String.raw`\s+|<!--[\s\S]*?-->|<br\s*/?>|</[a-z][\w-]*\s*>|<(?:${plainElements})(?=[\s>])(?:"[^"]*"|'[^']*'|[^"'>])*>`,
+  "iy",
+)
+
+/**
+ * The tags of HTML that shows nothing by itself, as it only begins or ends an element around other blocks, or names a
+ * place. Answers nothing for any other.
+ */
+export function tagsWithoutText(html: string): {from: number; to: number}[] | undefined {
+  const tags = []
+  for (let from = 0; from < html.length; from = pieceWithoutText.lastIndex) {
+    pieceWithoutText.lastIndex = from
+    const piece = pieceWithoutText.exec(html)?.[0]
+    if (!piece) return
+    if (/^<[^!]/.test(piece)) tags.push({from, to: from + piece.length})
+  }
+  return tags
+}

@@ -11,7 +11,14 @@ export {frontMatterSyntax, scanFrontMatterInput} from "./front-matter/syntax"
 export {formatStructuredValue, frontMatterValueText} from "./front-matter/text"
 export {parseFrontMatter} from "./front-matter/yaml"
 export {headingSlug} from "./heading-slug"
-export {findHtmlElementEnd, isStandaloneHtmlImage, readHtmlTag, skipCodeSpan} from "./html-tags"
+export {
+  findHtmlElementEnd,
+  htmlElementEnds,
+  isStandaloneHtmlImage,
+  readHtmlTag,
+  skipCodeSpan,
+  tagsWithoutText,
+} from "./html-tags"
 export {typesetMath} from "./math/render"
 export {MarkdownParser} from "./parser"
 export {isHashOnlyLine} from "./rules/heading"

@@ -1,9 +1,14 @@
-import {isLocalReference} from "../../packages/core"
+import {decodeAddress, isLocalReference} from "../../packages/core"
 import type {EditorContext} from "../context"
 import {heldSource} from "../markdown/other-machines"
 import type {Reference} from "../options"
 import {followReferences} from "./follow"
 import {forgetImageSize, keepImageAspect} from "./image-size"
+
+function forgetFault({dataset}: HTMLImageElement) {
+  delete dataset.referenceStatus
+  delete dataset.referenceName
+}
 
 /**
  * Shows a picture in an image element, and follows its file. While there is no such file, the image has the status
@@ -23,11 +28,13 @@ function bindLocalImage(
     })
     if (signal.aborted) return
     if (file?.kind === "image" && file.url) {
-      delete image.dataset.referenceStatus
+      forgetFault(image)
       if (image.getAttribute("src") !== file.url) image.src = file.url
     } else {
       image.dataset.referenceStatus = file?.status ?? "unresolved"
-      image.removeAttribute("src")
+      image.dataset.referenceName = decodeAddress(reference.target)
+      // Only a picture that has failed shows a text in its place.
+      image.setAttribute("src", "")
       onChange()
     }
   })
@@ -75,7 +82,7 @@ export function restoreLocalImages(container: ParentNode) {
   for (const image of container.querySelectorAll<HTMLImageElement>(`img[${heldSource}]`)) {
     image.setAttribute("src", image.getAttribute(heldSource)!)
     image.removeAttribute(heldSource)
-    delete image.dataset.referenceStatus
+    forgetFault(image)
     forgetImageSize(image)
   }
 }

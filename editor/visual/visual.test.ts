@@ -31,6 +31,8 @@ describe("marks", () => {
     ["stay text without an address", "|a [b] and [c][d]", "a [b] and [c][d]"],
     ["hide an address that goes on below", 'a|\n\n[b](c\n"d") e', "a\nb\n e"],
     ["hide an escape's backslash", "|a \\*b\\*", "a *b*"],
+    ["stay in the definition of an address", "|a\n\n[b]: c", "a\n[b]: c"],
+    ["hide the names of emoji", "|a :+1: :t-rex: :none:", "a 👍 🦖 :none:"],
   ])("%s", async (_name, marked, expected) => {
     await open(marked)
     expect(await shown()).toBe(expected)

@@ -3,7 +3,6 @@ import {markdown} from "@codemirror/lang-markdown"
 import {type LanguageDescription, LanguageSupport} from "@codemirror/language"
 import {
   Autolink,
-  Emoji,
   type MarkdownExtension,
   Strikethrough,
   Subscript,
@@ -19,6 +18,7 @@ import {InlineMath} from "../../markdown/math/inline"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../../markdown/syntax-options"
 import {withBlockwiseParsing} from "./blockwise-parsing"
 import {withChangedRules} from "./built-in-rules"
+import {EmojiName} from "./emoji"
 import {StandaloneHtmlImage} from "./html-image"
 import {QzEmptyQuoteBoundary} from "./quote-boundary"
 import {withDraftFenceParsing, withFrontMatterParsing} from "./typing-time"
@@ -31,7 +31,7 @@ function inlineSyntax(options: SyntaxOptions): MarkdownExtension {
     enabled("strikethrough") ? Strikethrough : plainTildesSyntax,
     Autolink,
     enabled("scripts") ? [Subscript, Superscript] : [],
-    enabled("emoji") ? Emoji : [],
+    enabled("emoji") ? EmojiName : [],
     enabled("math") ? InlineMath : [],
     htmlFormattingSyntax(
       formattingDelimiters(enabled("highlight"), enabled("strikethrough"), enabled("scripts")),

@@ -11,13 +11,12 @@ export function rawChanges({startState, state, changes}: Transaction): DocumentC
   const after = state.field(rawTextField)
   const list: DocumentChange[] = []
   changes.iterChanges((fromA, toA, fromB, toB) => {
-    // A lone CR in front of the change may have become CR LF.
-    const completed =
-      fromB > 0 && before.slice(fromA - 1, fromA) === "\r" && after.slice(fromB - 1, fromB) === "\r\n"
+    // A lone CR in front of the change may have become CR LF, or the other way round.
+    const breaks = fromB > 0 && [before.slice(fromA - 1, fromA), after.slice(fromB - 1, fromB)].join(" ")
     list.push({
-      from: before.rawOffset(fromA),
+      from: before.rawOffset(fromA) - (breaks === "\r\n \r" ? 1 : 0),
       to: before.rawOffset(toA),
-      insert: (completed ? "\n" : "") + after.slice(fromB, toB),
+      insert: (breaks === "\r \r\n" ? "\n" : "") + after.slice(fromB, toB),
     })
   })
   return list

@@ -1,7 +1,7 @@
 import {invertedEffects, isolateHistory} from "@codemirror/commands"
 import {EditorState, type Extension, StateEffect, StateField, type Transaction} from "@codemirror/state"
 import {codeOf} from "./line-breaks"
-import {RawText, usualBreak} from "./raw-text"
+import {partedReturns, RawText, usualBreak} from "./raw-text"
 
 /** Gives the document another file text. Its characters must be those of the new document. */
 export const replaceRawText = StateEffect.define<RawText>()
@@ -14,6 +14,9 @@ export const setLineSeparators = StateEffect.define<string>()
 
 /** The kinds of the line breaks that a change puts back, in their order. */
 const restoreLineSeparators = StateEffect.define<string>()
+
+/** A line break in the new document that is a single CR again, as before it was parted from an LF. */
+const rejoinReturn = StateEffect.define<number>({map: (position, changes) => changes.mapPos(position)})
 
 const lastOf = <T>(transaction: Transaction, type: ReturnType<typeof StateEffect.define<T>>) =>
   transaction.effects.findLast(effect => effect.is(type))?.value as T | undefined
@@ -28,7 +31,8 @@ export const rawTextField = StateField.define<RawText>({
     const separators = lastOf(transaction, setLineSeparators)
     if (separators !== undefined) return text.withSeparators(newDoc, separators)
     if (!transaction.docChanged) return text
-    return text.update(transaction.changes, newDoc, lastOf(transaction, restoreLineSeparators))
+    const rejoined = transaction.effects.filter(effect => effect.is(rejoinReturn)).map(({value}) => value)
+    return text.update(transaction.changes, newDoc, lastOf(transaction, restoreLineSeparators), rejoined)
   },
 })
 
@@ -52,7 +56,12 @@ function removedSeparators({startState, changes}: Transaction): string | undefin
 export const lineSeparatorHistory: Extension = [
   invertedEffects.of(transaction => {
     const removed = removedSeparators(transaction)
-    return removed ? [restoreLineSeparators.of(removed)] : []
+    const text = transaction.startState.field(rawTextField, false)
+    const parted = text ? partedReturns(text, transaction.changes) : []
+    return [
+      ...(removed ? [restoreLineSeparators.of(removed)] : []),
+      ...parted.map(position => rejoinReturn.of(position)),
+    ]
   }),
   EditorState.transactionExtender.of(transaction =>
     removedSeparators(transaction) ? {annotations: isolateHistory.of("full")} : null,

@@ -83,6 +83,17 @@ describe("a file's line breaks", () => {
     expect([file.raw, file.copy]).toEqual([expected, expected])
   })
 
+  it("come back with undo where an emptied line has parted a CR from an LF", () => {
+    const file = new File("a\rbd\nc")
+    for (const to of [4, 3]) file.change(to - 1, to)
+    expect(file.raw).toBe("a\r\n\nc")
+    file.undo()
+    expect([file.raw, file.copy]).toEqual(Array(2).fill("a\rbd\nc"))
+    file.redo()
+    file.undo()
+    expect(file.raw).toBe("a\rbd\nc")
+  })
+
   it("come back with undo after the file has changed underneath", () => {
     const file = new File("a\r\nb\nc\r\nd")
     file.change(1, 6)

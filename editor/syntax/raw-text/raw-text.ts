@@ -109,8 +109,9 @@ export class RawText {
   /**
    * The text after a change of the document. New line breaks take the usual ending, all others keep theirs.
    * @param restored the codes of all new breaks, in order, where they come back from the undo history
+   * @param rejoined where in the new document a break stands that a CR was turned into, and that becomes one again
    */
-  update(changes: ChangeSet, doc: Text, restored = ""): RawText {
+  update(changes: ChangeSet, doc: Text, restored = "", rejoined: readonly number[] = []): RawText {
     if (this.record === undefined && !restored.trim()) return new RawText(doc, this, this.mark)
     const old = this.separators
     const usual = codeOf[this.eol]
@@ -126,9 +127,26 @@ export class RawText {
       record += codes.replaceAll(usualBreak, usual)
     })
     record += old.slice(copied)
+    for (const position of rejoined) {
+      const at = doc.lineAt(position).number - 1
+      if (record[at] === "c") record = `${record.slice(0, at)}r${record.slice(at + 1)}`
+    }
     const parted = partLineBreaks(doc, record, insertions)
     return new RawText(doc, {eol: this.eol, record: parted}, this.mark)
   }
+}
+
+/** Where in a document single CRs stand that a change turns into CR LF, as it empties the line between them and an LF. */
+export function partedReturns({doc, record}: RawText, changes: ChangeSet): number[] {
+  const parted: number[] = []
+  if (record)
+    changes.iterChanges((from, to, _fromB, _toB, {length}) => {
+      const [first, last] = [doc.lineAt(from), doc.lineAt(to)]
+      const isEmptied = from === first.from && to === last.to && !length
+      if (isEmptied && record[first.number - 2] === "r" && record[last.number - 1] === "n")
+        parted.push(first.from - 1)
+    })
+  return parted
 }
 
 /** The line breaks that a change inserted, as a range of the record. */

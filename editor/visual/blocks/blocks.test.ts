@@ -102,6 +102,17 @@ it("shows HTML as it is rendered, but for what would not show", async () => {
   expect(await page.locator(".qz-html-widget").count()).toBe(1)
 })
 
+it("shows what is in an element that ends in another block, and its marks where the caret is", async () => {
+  await open(
+    "|a\n\n<details>\n<summary>More</summary>\n\n**b**\n\n</details>\n\n<div align='center'>\n\nc\n\n</div><!-- d -->\n\n<details><summary>Less</summary>e</details>",
+  )
+  expect(await page.locator("summary").allTextContents()).toEqual(["More", "Less"])
+  expect(await page.locator("details").allTextContents()).toEqual(["Lesse"])
+  expect(await editor.shown()).toBe("a\nb\n\n\nc\n<!-- d -->")
+  await press("ArrowDown", "ArrowDown", "ArrowDown")
+  expect(await editor.shown()).toBe("a\nb\n</details>\n\nc\n<!-- d -->")
+})
+
 const note = Array.from({length: 30}, (_, number) => `word ${number}\n\n${formula(`x_{${number}}`)}`).join(
   "\n\n",
 )

@@ -1,5 +1,6 @@
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {htmlElementEnds, tagsWithoutText} from "../../markdown"
 import {showRenderedText} from "../../references"
 import {refreshVisualEffect} from "../../syntax"
 import {createPlaceholder} from "../folding"
@@ -9,20 +10,20 @@ import type {BlockKind} from "./pass"
 import {RenderedBlock, type RenderedWidget} from "./rendered-block"
 import {CODE_TOOL_ICONS as icons} from "./tool-icons"
 
-/** Comments and lone closing tags, which would not show, and line breaks, which only make room. */
-const showsNothing = /^(?:\s|<!--[\s\S]*?-->|<\/\w+\s*>|<br\s*\/?>)*$/i
-
 /** Names a block where folds are remembered. */
 const foldKey = (from: number) => `block:${from}`
 
-/** Blocks of HTML: as they are rendered, and as source for who asks for it. */
+/**
+ * Blocks of HTML: as they are rendered, and as source for who asks for it. Where nothing would show, the text stays, and
+ * its tags hide as other marks do.
+ */
 export const htmlBlock: BlockKind = (pass, block) => {
   const {editor, state, list} = pass
   const {type, from, to} = block
   if (type !== "html_block" || !editor.syntaxOptions.html.enabled) return false
   const source = state.sliceDoc(from, to)
   const isFolded = editor.blockFolding?.isCollapsed(foldKey(from)) ?? false
-  if (!showsNothing.test(source) && !pass.showsSource(block))
+  if (!tagsWithoutText(source) && !pass.showsSource(block))
     list.replace({from, to, widget: new HtmlWidget(editor, source, isFolded)}, true)
   return true
 }
@@ -60,6 +61,18 @@ class HtmlWidget extends BlockWidget implements RenderedWidget {
   }
 }
 
+/** What goes on in the blocks below always shows: there is nothing to open. */
+function openUnfinishedDetails(body: HTMLElement, source: string) {
+  const ends = htmlElementEnds(source)
+  const starts = [...source.matchAll(/<details(?=[\s>])/gi)]
+  for (const [index, details] of [...body.querySelectorAll("details")].entries()) {
+    if (ends.has(starts[index]?.index ?? 0)) continue
+    const section = document.createElement("div")
+    section.append(...details.childNodes)
+    details.replaceWith(section)
+  }
+}
+
 class HtmlBlock extends RenderedBlock<HtmlWidget> {
   private readonly stopLoading: () => void
   private placeholder?: HTMLElement
@@ -67,7 +80,11 @@ class HtmlBlock extends RenderedBlock<HtmlWidget> {
   constructor(view: EditorView, widget: HtmlWidget) {
     super(view, widget)
     this.dom.classList.add("qz-html-widget")
+    // Set as what is rendered elsewhere.
+    this.body.classList.add("markdown-body")
+    this.body.dataset.documentStyleApi = "1"
     this.stopLoading = showRenderedText(widget.editor, this.body, widget.parser.html(widget.source))
+    openUnfinishedDetails(this.body, widget.source)
     this.showFold()
   }
 

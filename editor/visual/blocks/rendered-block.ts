@@ -15,7 +15,7 @@ export interface RenderedWidget extends BlockWidget {
   readonly isReadOnly: boolean
 }
 
-const interactive = "a, button, input, select, textarea, summary, video, audio, [role='button']"
+const interactive = "a, button, input, select, textarea, details > summary, video, audio, [role='button']"
 
 /** A block that shows what its source means, with tools above it. It takes the focus as a whole. */
 export abstract class RenderedBlock<Widget extends RenderedWidget> implements LiveBlock<Widget> {

@@ -1,6 +1,6 @@
 import {Transformer} from "markmap-lib/no-plugins"
 import {Markmap} from "markmap-view"
-import {sanitizeHtml} from "../../markdown"
+import {frontMatterRange, sanitizeHtml} from "../../markdown"
 import {diagramSeriesColors, isDarkDiagramHost, readDiagramPalette} from "./palette"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
@@ -45,7 +45,8 @@ function crop(svg: SVGSVGElement) {
 
 /** Draws the outline of a Markdown text. */
 export const renderMindmap: DiagramRenderer = async (target, source, {isStill}) => {
-  const {root} = new Transformer().transform(stripCodeFence(source, ["mindmap", "markmap"]))
+  const text = stripCodeFence(source, ["mindmap", "markmap"])
+  const {root} = new Transformer().transform(text.slice(frontMatterRange(text)?.to))
   const width = Math.max(1, Math.round(target.clientWidth || 800))
   const svg = document.createElementNS("http://www.w3.org/2000/svg", "svg")
   svg.setAttribute("width", String(width))

@@ -39,7 +39,8 @@ function decorateHeaderMark(pass: InlinePass, {from, to}: SyntaxNode, heading: S
 
 export function decorateMark(pass: InlinePass, node: SyntaxNode) {
   const {parent} = node
-  if (!parent) return
+  // Definitions of addresses are source.
+  if (!parent || parent.name === "LinkReference") return
   if (node.name === "ListMark") return decorateListMark(pass, node)
   if (node.name === "QuoteMark") return decorateQuoteMark(pass, node)
   if (node.name === "HeaderMark") return decorateHeaderMark(pass, node, parent)

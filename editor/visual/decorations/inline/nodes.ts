@@ -1,5 +1,6 @@
 // What each kind of syntax node looks like. A rule answers whether the node's children are looked at too.
 import type {SyntaxNode, SyntaxNodeRef} from "@lezer/common"
+import {tagsWithoutText} from "../../../markdown"
 import {
   headingLevel,
   inlineContentRanges,
@@ -59,15 +60,26 @@ function lineBreak({editor, list}: InlinePass, from: number, tag: string) {
 const lineBreakTag = /^<br\b[^>]*>$/i
 const lineBreakLines = /^(?:\s*(?:<br\s*\/?>[ \t]*)+(?:\n|$))+$/i
 
-/** HTML blocks stay source, but for those that only make room. */
-const htmlBlock = whole((pass, {from, to}) => {
-  const {state, lines} = pass
-  if (!lineBreakLines.test(state.sliceDoc(from, Math.min(to, from + 1024))) || !isTagAllowed(pass, "br"))
-    return
-  for (const line of lines)
+function lineBreaks(pass: InlinePass, {from, to}: TextRange) {
+  for (const line of pass.lines)
     if (line.to > from && line.from <= to)
       for (const {0: tag, index} of line.text.matchAll(/<br\s*\/?>/gi))
         lineBreak(pass, line.from + index, tag)
+}
+
+/** HTML blocks stay source, but for those that only make room, or stand around other blocks. */
+const htmlBlock = whole((pass, node) => {
+  const {state, tests, list} = pass
+  const {from, to} = node
+  if (lineBreakLines.test(state.sliceDoc(from, Math.min(to, from + 1024)))) {
+    if (isTagAllowed(pass, "br")) lineBreaks(pass, node)
+  } else if (
+    pass.editor.syntaxOptions.html.enabled &&
+    node.parent?.name === "Document" &&
+    !tests.caretAt(from, to) &&
+    !tests.inSource(from, to)
+  )
+    for (const tag of tagsWithoutText(pass.text(node)) ?? []) list.hide(from + tag.from, from + tag.to)
 })
 
 const htmlTag = whole((pass, node) => {
