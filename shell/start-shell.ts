@@ -48,7 +48,12 @@ export function startShell(options: ApplicationOptions) {
     xWindows,
   })
   const browser: BrowserControl = new BrowserControl(() => app, windows, bridge, `${pages}shell/blank.html`)
-  const app: ShellApplication = new ShellApplication(options, windows.allClosed.event, browser)
+  const app: ShellApplication = new ShellApplication(
+    options,
+    windows.allClosed.event,
+    windows.activated.event,
+    browser,
+  )
   const desktop = new ShellDesktop({
     applicationName: options.name,
     page: () => browser.helper,

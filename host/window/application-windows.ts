@@ -239,9 +239,10 @@ export class ApplicationWindows {
   }
 
   private takeKeys(window: ShellWindow) {
+    const {ipc, shell} = this.options
     const isMac = process.platform === "darwin"
     const closeTab = ({isRepeat}: {isRepeat: boolean}) => {
-      if (!isRepeat) this.options.ipc.send(window, channels.closeTab)
+      if (!isRepeat) ipc.send(window, channels.closeTab)
     }
     const toggleTools = () => {
       if (window.hasDeveloperTools) window.closeDeveloperTools()
@@ -249,7 +250,12 @@ export class ApplicationWindows {
     }
     window.setShortcuts([
       {shortcut: {key: "w", control: true}, run: closeTab},
-      ...(isMac ? [{shortcut: {key: "w", meta: true}, run: closeTab}] : []),
+      ...(isMac
+        ? [
+            {shortcut: {key: "w", meta: true}, run: closeTab},
+            {shortcut: {key: "q", meta: true}, run: () => shell.app.quit()},
+          ]
+        : []),
       {shortcut: {key: "F12", shift: true, control: !isMac, meta: isMac}, run: toggleTools},
     ])
   }

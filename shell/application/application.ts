@@ -39,7 +39,6 @@ export class ShellApplication implements Application {
   readonly onBrowserLost = this.browserLost.event
   readonly onBrowserRestarted = this.browserRestarted.event
   readonly onOpenFile = new Emitter<[string]>().event
-  readonly onActivate = new Emitter().event
 
   #unlock?: () => void
   #quitRequestedAt = Number.NEGATIVE_INFINITY
@@ -48,6 +47,7 @@ export class ShellApplication implements Application {
   constructor(
     {name, version, resources}: ApplicationOptions,
     readonly onAllWindowsClosed: Application["onAllWindowsClosed"],
+    readonly onActivate: Application["onActivate"],
     private readonly browser: Pick<Application, "start" | "processes"> & {
       startEarly(): void
       stop(): Promise<void>

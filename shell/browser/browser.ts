@@ -26,6 +26,9 @@ export interface BrowserOptions {
   extraArguments: string[]
 }
 
+/** The reason of a browser's end that somebody has asked it for. */
+export const normalEnd = "exit code 0"
+
 const isDark = (color = "") => /^#[0-7]/.test(color)
 
 /** One run of the browser program. A new object is made for each. */

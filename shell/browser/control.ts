@@ -6,7 +6,7 @@ import {isRectangle, keepHint, readHint} from "../hint"
 import type {Display} from "../types"
 import type {BrowserWindows} from "../windows/windows"
 import {XDisplay} from "../x11/display"
-import {Browser, type BrowserOptions, type FirstWindow} from "./browser"
+import {Browser, type BrowserOptions, type FirstWindow, normalEnd} from "./browser"
 import {findBrowser, missingBrowser} from "./find-browser.mjs"
 import {HelperPage} from "./helper-page"
 import {ProcessMeter} from "./processes"
@@ -116,8 +116,7 @@ export class BrowserControl {
     await Promise.all([this.#browser?.stop(), this.#early?.stop()])
   }
 
-  async displays(): Promise<Display[] | undefined> {
-    if (!this.#browser) return undefined
+  async displays(): Promise<Display[]> {
     const {screenInfos} = await this.helper.send("Emulation.getScreenInfos")
     return screenInfos.map(({id, isPrimary, devicePixelRatio, ...screen}) => ({
       ...{id, isPrimary, scaleFactor: devicePixelRatio},
@@ -187,6 +186,8 @@ export class BrowserControl {
     // Without windows it ends by itself, which concerns nobody.
     const hadWindows = this.windows.all().length > 0
     this.#release()
+    // Except on a Mac, where only the user ends it then.
+    if (process.platform === "darwin" && !hadWindows && reason === normalEnd) return app.quit()
     if (hadWindows) app.browserLost.emit({reason})
     while (!this.#isStopping) {
       await sleep(pauses[Math.min(this.#losses++, pauses.length - 1)])

@@ -13,8 +13,12 @@ export class HelperPage {
     private readonly url: string,
   ) {}
 
+  /** Fails while there is no window: the browser makes such pages only beside another one. */
   send: Session["send"] = async (method, ...parameters) => {
-    this.#session ??= this.#open()
+    this.#session ??= this.#open().catch(error => {
+      this.#session = undefined // a later call may find a window
+      throw error
+    })
     return (await this.#session).send(method, ...parameters)
   }
 
@@ -31,6 +35,9 @@ export class HelperPage {
     const {targetId} = await browser.send("Target.createTarget", {url: this.url, hidden: true})
     const {sessionId} = await browser.send("Target.attachToTarget", {targetId, flatten: true})
     const session = this.browser.connection.session(sessionId)
+    browser.on("Target.detachedFromTarget", detached => {
+      if (detached.sessionId === sessionId) this.#session = undefined
+    })
     // The clipboard serves the page that has the focus.
     await session.send("Emulation.setFocusEmulationEnabled", {enabled: true})
     await session.send("Runtime.enable") // bindings need it

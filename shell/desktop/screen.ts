@@ -21,8 +21,8 @@ const headlessScreen = {width: 1600, height: 1000}
 export interface ScreenSources {
   isHeadless(): boolean
   x11(): Promise<XDisplay | undefined>
-  /** What the browser knows, once it runs. */
-  fromBrowser(): Promise<Display[] | undefined>
+  /** What the browser knows. Fails while it has no window. */
+  fromBrowser(): Promise<Display[]>
   /** Keeps that for the next start, when the first window needs its place before the browser is there. */
   memory(): string
 }
@@ -53,8 +53,8 @@ export class Screen {
     if (isHeadless()) return single(headlessScreen.width, headlessScreen.height)
     const x = await x11()
     if (x) return xDisplays(x)
-    const displays = await fromBrowser()
-    if (displays?.length) {
+    const displays = await fromBrowser().catch(() => [])
+    if (displays.length) {
       keepHint(memory(), displays)
       return displays
     }

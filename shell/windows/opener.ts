@@ -1,3 +1,4 @@
+import type {Protocol} from "devtools-protocol"
 import type {Browser} from "../browser/browser"
 import type {Session} from "../browser/connection"
 import {type Deferred, defer} from "../deferred"
@@ -27,10 +28,13 @@ export class WindowOpener {
 
   /**
    * @param findOpener answers a page that can open a window for us
+   * @param onActivated hears that the user calls for the application: a browser without a window then opens one of
+   * its own, as it does on a Mac when its icon in the Dock is clicked
    */
   constructor(
     private readonly browser: Browser,
     private readonly findOpener: () => OpenedTarget | undefined,
+    private readonly onActivated: () => void,
   ) {}
 
   /** Must run before the browser may open windows. */
@@ -42,7 +46,7 @@ export class WindowOpener {
         session.send("Runtime.runIfWaitingForDebugger").catch(() => {})
         return
       }
-      this.#sort({id: targetInfo.targetId, session}, targetInfo.openerId)
+      this.#sort({id: targetInfo.targetId, session}, targetInfo)
     })
     await browser.send("Target.setAutoAttach", {
       autoAttach: true,
@@ -114,7 +118,7 @@ export class WindowOpener {
     return Promise.race([work().catch(() => false), timeout])
   }
 
-  #sort(target: OpenedTarget, openerId?: string) {
+  #sort(target: OpenedTarget, {openerId, url}: Protocol.Target.TargetInfo) {
     const place = openerId ? this.#requests.get(openerId)?.shift() : undefined
     if (place) return place(target)
     if (this.#expected) {
@@ -123,6 +127,7 @@ export class WindowOpener {
     } else {
       // Nobody waits for it: a page that hung has come back to an old order, or the browser opened it.
       this.refuse(target)
+      if (!openerId && url !== "about:blank") this.onActivated()
     }
   }
 

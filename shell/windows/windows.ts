@@ -34,6 +34,8 @@ interface WindowsOptions {
 /** All windows of the application, and how they get their place in the browser. */
 export class BrowserWindows implements Windows {
   readonly allClosed = new Emitter()
+  /** The user has clicked the browser's icon in the Dock. */
+  readonly activated = new Emitter()
   readonly #windows = new Map<number, BrowserWindow>()
   #lastId = 0
   #browser?: Browser
@@ -76,6 +78,7 @@ export class BrowserWindows implements Windows {
     const opener = new WindowOpener(
       browser,
       () => this.#everyWindow().find(window => window.answeringTarget)?.answeringTarget,
+      () => this.activated.emit(),
     )
     this.#opener = opener
     const {browser: session} = browser.connection

@@ -10,6 +10,8 @@ const commandKeys = new Set([
 ])
 /** Editing keys that pages leave to the browser. */
 const editingKeys = new Set([..."acvxyz"])
+/** On a Mac these hide and minimise the window. */
+const macWindowKeys = new Set([..."hm"])
 const functionKeys = new Set(["f1", "f3", "f5", "f6", "f7", "f10", "f11", "f12"])
 
 function isBrowserCommand({key, ctrlKey, metaKey, altKey, shiftKey}: KeyboardEvent) {
@@ -21,7 +23,7 @@ function isBrowserCommand({key, ctrlKey, metaKey, altKey, shiftKey}: KeyboardEve
   const isMac = navigator.platform.startsWith("Mac")
   if (altKey && !ctrlKey && !metaKey)
     return ["arrowleft", "arrowright", "home", "d", "e", "f"].includes(name) && !isMac
-  if (!(isMac ? metaKey : ctrlKey) || altKey) return false
+  if (!(isMac ? metaKey : ctrlKey) || altKey || (isMac && macWindowKeys.has(name))) return false
   if (editingKeys.has(name)) return shiftKey && (name === "a" || name === "c")
   return commandKeys.has(name)
 }
