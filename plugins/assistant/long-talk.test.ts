@@ -180,8 +180,10 @@ async function write(page: Page) {
   const word = `typed${typed.size}y`
   await text.focus()
   await page.keyboard.press("Control+End")
-  // At once: on a busy machine, pauses between the letters would be long enough for the assistant to open another note.
-  await page.keyboard.insertText(` ${word}`)
+  // Who thinks in the middle of a word goes on with it, though the assistant may have opened another note meanwhile.
+  await page.keyboard.type(" typed")
+  if (!random(3)) await page.waitForTimeout(1200)
+  await page.keyboard.type(word.slice("typed".length))
   typed.add(word)
 }
 
