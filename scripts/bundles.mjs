@@ -122,6 +122,23 @@ const ownScripts = {
   },
 }
 
+/**
+ * The control library asks a reactive set whether it has the element of a dialog or menu. Vue remembers each element
+ * that was asked for, and so all that ever lay in one. What looks through the set's members is told of changes as well.
+ */
+const forgetClosedLayers = {
+  name: "forget-closed-layers",
+  transform: {
+    filter: {id: /reka-ui\/dist\/DismissableLayer\/DismissableLayer\.js$/},
+    handler(code) {
+      const layers = "context.layersWithOutsidePointerEventsDisabled"
+      const asked = `${layers}.has(layer)`
+      if (!code.includes(asked)) this.error("The library does it in another way now: is this still needed?")
+      return code.replace(asked, `[...${layers}].includes(layer)`)
+    },
+  },
+}
+
 /** Build settings for pages, given as paths of HTML files below the project's root. */
 export async function pageBuild(pages, outDir, {minify = true, emptyOutDir = true} = {}) {
   const {default: vue} = await import("@vitejs/plugin-vue")
@@ -133,7 +150,7 @@ export async function pageBuild(pages, outDir, {minify = true, emptyOutDir = tru
     base: "./",
     logLevel: "warn",
     publicDir: false,
-    plugins: [vue(asShipped), ownScripts],
+    plugins: [vue(asShipped), ownScripts, forgetClosedLayers],
     define: {
       "process.env.NODE_ENV": JSON.stringify("production"),
       __VUE_OPTIONS_API__: "true",

@@ -92,6 +92,7 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> implements 
   private readonly blockIndex = new MarkdownBlockIndex(
     () => this.onIndexed(),
     error => showIndexFailure(this.view.dom, error),
+    () => this.view.dom.checkVisibility(),
   )
   private readonly compositionWaiters: (() => void)[] = []
   private lastBlocks?: {text: string; options: SyntaxOptions; blocks: readonly MarkdownBlock[]}

@@ -55,6 +55,8 @@ export function createDocumentAnalysis(
     }
     const {text} = document
     gathered = undefined
+    // It would keep the long text of before.
+    client.destroy()
     Object.assign(miniature, {text, rows: undefined})
     onOutline?.(path, parseHeadingOutline(text))
   }
@@ -62,6 +64,7 @@ export function createDocumentAnalysis(
   function forget() {
     clearTimeout(timer)
     timer = gathered = undefined
+    client.destroy()
   }
 
   return {
@@ -78,9 +81,6 @@ export function createDocumentAnalysis(
       // Nobody waits for the miniature of a long text, but for the text itself.
       timer = setTimeout(read, isLong ? GATHERING : changes ? PAUSE : 0)
     },
-    dispose() {
-      forget()
-      client.destroy()
-    },
+    dispose: forget,
   }
 }

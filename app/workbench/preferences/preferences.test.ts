@@ -176,3 +176,22 @@ it("offers everything in the menu by keys, and writes what is seen under another
   for (const key of ["End", "ArrowRight", "End", "Enter"]) await page.keyboard.press(key)
   await page.getByRole("dialog", {name: "About Folivant"}).getByText("v1.", {exact: false}).waitFor()
 })
+
+it("leaves nothing in memory when it is closed", async () => {
+  workbench = await startWorkbench()
+  const {page} = workbench
+  const session = await page.context().newCDPSession(page)
+  async function elementsAfter(times: number) {
+    for (let time = 0; time < times; time++) {
+      await button("Settings").click()
+      await page.getByRole("dialog").waitFor()
+      await page.keyboard.press("Escape")
+      await page.getByRole("dialog").waitFor({state: "detached"})
+    }
+    await session.send("HeapProfiler.collectGarbage")
+    return (await session.send("Memory.getDOMCounters")).nodes
+  }
+  const known = await elementsAfter(2)
+  // Some are given back only with the next picture of the page.
+  await expect.poll(() => elementsAfter(1)).toBeLessThanOrEqual(known)
+})

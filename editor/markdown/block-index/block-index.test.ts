@@ -113,6 +113,7 @@ describe("indexing in the background", () => {
   let index: MarkdownBlockIndex
   const onChange = vi.fn()
   const onError = vi.fn()
+  const isSeen = vi.fn()
   const get = (doc: Text = state.doc) => index.get(doc, options)
 
   beforeEach(() => {
@@ -120,7 +121,8 @@ describe("indexing in the background", () => {
     vi.stubGlobal("Worker", LocalWorker)
     LocalWorker.requests = []
     LocalWorker.failing = false
-    index = new MarkdownBlockIndex(onChange, onError)
+    isSeen.mockReturnValue(true)
+    index = new MarkdownBlockIndex(onChange, onError, isSeen)
     state = EditorState.create({doc: long})
   })
   afterEach(() => {
@@ -165,6 +167,23 @@ describe("indexing in the background", () => {
     await vi.advanceTimersByTimeAsync(500)
     expect(LocalWorker.requests.length).toBeGreaterThan(3)
     expect(get()?.blocks.map(({heading}) => heading)).toEqual(["Title", "End"])
+  })
+
+  it("gives back the worker's memory while nobody sees the text", async () => {
+    get()
+    await vi.advanceTimersByTimeAsync(60_000)
+    edit(0, "a ")
+    get()
+    await vi.advanceTimersByTimeAsync(1000)
+    isSeen.mockReturnValue(false)
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(vi.getTimerCount()).toBe(0)
+    expect(get()).toBeDefined()
+    edit(0, "# ")
+    get()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(LocalWorker.requests.map(request => "text" in request)).toEqual([true, false, true])
+    expect(get()?.blocks).toEqual(computeMarkdownIndex(state.doc.toString(), options).blocks)
   })
 
   it("shows source after a failure, and says so once", async () => {

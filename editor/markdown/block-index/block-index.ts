@@ -8,6 +8,8 @@ import {emptyIndex, type MarkdownIndex} from "./records"
 
 const pause = 80
 const partLength = 400_000
+/** Milliseconds after which the worker of an editor that nobody sees gives back its memory. */
+const keepingTime = 30_000
 
 const post = (worker: Worker, message: IndexRequest | TextPart) => worker.postMessage(message)
 
@@ -39,6 +41,7 @@ export class MarkdownBlockIndex {
   private inFlight?: Request & {id: number}
   private worker?: Worker
   private timer?: ReturnType<typeof setTimeout>
+  private keepingTimer?: ReturnType<typeof setTimeout>
   private sequence = 0
   private destroyed = false
   private failed = false
@@ -53,10 +56,12 @@ export class MarkdownBlockIndex {
   /**
    * @param onChange called when a background result has arrived, and once after a failure
    * @param onError gets the failure
+   * @param isSeen whether the text may change at any moment
    */
   constructor(
     private readonly onChange: () => void,
     private readonly onError: (error: Error) => void = error => console.error(error),
+    private readonly isSeen: () => boolean = () => true,
   ) {}
 
   /** The last result, if it is that of the last requested text and options. */
@@ -185,6 +190,17 @@ export class MarkdownBlockIndex {
       setTimeout(() => this.notify())
     } else if (error !== undefined) this.fail(new Error(error))
     else if (!this.current) this.schedule()
+    this.keepWhileSeen()
+  }
+
+  private keepWhileSeen() {
+    clearTimeout(this.keepingTimer)
+    if (!this.worker) return
+    this.keepingTimer = setTimeout(() => {
+      if (this.inFlight || this.isSeen()) return this.keepWhileSeen()
+      this.stopWorker()
+      if (this.latestDocument) this.forgetWorkerDocument(this.latestDocument)
+    }, keepingTime)
   }
 
   private fail(error: Error) {
@@ -199,6 +215,7 @@ export class MarkdownBlockIndex {
   }
 
   private stopWorker() {
+    clearTimeout(this.keepingTimer)
     this.worker?.terminate()
     this.worker = this.inFlight = this.workerIndex = undefined
   }
