@@ -1,6 +1,6 @@
 import {constants} from "node:fs"
 import {access, type FileHandle, lstat, open, rename, rm} from "node:fs/promises"
-import {unlessMissing} from "../packages/core"
+import {unlessMissing, whenReleased} from "../packages/core"
 import {copyFileAttributes} from "./file-attributes"
 import {notAFile} from "./read-file"
 import {temporaryPathFor} from "./temporary-file"
@@ -47,8 +47,10 @@ export async function replaceFile(
   options: ReplaceOptions = {},
 ) {
   await writeWhole(temporary, write, options)
-  await options.confirm?.()
-  await rename(temporary, path)
+  await whenReleased(async () => {
+    await options.confirm?.()
+    await rename(temporary, path)
+  })
 }
 
 /**

@@ -10,5 +10,7 @@ const child = spawn(process.execPath, [join(outputFolder, "host/main.js"), ...pr
   // npm runs scripts in the project's folder; paths on the command line count from the user's.
   cwd: process.env.INIT_CWD,
 })
-for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal))
+// Windows would end the host at once, with the last words in it. It hears of Ctrl+C by itself and ends when it is ready.
+const passOn = process.platform === "win32" ? () => {} : signal => child.kill(signal)
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, passOn)
 child.on("exit", (code, signal) => process.exit(code ?? (signal ? 1 : 0)))

@@ -1,4 +1,4 @@
-import {readFileSync, renameSync, writeFileSync} from "node:fs"
+import {readFileSync, writeFileSync} from "node:fs"
 import type {Rectangle} from "./types"
 
 /** What an earlier run left for this one. Nothing when there is no such file, or a damaged one. */
@@ -10,11 +10,13 @@ export function readHint(file: string): unknown {
   }
 }
 
-/** Keeps a value for the next start, which also works without it: a full disk stops nothing. */
+/**
+ * Keeps a value for the next start, which also works without it: a full disk stops nothing. It goes into the old file,
+ * since Windows lets nobody replace one that another program reads.
+ */
 export function keepHint(file: string, value: unknown) {
   try {
-    writeFileSync(`${file}.new`, JSON.stringify(value))
-    renameSync(`${file}.new`, file)
+    writeFileSync(file, JSON.stringify(value))
   } catch (error) {
     console.warn("The next start must do without", file, error instanceof Error ? error.message : error)
   }

@@ -3,6 +3,7 @@ import {
   chmod,
   mkdir,
   mkdtemp,
+  open,
   readdir,
   readFile,
   readlink,
@@ -13,8 +14,8 @@ import {
 } from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join, resolve} from "node:path"
+import {setTimeout as sleep} from "node:timers/promises"
 import {promisify} from "node:util"
-import {getAttribute, setAttribute} from "@napi-rs/xattr"
 import {build} from "vite"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
 import {nodeBuild} from "../../scripts/build.mjs"
@@ -57,7 +58,19 @@ describe("writeExistingDocument", () => {
     expect((await stat(at("a.md"))).mode & 0o777).toBe(0o666)
   })
 
-  it("keeps the attributes that other programs gave the file", async context => {
+  it.runIf(process.platform === "win32")("waits while another program has the file to itself", async () => {
+    const exclusively = 0x10000000
+    const other = await open(at("a.md"), exclusively)
+    const saved = writeExistingDocument(at("a.md"), "new", "old\r\n")
+    const isFree = sleep(300).then(() => other.close())
+    await saved
+    await isFree
+    expect(await text("a.md")).toBe("new")
+  })
+
+  const hasAttributes = process.platform !== "win32"
+  it.runIf(hasAttributes)("keeps the attributes that other programs gave the file", async context => {
+    const {getAttribute, setAttribute} = await import("@napi-rs/xattr")
     const tags = ["user.xdg.tags", "garden,plans"] as const
     await setAttribute(at("a.md"), ...tags).catch(() => context.skip("the file system has none"))
     await writeExistingDocument(at("a.md"), "new")

@@ -1,6 +1,6 @@
 import {access, constants, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
-import {codedError, errorMessage, hasCode} from "../../packages/core"
+import {codedError, errorMessage, hasCode, whenReleased} from "../../packages/core"
 import {copyFileAttributes} from "../file-attributes"
 import {replaceFile, writeWhole} from "../replace-file"
 import {temporaryPathFor} from "../temporary-file"
@@ -94,7 +94,7 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
   const expectedText = expected === undefined ? undefined : textOf(expected)
   /** Answers whether there is anything to write. */
   const check = async () => {
-    const {text: oldText, isLossless} = await readText(document, expectedText)
+    const {text: oldText, isLossless} = await whenReleased(() => readText(document, expectedText))
     if (expectedText && !oldText.equals(expectedText))
       throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
     if (oldText.equals(newText)) return false
@@ -159,7 +159,7 @@ export async function createDocumentExclusive(path: string, text: Text) {
 async function takeNameWithoutLink(temporary: string, document: string) {
   await (await open(document, "wx")).close()
   try {
-    await rename(temporary, document)
+    await whenReleased(() => rename(temporary, document))
   } catch (error) {
     await rm(document, {force: true})
     throw error

@@ -1,9 +1,11 @@
-import {cp, lstat, open, readdir, readlink, rename, rm} from "node:fs/promises"
+import {cp, lstat, open, readdir, readlink, rename as renameNow, rm} from "node:fs/promises"
 import {join} from "node:path"
-import {codedError, hasCode} from "../../packages/core"
+import {codedError, hasCode, whenReleased} from "../../packages/core"
 import {temporaryPathFor} from "../temporary-file"
 
 const pieceLength = 1 << 20
+
+const rename = (from: string, to: string) => whenReleased(() => renameNow(from, to))
 
 /** Whether both files hold the same bytes. Those of the copy are on its drive by then, whatever becomes of the power. */
 async function isSameFile(source: string, copy: string): Promise<boolean> {

@@ -1,7 +1,7 @@
 import {appendFileSync, mkdirSync} from "node:fs"
 import {appendFile, mkdir, rename, rm, stat} from "node:fs/promises"
 import {join} from "node:path"
-import {unlessMissing} from "../../packages/core"
+import {unlessMissing, whenReleased} from "../../packages/core"
 import type {LogDetails, LogLevel} from "../../packages/core/channels/logging"
 import {describeError, sanitizeLogDetails} from "./redact"
 
@@ -113,6 +113,6 @@ export class LogStore {
     await rm(this.backup(this.backups), {force: true})
     for (let number = this.backups - 1; number > 0; number--)
       await rename(this.backup(number), this.backup(number + 1)).catch(unlessMissing)
-    await rename(this.file, this.backup(1))
+    await whenReleased(() => rename(this.file, this.backup(1)))
   }
 }

@@ -1,7 +1,7 @@
 import {randomUUID} from "node:crypto"
 import {cp, mkdir, readdir, readFile, rename, rm} from "node:fs/promises"
 import {join} from "node:path"
-import {unlessMissing} from "../../packages/core"
+import {unlessMissing, whenReleased} from "../../packages/core"
 import {isHostVersionAtLeast, isPluginId} from "../../packages/plugin-core"
 import type {BackendGrants} from "./backend-grants"
 import {hasBackend} from "./check-manifest"
@@ -28,12 +28,12 @@ export async function listOriginalPlugins(source: string, target: string): Promi
  * @param aside where the old folder is meanwhile
  */
 export async function replaceFolder(folder: string, by: string, aside: string) {
-  const isThere = await rename(folder, aside).then(
+  const isThere = await whenReleased(() => rename(folder, aside)).then(
     () => true,
     error => unlessMissing(error) ?? false,
   )
   try {
-    await rename(by, folder)
+    await whenReleased(() => rename(by, folder))
   } catch (error) {
     if (isThere) await rename(aside, folder).catch(() => {})
     throw error

@@ -1,5 +1,6 @@
 import {createHash} from "node:crypto"
 import {open, rename, rm} from "node:fs/promises"
+import {whenReleased} from "../../packages/core"
 import type {UpdateInfo} from "../../packages/core/channels/updater"
 import {networkFetch} from "../network"
 import {installerChecksum} from "./installer-file"
@@ -41,7 +42,7 @@ export async function downloadInstaller(
     }
     if (info.size && received !== info.size) throw failure("wrongSize", info.size, received)
     if (digest.digest("hex") !== value) throw failure("damaged")
-    await rename(temporary, path)
+    await whenReleased(() => rename(temporary, path))
   } catch (error) {
     await rm(temporary, {force: true})
     // What the network library throws when a connection ends midway.

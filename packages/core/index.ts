@@ -1,4 +1,5 @@
 export * from "./addresses"
+export * from "./busy-files"
 export * from "./channel"
 export * from "./documents"
 export * from "./errors"

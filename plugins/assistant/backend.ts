@@ -1,5 +1,6 @@
 import {appendFile, mkdir, readdir, readFile, rename, rm, stat, writeFile} from "node:fs/promises"
 import {join} from "node:path"
+import {whenReleased} from "../../packages/core"
 import type {BackendHost} from "../../packages/plugin-core/backend"
 import type {ConversationChange} from "./conversation/messages"
 
@@ -45,7 +46,7 @@ async function save({window, change}: {window: string; change: ConversationChang
   const line = `\n${JSON.stringify(change)}`
   if (change.from) return appendFile(file, line, {mode: 0o600})
   await writeFile(`${file}.tmp`, line, {mode: 0o600})
-  await rename(`${file}.tmp`, file)
+  await whenReleased(() => rename(`${file}.tmp`, file))
 }
 
 interface ChatQuery {
