@@ -3,8 +3,9 @@ import {changeCodeLanguage} from "../../commands"
 import type {EditorContext} from "../../context"
 import {createPageElement, loadElement, type VKSuggestInput} from "../../elements"
 import {reportError} from "../../report-error"
-import type {CodeContext} from "../../syntax"
+import {type CodeContext, clearDraftFence} from "../../syntax"
 import {fenceLanguageNames, languageIcon} from "../../syntax/languages"
+import {lineChanges} from "../../syntax/raw-text"
 import {editorTexts} from "../../texts"
 
 /** A field for the language of a block of code. What is typed in it is written at once, and undone as one word. */
@@ -30,9 +31,13 @@ export function createLanguagePicker(
     const code = getContext()
     if (!code || editor.isReadOnly() || editor.composing) return
     const change = changeCodeLanguage(view.state, code, language)
-    if (!change || view.state.sliceDoc(change.from, change.to) === change.insert) return
+    const changes =
+      change && lineChanges(view.state.sliceDoc(change.from, change.to), change.insert, change.from)
+    if (!changes?.length) return
     view.dispatch({
-      changes: change,
+      changes,
+      // It is typed beside the text, where no fence is being opened.
+      effects: clearDraftFence.of(),
       annotations: isTyping ? [] : isolateHistory.of("before"),
       // The framework joins what is composed to the step before it, however slowly it comes.
       userEvent: isTyping ? "input.type.compose" : "input.type",

@@ -32,6 +32,19 @@ it("writes a block's language while it is typed, and undoes it as one word", asy
   expect(await text()).toBe(code)
 })
 
+it("makes another block of a formula, and changes nothing around it", async () => {
+  const formula = "> a\n>\n> $$\n> x^2|\n> $$\n>\n> b\n\nend"
+  await show(formula)
+  await field().click()
+  await press("Control+a")
+  await page.keyboard.type("yaml")
+  await press("Enter")
+  const code = formula.replace("$$", "```yaml").replace("$$", "```")
+  expect(await text()).toBe(code)
+  await press("Control+z")
+  expect(await text()).toBe(formula)
+})
+
 it("copies and deletes a block in a quote without the quote's marks", async () => {
   await show("> ```js\n> a|\n> b\n> ```\n>\n> end")
   const copied = () => page.evaluate(() => navigator.clipboard.readText())

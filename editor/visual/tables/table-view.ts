@@ -10,7 +10,7 @@ import {
   type TableModel,
 } from "../../markdown/tables"
 import type {TextRange} from "../../syntax"
-import {textDifference} from "../../syntax/raw-text"
+import {lineChanges, textDifference} from "../../syntax/raw-text"
 import {cachedWidgetHeight, rememberWidgetHeight} from "../live-blocks/heights"
 import type {Entry, LiveBlock} from "../live-blocks/live-block"
 import {liveBlocks} from "../live-blocks/live-block"
@@ -21,7 +21,6 @@ import type {CaretPlace, CellInput, CellInputOwner} from "./cell-input"
 import {CellSelection} from "./cell-selection"
 import {freezeColumns} from "./column-freeze"
 import {HtmlInput} from "./html-input"
-import {lineChanges} from "./line-changes"
 import {MarkdownInput} from "./markdown-input"
 
 /** What a table's widget says of it. */
@@ -314,11 +313,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const {view, range} = this
     if (source === this.source || this.signal.aborted || this.editor.isReadOnly()) return
     if (view.state.sliceDoc(range.from, range.to) !== this.source) return
-    const changes = lineChanges(this.source, source).map(({from, to = from, insert}) => ({
-      from: range.from + from,
-      to: range.from + to,
-      insert,
-    }))
+    const changes = lineChanges(this.source, source, range.from)
     this.keepHeight(source)
     this.source = source
     const isTyped = /^(?:input\.type|delete)/.test(userEvent)

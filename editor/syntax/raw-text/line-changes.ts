@@ -1,4 +1,4 @@
-import {textDifference} from "../../syntax/raw-text"
+import {textDifference} from "./difference"
 
 interface Change {
   from: number
@@ -9,8 +9,9 @@ interface Change {
 /**
  * The changes that make a text another one, line by line: what stays of a line keeps its place in the undo history,
  * and every line break stays the one it was.
+ * @param start where the text stands in its document
  */
-export function lineChanges(before: string, after: string): Change[] {
+export function lineChanges(before: string, after: string, start = 0): Change[] {
   const old = before.split("\n")
   const now = after.split("\n")
   const shorter = Math.min(old.length, now.length)
@@ -20,7 +21,7 @@ export function lineChanges(before: string, after: string): Change[] {
   while (last < shorter - first && old.at(-1 - last) === now.at(-1 - last)) last++
 
   const changes: Change[] = []
-  let at = first && old.slice(0, first).join("\n").length + 1
+  let at = start + (first && old.slice(0, first).join("\n").length + 1)
   const paired = shorter - first - last
   for (let line = first; line < first + paired; line++) {
     const change = textDifference(old[line]!, now[line]!)
@@ -32,7 +33,7 @@ export function lineChanges(before: string, after: string): Change[] {
   const added = now.slice(first + paired, now.length - last)
   const withBreaks = (lines: readonly string[], isAtEnd: boolean) =>
     isAtEnd ? lines.map(line => `\n${line}`).join("") : lines.map(line => `${line}\n`).join("")
-  if (added.length) changes.push({from: isEnd ? before.length : at, insert: withBreaks(added, isEnd)})
+  if (added.length) changes.push({from: isEnd ? start + before.length : at, insert: withBreaks(added, isEnd)})
   if (removed.length) {
     const {length} = withBreaks(removed, true)
     const from = last ? at : at - 1
