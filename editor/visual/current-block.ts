@@ -10,7 +10,6 @@ import {
   listContinuationLine,
   listSegmentAt,
   quotedListContinuationLine,
-  quotePrefix,
   type TextRange,
   topLevelBlock,
   visualModeFacet,
@@ -24,9 +23,7 @@ export function currentBlockRange(state: EditorState, position = state.selection
   const run = blankRunAt(state, topNode, line.number)
   if ((run && !run.inList) || bareListMarkerLine(state, position, true)) return whole
 
-  const prefix = quotePrefix(line.text).length
-  const blanks = prefix ? /^[ \t]*/.exec(line.text.slice(prefix))![0].length : 0
-  const at = Math.max(position, line.from + prefix + blanks)
+  const at = Math.max(position, line.from + /^[ \t>]*/.exec(line.text)![0].length)
   const continued = quotedListContinuationLine(state, line.number) ?? listContinuationLine(state, line.number)
   const tailed = continued ? undefined : blockWithHardBreakTail(state, at, true)
   const side = line.length && at === line.to ? -1 : 1

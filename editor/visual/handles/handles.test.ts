@@ -53,6 +53,15 @@ describe("a dragged block arrives whole and stands alone", () => {
       "c",
       "> a\n>\n> \n\ne\n\n> b\n> \n> c",
     ],
+    ["an indented list", "a\n\n  - b\n  - c", "b", "a", "  - b\n  - c\n\na\n\n"],
+    [
+      "code out of a list, with its indentation",
+      "a\n\n- d\n\n  ```py\n  if b:\n      c\n  ```",
+      "b",
+      "a",
+      "```py\nif b:\n    c\n```\n\na\n\n- d\n\n  ",
+    ],
+    ["a quote on the line of its item", "a\n\n- > b\n  > c\n- d", "b", "a", "> b\n> c\n\na\n\n- \n- d"],
     ["before code, not into it", "a\n\nd\n\n```js\nb\nc\n```", "a", "c", "\n\nd\n\na\n\n```js\nb\nc\n```"],
     ["code that nothing closed", "a\n\n```js\nb", "b", "a", "```js\nb\n```\n\na\n\n"],
   ]

@@ -1,12 +1,14 @@
-import {syntaxTree} from "@codemirror/language"
-import type {EditorState} from "@codemirror/state"
+import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
   codeContextAt,
+  containerPrefixLength,
   continuedPrefix,
   isBlankQuoteLine,
   isHeadingName,
+  isListItem,
   nodeAt,
+  outward,
   quotePrefix,
   type TextRange,
   topLevelBlock,
@@ -24,37 +26,39 @@ export interface BlockTarget extends TextRange {
 
 export const isHeadingTarget = ({name}: BlockTarget) => isHeadingName(name)
 
-const alert = /^[ \t]*>[ \t]*\[![a-z]+\]/i
+const alert = /^>[ \t]*\[![a-z]+\]/i
 
-/** A quote is taken as a whole by its first line, and an alert by any. */
-function wholeQuote({doc}: EditorState, block: SyntaxNode, line: TextRange) {
-  const first = doc.lineAt(block.from)
-  return block.name === "Blockquote" && (first.from === line.from || alert.test(first.text))
+/** The quote that a line stands for: by its first line it is taken as a whole, and an alert by any. */
+function wholeQuote(state: EditorState, line: Line): SyntaxNode | undefined {
+  const start = line.from + containerPrefixLength(line.text)
+  let quote: SyntaxNode | undefined
+  for (const node of outward(nodeAt(state, start, start < line.to ? 1 : -1)))
+    if (
+      node.name === "Blockquote" &&
+      (node.from >= line.from || alert.test(state.sliceDoc(node.from, node.to)))
+    )
+      quote = node
+  return quote
 }
 
-/** Blanks in front of indented code belong to it. */
-function withIndentation({doc}: EditorState, {from, to}: TextRange): TextRange {
-  const line = doc.lineAt(from)
-  return line.text.slice(0, from - line.from).trim() ? {from, to} : {from: line.from, to}
-}
+/** How many blanks before a block belong to it, and not to the quote around it. */
+const ownBlanks = (before: string) => /(?:^|>[ \t]?)([ \t]*)$/.exec(before)?.[1]?.length ?? 0
 
 /** The block at a position: what a handle beside it moves, copies, folds or deletes. */
 export function blockTargetAt(state: EditorState, position: number): BlockTarget {
   const line = state.doc.lineAt(position)
-  if (isBlankQuoteLine(line.text) && !codeContextAt(state, position)) {
+  const code = codeContextAt(state, position)
+  if (isBlankQuoteLine(line.text) && !code) {
     const prefix = quotePrefix(line.text)
     return {from: line.from + prefix.length, to: line.to, name: "Paragraph", prefix}
   }
-  const contentStart = line.from + /^[ \t]*/.exec(line.text)![0].length
-  const block = topLevelBlock(nodeAt(state, contentStart, 1))
-  if (wholeQuote(state, block, line)) return {from: block.from, to: block.to, name: block.name, prefix: ""}
-
-  const code = codeContextAt(state, position)
-  const {from, to} = code?.fenced ? code.node : currentBlockRange(state, position)
+  const node = wholeQuote(state, line) ?? (code?.fenced ? code.node : undefined)
+  const {from, to} = node ?? currentBlockRange(state, position)
+  const {name} = node ?? topLevelBlock(nodeAt(state, from, 1), true)
   const first = state.doc.lineAt(from)
-  const prefix = continuedPrefix(first.text.slice(0, from - first.from))
-  const {name} = topLevelBlock(syntaxTree(state).resolve(from, 1), true)
-  return {...(prefix.trim() ? {from, to} : withIndentation(state, {from, to})), name, prefix}
+  const before = first.text.slice(0, from - first.from)
+  const prefix = isListItem(node?.parent) ? before : before.slice(0, before.length - ownBlanks(before))
+  return {from: first.from + prefix.length, to, name, prefix: continuedPrefix(prefix)}
 }
 
 /** What is moved, copied or deleted with a block: all that is folded in it, too. */
