@@ -87,8 +87,8 @@ const ownClipboard = "input, textarea, select, .qz-cell-input, [data-qz-editor-u
 
 /** Handles copy and cut in the visual mode. */
 export function writeMarkdownClipboard(event: ClipboardEvent, view: EditorView, cut = false): boolean {
-  const {clipboardData, target} = event
-  if (!clipboardData || (target instanceof Element && target.closest(ownClipboard))) return false
+  const {clipboardData} = event
+  if (!clipboardData || view.root.activeElement?.closest(ownClipboard)) return false
   if (view.state.selection.ranges.length > 1) return false
   event.preventDefault()
   parseAtCaret(view)

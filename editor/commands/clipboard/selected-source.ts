@@ -85,8 +85,14 @@ export function selectedSlice(state: EditorState): Slice {
       const text = mathFencesToDollars(state, line.from, Math.min(main.to, first.end))
       return {text, openStart: false, openEnd: true}
     }
-    const text = sourceOf(state, first, clamp(main.from, first), clamp(main.to, first))
     const prefix = continuationPrefix(state, first.from)
+    // Code that is drawn is selected with its fences, and properties with the lines around them.
+    const isWhole = first.from > first.start && main.from <= first.start && main.to >= first.end
+    if (first.kind === "raw" && isWhole) {
+      const text = mathFencesToDollars(state, first.start, first.end)
+      return {text: withoutPrefix(text, prefix), openStart: false, openEnd: false}
+    }
+    const text = sourceOf(state, first, clamp(main.from, first), clamp(main.to, first))
     return {text: withoutPrefix(text, prefix), openStart: true, openEnd: true}
   }
 

@@ -55,3 +55,11 @@ export function lineTextStart(state: EditorState, position: number): number {
   }
   return start
 }
+
+/** Whether nothing but the marks of quotes and lists stands beside a range on its lines. */
+export function standsAlone(state: EditorState, from: number, to: number) {
+  const first = state.doc.lineAt(from)
+  const last = state.doc.lineAt(to)
+  const start = Math.min(from, lineContentStart(state, first.from)?.to ?? first.from)
+  return !state.sliceDoc(start, from).trim() && !state.sliceDoc(to, last.to).trim()
+}

@@ -68,9 +68,9 @@ describe("a formula", () => {
   it("goes with Delete and comes back with undo", async () => {
     await open(`a|\n\n${formula("b")}\n\nc`)
     await press("ArrowDown", "Delete")
-    expect(await text()).toBe("a|\n\n\n\nc")
-    await press("Control+z", "ArrowDown", "Control+y")
-    expect(await text()).toBe("a|\n\n\n\nc")
+    expect(await text()).toBe("a\n\n|\n\nc")
+    await press("Control+z", "ArrowUp", "ArrowDown", "Control+y")
+    expect(await text()).toBe("a\n\n|\n\nc")
   })
 
   it("at the top keeps the focus when there is nothing above", async () => {
@@ -78,6 +78,38 @@ describe("a formula", () => {
     await press("ArrowUp", "ArrowUp")
     expect(await focused()).toBe("a")
   })
+})
+
+it.each([
+  "![a](b.png)",
+  "![[b]]",
+  formula("b"),
+  "```mermaid\ngraph LR\na-->b\n```",
+  "<div>b</div>",
+  "---\nb: 1\n---",
+])("copies and cuts %j where it has the focus", async source => {
+  const above = source.startsWith("---") ? "" : "a\n\n"
+  await open(`${above}${source}\n\n|c`)
+  await press("ArrowUp")
+  const run = (type: string) =>
+    page.evaluate(type => {
+      const clipboardData = new DataTransfer()
+      const event = new ClipboardEvent(type, {clipboardData, bubbles: true, cancelable: true})
+      document.activeElement!.dispatchEvent(event)
+      return clipboardData.getData("text/plain")
+    }, type)
+  expect([await run("copy"), await run("cut")]).toEqual([source, source])
+  expect((await text()).replace("|", "")).toBe(`${above}\n\nc`)
+})
+
+it("leads the caret through text that has a picture or an embed in it", async () => {
+  await open("a|\n\nb ![c](d.png)\n\n![c](d.png) e\n\nf ![[g]] h")
+  await press("ArrowRight", "ArrowRight")
+  expect(await text()).toContain("b| ![c]")
+  await press("ArrowDown", "ArrowDown", "End", "ArrowLeft", "ArrowLeft", "ArrowLeft")
+  expect(await text()).toContain("f ‹![[g]]› h")
+  await press("ArrowLeft")
+  expect(await text()).toContain("f |![[g]] h")
 })
 
 it("leads from a table of contents to its headings, also to one of two that read the same", async () => {
@@ -111,6 +143,25 @@ it("shows what is in an element that ends in another block, and its marks where 
   expect(await editor.shown()).toBe("a\nb\n\n\nc\n<!-- d -->")
   await press("ArrowDown", "ArrowDown", "ArrowDown")
   expect(await editor.shown()).toBe("a\nb\n</details>\n\nc\n<!-- d -->")
+})
+
+it("gives pictures the size that the text names, and their form where there is less room", async () => {
+  const dot = "data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7"
+  await open(
+    `|a\n\n<img src="${dot}" width="100" height="20">\n\n<img src="${dot}" width="4000" height="400">`,
+  )
+  const ratios = page
+    .locator(".qz-html-widget img")
+    .evaluateAll(images =>
+      images.map(({clientWidth, clientHeight}) => [
+        clientWidth === 100,
+        Math.round(clientWidth / clientHeight),
+      ]),
+    )
+  expect(await ratios).toEqual([
+    [true, 5],
+    [false, 10],
+  ])
 })
 
 const note = Array.from({length: 30}, (_, number) => `word ${number}\n\n${formula(`x_{${number}}`)}`).join(

@@ -1,7 +1,6 @@
-import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {lineContentStart} from "../../syntax"
+import {standsAlone} from "../../syntax"
 import {hasLinkDestination} from "../decorations/inline/links"
 import {renderCacheOf} from "../decorations/inline/render-cache"
 import {BlockWidget} from "../live-blocks/block-widget"
@@ -13,14 +12,6 @@ import {overlapsSelection, type SelectionTest} from "./selection-tests"
 const holdsCaret: SelectionTest = (selection, from, to) =>
   !overlapsSelection(selection, from, to) &&
   selection.ranges.some(range => range.empty && range.head >= from && range.head <= to)
-
-/** Whether nothing but the marks of quotes and lists stands beside a range on its lines. */
-function standsAlone(state: EditorState, from: number, to: number) {
-  const first = state.doc.lineAt(from)
-  const last = state.doc.lineAt(to)
-  const start = Math.min(from, lineContentStart(state, first.from)?.to ?? first.from)
-  return !state.sliceDoc(start, from).trim() && !state.sliceDoc(to, last.to).trim()
-}
 
 const showsPicture = /^<img\b[^>]*\b(?:src|data-qz-source)="[^"]/
 

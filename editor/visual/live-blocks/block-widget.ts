@@ -1,6 +1,6 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {widgetIgnoresEvent} from "../widgets/pointer"
+import {copiesWidget, widgetIgnoresEvent} from "../widgets/pointer"
 import {cachedWidgetHeight} from "./heights"
 import {blockKeeper, letGo} from "./keeper"
 import {type LiveBlock, liveBlocks} from "./live-block"
@@ -52,6 +52,6 @@ export abstract class BlockWidget extends WidgetType {
   }
 
   override ignoreEvent(event: Event) {
-    return widgetIgnoresEvent(event)
+    return widgetIgnoresEvent(event) && !copiesWidget(event)
   }
 }

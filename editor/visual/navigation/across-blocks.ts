@@ -7,7 +7,7 @@ import {foldAt} from "../folding/fold-state"
 import {focusVirtualTail} from "../tail/focus"
 import {caretColumn, columnX, isOnLineOf, selectAndFocus} from "./caret"
 import {caretTargetIn} from "./caret-target"
-import {enterBlockWidget} from "./enter-widget"
+import {enterBlockWidget, enterEmbedBeside} from "./enter-widget"
 import {keptLineStep} from "./kept-line"
 import {topBlockAt} from "./top-block"
 
@@ -55,6 +55,7 @@ export function navigateAcrossBlocks(view: EditorView, backward: boolean, horizo
   if (!state.facet(visualModeFacet) || isComposing(state) || ranges.length > 1 || !main.empty) return false
   // Other blocks that show as source are left line by line.
   if (sourceRangeOf(state) && !codeContextAt(state)?.fenced) return false
+  if (horizontal && enterEmbedBeside(view, backward)) return true
   const {head} = main
   const block = topBlockAt(state, head, backward ? 1 : -1)
   if (!block) return leaveEmptyParagraph(view, backward, horizontal)

@@ -25,14 +25,16 @@ export function selectAndFocus(view: EditorView, position: number, goalColumn?: 
 }
 
 /**
- * Readies the caret for a widget that has got the focus: it leaves the side of the character that it was drawn at, and
- * keeps the column in which it comes out again.
+ * Readies the selection for a widget that has got the focus: a caret leaves the side of the character that it was drawn
+ * at. What is selected keeps the column in which the caret comes out again.
  */
 export function leaveCaret(view: EditorView, goalColumn?: number) {
-  const {main} = view.state.selection
-  if (!main.empty || (!main.assoc && main.goalColumn === goalColumn)) return
-  const caret = EditorSelection.cursor(main.head, 0, main.bidiLevel ?? undefined, goalColumn)
-  view.dispatch({selection: EditorSelection.create([caret]), userEvent: "select"})
+  const {anchor, head, empty, assoc, bidiLevel, goalColumn: known} = view.state.selection.main
+  if (known === goalColumn && !(empty && assoc)) return
+  const range = empty
+    ? EditorSelection.cursor(head, 0, bidiLevel ?? undefined, goalColumn)
+    : EditorSelection.range(anchor, head, goalColumn)
+  view.dispatch({selection: EditorSelection.create([range]), userEvent: "select"})
 }
 
 export const focusQuietly = (element: HTMLElement) => element.focus({preventScroll: true})

@@ -1,14 +1,33 @@
 import {EditorSelection} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
+import {standsAlone} from "../../syntax"
 import {liveBlocks} from "../live-blocks/live-block"
 import {columnX, leaveCaret} from "./caret"
 
 const blockWidgets = "[data-qz-live], .qz-hr"
 
-/** The widget that stands at a block's start, if one does: beside lines, or within the block's line. */
-function widgetOf(view: EditorView, {from, to}: SyntaxNode): HTMLElement | undefined {
-  const {node, offset} = view.domAtPos(from, 1)
+/** Where the source of a widget stands that is drawn within a line. */
+function rangeInLine(view: EditorView, widget: HTMLElement) {
+  const parent = widget.parentElement!
+  const index = Array.prototype.indexOf.call(parent.childNodes, widget)
+  return {from: view.posAtDOM(widget), to: view.posAtDOM(parent, index + 1)}
+}
+
+/** Moves the focus into an embedded file that stands right beside the caret. */
+export function enterEmbedBeside(view: EditorView, backward: boolean): boolean {
+  const {head} = view.state.selection.main
+  const embeds = view.contentDOM.querySelectorAll<HTMLElement>(".cm-line .qz-plugin-widget")
+  const beside = Array.from(embeds).find(embed => rangeInLine(view, embed)[backward ? "to" : "from"] === head)
+  return (beside && liveBlocks.get(beside)?.enter({fromBelow: backward})) ?? false
+}
+
+/**
+ * The widget at the edge of a block that a key comes to: beside lines, or alone in one. Where text stands beside it, the
+ * caret goes to the text.
+ */
+function widgetOf(view: EditorView, {from, to}: SyntaxNode, fromBelow: boolean): HTMLElement | undefined {
+  const {node, offset} = fromBelow ? view.domAtPos(to, -1) : view.domAtPos(from, 1)
   const element = node instanceof Element ? node : node.parentElement
   for (const place of [
     element?.childNodes[offset],
@@ -18,7 +37,9 @@ function widgetOf(view: EditorView, {from, to}: SyntaxNode): HTMLElement | undef
     if (!(place instanceof HTMLElement)) continue
     const widget = place.matches(blockWidgets) ? place : place.querySelector<HTMLElement>(blockWidgets)
     const position = widget ? view.posAtDOM(widget) : -1
-    if (widget && position >= from && position <= to) return widget
+    if (!widget || position < from || position > to) continue
+    const inLine = widget.closest(".cm-line") && rangeInLine(view, widget)
+    if (!inLine || standsAlone(view.state, inLine.from, inLine.to)) return widget
   }
 }
 
@@ -32,7 +53,7 @@ export function enterBlockWidget(
   fromBelow: boolean,
   column?: number,
 ): boolean {
-  const widget = widgetOf(view, block)
+  const widget = widgetOf(view, block, fromBelow)
   if (!widget) return false
   if (widget.matches(".qz-hr")) {
     view.focus()

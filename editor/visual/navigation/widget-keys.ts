@@ -1,8 +1,8 @@
 import {type EditorView, runScopeHandlers} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {isComposing} from "../../syntax"
+import {isComposing, standsAlone} from "../../syntax"
 import {leaveBlockWidget} from "./across-blocks"
-import {leaveCaret} from "./caret"
+import {selectAndFocus} from "./caret"
 
 /** Whether a key is pressed alone and means the key itself, not a step of an input method. */
 const isPlainKey = ({state}: EditorView, event: KeyboardEvent) =>
@@ -17,8 +17,9 @@ export function runHistoryKey(view: EditorView, event: KeyboardEvent): boolean {
 }
 
 /**
- * Gives the focusable element of a block widget its keys: arrows lead on, Enter shows the source, Backspace and
- * Delete remove the block. Undo and redo go to the editor.
+ * Makes a block widget what is selected while its element has the focus, so that it is copied and cut, and gives the
+ * element its keys: arrows lead on, Enter shows the source, Backspace and Delete remove the block. Undo and redo go to
+ * the editor.
  */
 export function bindBlockWidgetKeys(
   editor: EditorContext,
@@ -29,7 +30,11 @@ export function bindBlockWidgetKeys(
 ) {
   const run = (key: string): boolean => {
     const {from, to} = range()
-    if (key === "ArrowLeft" || key === "ArrowRight") return leaveBlockWidget(view, from, key === "ArrowLeft")
+    if (key === "ArrowLeft" || key === "ArrowRight") {
+      const isBack = key === "ArrowLeft"
+      if (!standsAlone(view.state, from, to)) return selectAndFocus(view, isBack ? from : to)
+      return leaveBlockWidget(view, from, isBack)
+    }
     if (key === "ArrowUp" || key === "ArrowDown")
       return leaveBlockWidget(view, from, key === "ArrowUp", view.state.selection.main.goalColumn)
     if (key === "Enter") showSource()
@@ -39,7 +44,12 @@ export function bindBlockWidgetKeys(
     } else return false
     return true
   }
-  element.addEventListener("focus", () => leaveCaret(view))
+  element.addEventListener("focus", () => {
+    const {from, to} = range()
+    const {main} = view.state.selection
+    if (main.from !== from || main.to !== to)
+      view.dispatch({selection: {anchor: from, head: to}, userEvent: "select"})
+  })
   element.addEventListener("keydown", event => {
     if (event.target !== element) return
     if (!runHistoryKey(view, event) && !(isPlainKey(view, event) && run(event.key))) return
