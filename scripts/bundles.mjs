@@ -139,25 +139,28 @@ const forgetClosedLayers = {
   },
 }
 
+/** What builds Vue components as they ship, also when a test run builds, which has an environment of its own. */
+export async function componentPlugins() {
+  const {default: vue} = await import("@vitejs/plugin-vue")
+  return [vue({isProduction: true}), forgetClosedLayers]
+}
+
 /** Build settings for pages, given as paths of HTML files below the project's root. */
 export async function pageBuild(pages, outDir, {minify = true, emptyOutDir = true} = {}) {
-  const {default: vue} = await import("@vitejs/plugin-vue")
-  // Also when a test run builds, which has an environment of its own.
-  const asShipped = {isProduction: true}
   return {
     configFile: false,
     root,
     base: "./",
     logLevel: "warn",
     publicDir: false,
-    plugins: [vue(asShipped), ownScripts, forgetClosedLayers],
+    plugins: [...(await componentPlugins()), ownScripts],
     define: {
       "process.env.NODE_ENV": JSON.stringify("production"),
       __VUE_OPTIONS_API__: "true",
       __VUE_PROD_DEVTOOLS__: "false",
       __VUE_PROD_HYDRATION_MISMATCH_DETAILS__: "false",
     },
-    worker: {format: "es", plugins: () => [vue(asShipped)]},
+    worker: {format: "es"},
     build: {
       outDir,
       emptyOutDir,

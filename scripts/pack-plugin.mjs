@@ -4,7 +4,7 @@ import {createHash} from "node:crypto"
 import {cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync} from "node:fs"
 import {basename, join, relative, resolve, sep} from "node:path"
 import {fileURLToPath} from "node:url"
-import {applicationVersion, checks, outputFolder, root, walk} from "./bundles.mjs"
+import {applicationVersion, checks, componentPlugins, outputFolder, root, walk} from "./bundles.mjs"
 
 /** What a window hands to the scripts of plugins, by the modules that they import. */
 const sharedModules = {
@@ -17,10 +17,9 @@ const sharedModules = {
 const common = {configFile: false, root, logLevel: "warn", publicDir: false}
 
 async function windowBuild(source, id, outDir) {
-  const {default: vue} = await import("@vitejs/plugin-vue")
   return {
     ...common,
-    plugins: [vue({isProduction: true})],
+    plugins: await componentPlugins(),
     define: {"process.env.NODE_ENV": JSON.stringify("production")},
     build: {
       outDir,
