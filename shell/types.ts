@@ -298,8 +298,6 @@ export interface SaveDialogOptions {
   startPath?: string
   buttonLabel?: string
   filters?: FileFilter[]
-  /** Leave the window that asks free, instead of belonging to it. */
-  standsAlone?: boolean
 }
 
 export interface OpenDialogOptions extends SaveDialogOptions {

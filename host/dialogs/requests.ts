@@ -8,12 +8,11 @@ import {texts} from "./texts"
 /** Answers the windows' plain pickers, and takes how each window looks and speaks. */
 export function registerDialogIpc({ipc, dialogs}: {ipc: Ipc; dialogs: Dialogs}) {
   const textsFor = (window: ShellWindow) => texts[dialogs.looks.of(window).language]
-  const standsAlone = true
   ipc.serve(channels, {
     selectDir: (window, startPath) =>
-      dialogs.pickFolder({title: textsFor(window).chooseFolder, startPath, standsAlone}, window),
+      dialogs.pickFolder({title: textsFor(window).chooseFolder, startPath}, window),
     async selectFile(window) {
-      const files = await dialogs.pickFiles({title: textsFor(window).chooseFile, standsAlone}, window)
+      const files = await dialogs.pickFiles({title: textsFor(window).chooseFile}, window)
       return files?.[0] ?? null
     },
     saveFile(window, path) {
@@ -22,7 +21,7 @@ export function registerDialogIpc({ipc, dialogs}: {ipc: Ipc; dialogs: Dialogs}) 
       const ending = extname(path).slice(1)
       const own = ending ? [{name: ending.toUpperCase(), extensions: [ending]}] : []
       const filters = isMarkdownFile(path) ? [{name: markdownFile, extensions: ["md"]}] : own
-      return dialogs.pickSavePath({title: saveAs, startPath, filters, standsAlone}, window)
+      return dialogs.pickSavePath({title: saveAs, startPath, filters}, window)
     },
     matchWindow: (window, look) => dialogs.looks.set(window, look),
   })

@@ -1,6 +1,6 @@
 import {basename, dirname, extname, join} from "node:path"
 import * as exports from "../../packages/core/channels/export"
-import type {FileFilter, SaveDialogOptions, Shell, ShellWindow} from "../../shell"
+import type {FileFilter, Shell, ShellWindow} from "../../shell"
 import {isInsideFolder} from "../inside-folder"
 import type {Ipc} from "../ipc"
 import {putFile} from "../replace-file"
@@ -27,19 +27,14 @@ export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
   const textsFor = (window: ShellWindow) => texts[dialogs.looks.of(window).language]
 
   /** Proposes the document's name, beside the document. */
-  function pickTarget(
-    window: ShellWindow,
-    documentPath: string,
-    filter: FileFilter,
-    options: Pick<SaveDialogOptions, "title" | "standsAlone">,
-  ) {
+  function pickTarget(window: ShellWindow, documentPath: string, filter: FileFilter, title: string) {
     const startPath = join(dirname(documentPath), `${nameOf(documentPath)}.${filter.extensions[0]}`)
-    return dialogs.pickSavePath({...options, startPath, filters: [filter]}, window)
+    return dialogs.pickSavePath({title, startPath, filters: [filter]}, window)
   }
 
   function pickPdfPath(window: ShellWindow, documentPath: string) {
     const {savePdf, pdfFile} = textsFor(window)
-    return pickTarget(window, documentPath, {name: pdfFile, extensions: ["pdf"]}, {title: savePdf})
+    return pickTarget(window, documentPath, {name: pdfFile, extensions: ["pdf"]}, savePdf)
   }
 
   async function printToPath(html: string, path: string) {
@@ -57,8 +52,7 @@ export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
 
     async exportHtml(window, html, documentPath) {
       const filter = {name: "HTML", extensions: ["html", "htm"]}
-      const options = {title: textsFor(window).saveHtml, standsAlone: true}
-      const filePath = await pickTarget(window, documentPath, filter, options)
+      const filePath = await pickTarget(window, documentPath, filter, textsFor(window).saveHtml)
       if (filePath === null) return {canceled: true}
       // The mark tells programs that guess the encoding that this is UTF-8.
       await putFile(filePath, `\uFEFF${html}`)
@@ -68,7 +62,7 @@ export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
     async exportMarkdownZip(window, markdown, documentPath, attachments) {
       const {exportMarkdown, zipFile} = textsFor(window)
       const filter = {name: zipFile, extensions: ["zip"]}
-      const path = await pickTarget(window, documentPath, filter, {title: exportMarkdown})
+      const path = await pickTarget(window, documentPath, filter, exportMarkdown)
       if (path === null) return cancelled
       await putFile(path, await createMarkdownZip(`${nameOf(documentPath)}.md`, markdown, attachments))
       return {success: true, path}

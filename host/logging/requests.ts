@@ -18,7 +18,6 @@ async function exportLogs({dialogs, app}: Shell, store: LogStore, window: ShellW
       title: text.exportLogs,
       startPath: join(app.folders.documents, `Folivant-diagnostics-${date}.jsonl`),
       filters: [{name: text.logs, extensions: ["jsonl"]}],
-      standsAlone: true,
     },
     window,
   )

@@ -77,7 +77,7 @@ export class ShellDialogs implements Dialogs {
   }
 
   async #pick(options: OpenDialogOptions & Pick<PickerOptions, "kind">, asker?: ShellWindow) {
-    const {kind, title = "", startPath, buttonLabel, filters = [], multiple = false, standsAlone} = options
+    const {kind, title = "", startPath, buttonLabel, filters = [], multiple = false} = options
     const request: DialogRequest = {
       type: "picker",
       options: {
@@ -85,19 +85,12 @@ export class ShellDialogs implements Dialogs {
         startPath: existingStart(startPath, this.shell.app.folders),
       },
     }
-    return (await this.#ask(request, title, pickerSize, asker, standsAlone)) as string[] | null
+    return (await this.#ask(request, title, pickerSize, asker)) as string[] | null
   }
 
   /** Answers what the page answers, or null when the window is closed. */
-  async #ask(
-    request: DialogRequest,
-    title = this.shell.app.name,
-    size: Size,
-    asker?: ShellWindow,
-    standsAlone = false,
-  ) {
-    const {language, colorScheme, colors} = this.looks.of(asker)
-    const parent = standsAlone ? undefined : asker
+  async #ask(request: DialogRequest, title = this.shell.app.name, size: Size, parent?: ShellWindow) {
+    const {language, colorScheme, colors} = this.looks.of(parent)
     const bounds = await this.#place(size, parent)
     const window = this.shell.windows.create(
       {
