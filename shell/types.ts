@@ -316,6 +316,8 @@ export interface Look {
 
 export interface LookColors {
   ground: string
+  /** Of what lies on the ground: fields and lists. */
+  surface: string
   ink: string
   accent: string
 }

@@ -17,6 +17,7 @@ export function shownColors() {
   const page = getComputedStyle(document.documentElement)
   return {
     ground: page.getPropertyValue("--app-bg"),
+    surface: page.getPropertyValue("--app-middle-editor-area-bg"),
     ink: page.getPropertyValue("--app-font-color"),
     accent: page.getPropertyValue("--app-primary-color"),
   }

@@ -10,7 +10,7 @@ export const saveFile = request<[path: string], string | null>("dialogs/saveFile
 export interface WindowLook {
   language: "en" | "zh-CN"
   colorScheme: "light" | "dark"
-  colors: {ground: string; ink: string; accent: string}
+  colors: {ground: string; surface: string; ink: string; accent: string}
 }
 
 /** The dialogs that the host shows follow the window. */
