@@ -24,7 +24,10 @@ const readMembers = async (path: string) => {
  * written in it. Answers the note's file name. Existing files are never changed.
  */
 export async function copyWelcomeNote(notesFolder: string, source: string, language: string) {
-  await makeFolder(notesFolder)
+  await makeFolder(notesFolder).catch(error => {
+    // So says the system also where it has no folders but its own.
+    throw hasCode(error, "ENOENT") ? new Error("No folder can be made there. Choose another place.") : error
+  })
   const isChinese = /^zh($|[-_])/i.test(language.trim())
   const [note, other] = isChinese ? [welcomeNotes.zh, welcomeNotes.en] : [welcomeNotes.en, welcomeNotes.zh]
   await copyFile(join(source, note), join(notesFolder, note), constants.COPYFILE_EXCL).catch(error => {

@@ -56,7 +56,9 @@ it("takes only absolute notes folders", async () => {
 })
 
 it.runIf(process.platform === "linux")("says so where no notes folder can be made", async () => {
-  await expect(open().prepareInitialNotesDirectory("/proc/my/notes", "en")).rejects.toThrow("ENOENT")
+  await expect(open().prepareInitialNotesDirectory("/proc/my/notes", "en")).rejects.toThrow(
+    "No folder can be made",
+  )
   expect(await open().initialNotesDirectory()).toBe(at("Documents/Folivant"))
 })
 

@@ -48,6 +48,7 @@ const sentences: Record<string, string> = {
   "Invalid diagram file reference": "图表文件引用无效",
   "Invalid file reference": "文件引用无效",
   "No active Markdown file": "没有打开的 Markdown 文件",
+  "No folder can be made there. Choose another place.": "无法在该位置创建文件夹，请另选位置。",
   "No image save directory configured": "未配置图片保存目录",
   "No referenced file directory configured": "未配置引用文件目录",
   "PNG conversion failed": "无法将图片转换为 PNG",
