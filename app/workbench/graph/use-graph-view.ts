@@ -57,18 +57,20 @@ export function useGraphView(
     if (!points.length) return
     const x = extentOf(points.map(point => point.x))
     const y = extentOf(points.map(point => point.y))
+    // The narrowest panel shows less than the graph asks for.
+    const seen = size.width.value || width.value
     wholeZoom = Math.min(
       1,
-      (width.value - 2 * MARGIN) / (x.most - x.least || 1),
+      (seen - 2 * MARGIN) / (x.most - x.least || 1),
       (height.value - 2 * MARGIN) / (y.most - y.least || 1),
     )
     Object.assign(view, {
-      x: (width.value - (x.least + x.most) * wholeZoom) / 2,
+      x: (seen - (x.least + x.most) * wholeZoom) / 2,
       y: (height.value - (y.least + y.most) * wholeZoom) / 2,
       zoom: wholeZoom,
     })
   }
-  watch([width, height, places], () => isWhole.value && showAll())
+  watch([size.width, height, places], () => isWhole.value && showAll())
 
   const pointIn = ({clientX, clientY}: MouseEvent): Point => {
     const {left, top} = viewport.value!.getBoundingClientRect()
