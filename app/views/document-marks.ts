@@ -1,14 +1,6 @@
 import {computed, onScopeDispose, ref, shallowReactive} from "vue"
-import {DocumentStateTracker, documentsApi} from "../services"
+import {DocumentStateTracker, documentsApi, pendingPaths} from "../services"
 import {useFileTreeStore} from "../stores"
-
-/** Documents with edits that the host may not know yet, by their paths. */
-export const pendingPaths = shallowReactive(new Set<string>())
-
-export function markPending(path: string, isPending: boolean) {
-  if (isPending) pendingPaths.add(path)
-  else pendingPaths.delete(path)
-}
 
 /** Documents that could not be loaded: their tabs say so, and close without a question. */
 export const failedPaths = shallowReactive(new Set<string>())

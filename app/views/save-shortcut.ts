@@ -1,4 +1,6 @@
 import {keyName} from "../../editor/shortcuts"
+import {documentLifecycle} from "../services"
+import {DocumentError} from "./document-error"
 
 export interface SaveShortcutHooks {
   /** Whether a save can apply to what the user is working in. */
@@ -23,9 +25,19 @@ export function createSaveShortcutHandler(hooks: SaveShortcutHooks) {
     try {
       await hooks.save()
     } catch (error) {
-      hooks.report(error)
+      if (hooks.conflicted()) hooks.openConflict()
+      else hooks.report(error)
     } finally {
       isSaving = false
     }
   }
 }
+
+/** Tells the user that a save which they asked for has failed, and lets them try again. */
+export const reportSaveFailure =
+  (path: () => string, save: () => Promise<unknown>) =>
+  async (error: unknown): Promise<void> => {
+    const context = {reason: "mode" as const, paths: [path()], retryable: true}
+    if ((await documentLifecycle.reportError(new DocumentError(path(), error), context)) !== "retry") return
+    await save().catch(reportSaveFailure(path, save))
+  }

@@ -112,6 +112,7 @@ it("follows changes made by other programs, and asks where both sides have chang
   await page.keyboard.type(" mine")
   await writeFile(workbench.path("a.md"), "theirs")
   const comparison = page.getByRole("dialog", {name: "Conflict comparison"})
+  await page.getByRole("button", {name: "Compare versions"}).click()
   await comparison.getByText("theirs").waitFor()
   await comparison.getByRole("button", {name: "Close"}).click()
   await page.keyboard.press("Control+s")
@@ -125,7 +126,7 @@ it("follows changes made by other programs, and asks where both sides have chang
   await workbench.text.getByText("second mine").waitFor()
   await rm(workbench.path("a.md"))
   await page.getByRole("alert").getByText("Document missing:").waitFor()
-  await page.getByRole("button", {name: "Retry"}).click()
+  await page.getByRole("button", {name: "Show the text"}).click()
   await workbench.text.getByText("second mine").waitFor()
   await page.keyboard.press("Control+s")
   await application.until(() => workbench.read("a.md").catch(() => false))
@@ -154,23 +155,21 @@ it("asks about unsaved text when its tab closes, and goes on after a cancel", as
   expect(await tabNames(workbench)).toEqual(["b.md"])
 })
 
-it("keeps the text when a failed save interrupts the typing", async () => {
+it("lets the user write on while a note can't be saved, and saves it as soon as it can", async () => {
   const workbench = await start({files: {"a.md": "a"}})
-  const {page} = workbench
+  const {page, application} = workbench
   await workbench.open("a.md")
   await workbench.goToEnd()
   await page.keyboard.type(" typed")
   await rm(workbench.path("a.md"))
   await symlink("a.md", workbench.path("a.md")) // leads to itself, so that nobody can write it
-  const failure = page.getByRole("alertdialog")
-  await failure.waitFor()
-  await page.keyboard.press("Enter")
-  await page.keyboard.press("Space")
-  expect(await failure.isVisible()).toBe(true)
-  await page.keyboard.press("Escape")
-  await failure.waitFor({state: "detached"})
+  await page.getByRole("alert").getByText("Not saved yet").waitFor()
   await page.keyboard.type(" on")
   await workbench.text.getByText("a typed on").waitFor()
+  await rm(workbench.path("a.md"))
+  await writeFile(workbench.path("a.md"), "a")
+  await application.until(async () => (await workbench.read("a.md")) === "a typed on")
+  await page.getByRole("alert").waitFor({state: "detached"})
 })
 
 it("keeps nothing in the page of notes that were closed", async () => {

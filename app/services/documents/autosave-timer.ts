@@ -24,6 +24,10 @@ export class AutosaveTimer {
     )
   }
 
+  get isWaiting() {
+    return this.latest !== undefined
+  }
+
   stop() {
     clearTimeout(this.timer)
     this.latest = undefined

@@ -56,7 +56,7 @@ export class DocumentClient {
   private content = new ChunkedText("")
   /** Rises whenever `text` becomes another one, typed here or taken from the host. */
   textVersion = 0
-  /** Called with each accepted state. */
+  /** Called with each accepted state, and when edits could not be handed over. */
   onChange?: (state: DocumentState) => void
 
   /** What the editor showed or reported last. */
@@ -271,7 +271,9 @@ export class DocumentClient {
       .then(() => this.sendEdits())
       .catch(error => {
         // A notice may have told meanwhile that the host has the edits all the same.
-        if (!this.conflict && this.hasUnconfirmedEdits) this.error = toError(error)
+        if (this.conflict || !this.hasUnconfirmedEdits) return
+        this.error = toError(error)
+        this.onChange?.(this.state)
       })
       .finally(() => {
         this.queuedJobs--
@@ -387,7 +389,23 @@ export class DocumentClient {
   async save(force = false, recreate = false) {
     await this.drain()
     if (this.state.writable === false) return
-    const result = await this.api.save(this.state.documentId, force, undefined, recreate)
+    this.finishSaving(await this.api.save(this.state.documentId, force, undefined, recreate))
+  }
+
+  /** Writes this window's text over a file that was changed elsewhere, as long as that holds the expected text. */
+  async overwrite(expectedDisk: string) {
+    if (this.conflict) {
+      // The host gets the text as a whole, whatever it has by now.
+      this.conflict = false
+      this.error = this.failed = this.batches = this.outdated = undefined
+      this.projectionRevision = this.state.revision
+      this.submit()
+    }
+    await this.drain()
+    this.finishSaving(await this.api.save(this.state.documentId, true, expectedDisk))
+  }
+
+  private finishSaving(result: Awaited<ReturnType<DocumentsApi["save"]>>) {
     this.receive({...result.snapshot, writable: this.state.writable})
     if (result.status !== "saved" && result.status !== "unchanged") throw new Error(result.message)
   }

@@ -2,10 +2,9 @@ import {type ChangeBatch, driveKey} from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {assertCurrent, registerTextNavigator, type TextLocation} from "../navigation"
 import {registerSearchPreparation} from "../search/preparation"
-import {AutosaveTimer} from "./autosave-timer"
 import {DocumentClient} from "./document-client"
 import {documentsApi, type OpenOptions} from "./documents-api"
-import {documentLifecycle} from "./window-documents"
+import {type DocumentCondition, type DocumentSurface, OpenDocument} from "./open-document"
 
 /** The editing surface of a `PluginDocument`. */
 interface PluginDocumentOptions {
@@ -31,6 +30,41 @@ interface PluginDocumentOptions {
 
 const isSameFile = (a: string, b: string) => driveKey(a) === driveKey(b)
 
+/** A surface of a plugin's own as its document sees it: it hands its input over before another text may come. */
+class PluginSurface implements DocumentSurface {
+  isComposing = false
+  private isReadOnly = false
+  private isShown = false
+
+  constructor(
+    private readonly options: PluginDocumentOptions,
+    private readonly client: DocumentClient,
+  ) {}
+
+  setReadOnly(isReadOnly: boolean) {
+    if (isReadOnly === this.isReadOnly) return
+    this.isReadOnly = isReadOnly
+    if (this.isShown) this.options.changed(this.client.text, !isReadOnly)
+  }
+
+  synchronizeContent(text: string) {
+    this.options.changed(text, !this.isReadOnly)
+    this.isShown = this.isComposing = true
+  }
+
+  async whenDocumentSettled() {
+    try {
+      await this.options.prepare()
+    } finally {
+      this.isComposing = false
+      // After the text that waits has come.
+      setTimeout(() => this.options.resume())
+    }
+  }
+
+  getContent = () => this.client.text
+}
+
 /**
  * Binds an editing surface of its own to one document: loads, saves by itself, follows changes made
  * elsewhere, shows search results. Its owner registers an adapter with the document lifecycle that forwards
@@ -38,22 +72,18 @@ const isSameFile = (a: string, b: string) => driveKey(a) === driveKey(b)
  */
 export class PluginDocument {
   readonly client = new DocumentClient(documentsApi)
-  disposed = false
-
-  private rebinding: Promise<void> = Promise.resolve()
+  private readonly surface: PluginSurface
+  private document?: OpenDocument
   private loading: Promise<void> = Promise.resolve()
-  private readonly autosave = new AutosaveTimer(() => this.saveUnasked())
-  /** What the surface shows: a version of the client's text. */
-  private shown?: {version: number; writable: boolean}
-  /** A change was refused: the surface's offsets mean nothing to the client until it has the whole text. */
-  private isAstray = false
-  private stopSearchPreparation?: () => void
-  private stopTextNavigation?: () => void
+  private readonly closing = new AbortController()
+  private stops: (() => void)[] = []
 
-  constructor(readonly options: PluginDocumentOptions) {}
+  constructor(readonly options: PluginDocumentOptions) {
+    this.surface = new PluginSurface(options, this.client)
+  }
 
-  private get writable() {
-    return this.client.state.writable !== false
+  get disposed() {
+    return this.closing.signal.aborted
   }
 
   open(path: string, options?: OpenOptions): Promise<void> {
@@ -62,17 +92,35 @@ export class PluginDocument {
   }
 
   private async initialize(path: string, options?: OpenOptions) {
-    const {client} = this
-    await client.open(path, options)
-    if (this.disposed) {
-      client.dispose()
-      return
+    const {client, closing, surface} = this
+    const {error, updated, saved, savesByItself} = this.options
+    let told: DocumentCondition = "clean"
+    try {
+      this.document = await OpenDocument.open(
+        path,
+        {
+          onFailure: error,
+          onText: updated,
+          onState: ({facts}) => {
+            updated?.()
+            if (facts.condition === told) return
+            told = facts.condition
+            if (told === "conflict") error(client.failure ?? new Error("Document changed on disk"))
+            if (told === "failed") error(new Error(facts.failure))
+          },
+          onSaved: saved,
+        },
+        {...options, client, savesAlways: savesByItself, signal: closing.signal},
+      )
+    } catch (error) {
+      if (this.disposed) return
+      throw error
     }
-    client.onChange = () => this.follow()
-    this.show()
-    client.setRendered(client.text)
-    this.stopSearchPreparation = registerSearchPreparation(() => client.drain())
-    this.stopTextNavigation = registerTextNavigator(location => this.navigate(location))
+    this.document.show(surface)
+    this.stops = [
+      registerSearchPreparation(() => client.drain()),
+      registerTextNavigator(location => this.navigate(location)),
+    ]
   }
 
   private async navigate(location: TextLocation): Promise<boolean> {
@@ -81,44 +129,9 @@ export class PluginDocument {
     return (await this.options.reveal?.(location)) ?? false
   }
 
-  /** A notice may come while the surface has the newer text: only what it doesn't show yet is shown. */
-  private show() {
-    const {client, writable, shown} = this
-    const version = client.textVersion
-    if (shown?.version === version && shown.writable === writable && !this.isAstray) return
-    this.shown = {version, writable}
-    this.isAstray = false
-    this.options.changed(client.text, writable)
-  }
-
-  private follow() {
-    const {client, options} = this
-    options.updated?.()
-    if (client.conflicted) options.error(client.failure)
-    else if (client.needsBinding) {
-      this.rebinding = this.rebinding.catch(() => {}).then(() => this.rebind())
-      this.rebinding.catch(error => options.error(error))
-    } else this.show()
-  }
-
-  private async rebind() {
-    const {client, options} = this
-    if (this.disposed || !client.needsBinding) return
-    try {
-      await options.prepare()
-      await client.drain()
-      if (this.disposed) return
-      const {revision} = client.state
-      this.show()
-      client.setRendered(client.text, revision)
-    } finally {
-      options.resume()
-    }
-  }
-
   /** The surface's new whole text. Saves by itself when the user wants that. */
   change(text: string) {
-    this.edit(() => this.client.edit(text))
+    this.document?.takeText(this.surface, text)
   }
 
   /**
@@ -126,44 +139,12 @@ export class PluginDocument {
    * @param text gives the whole text, for when the changes alone make no sense
    */
   changeBatches(batches: ChangeBatch[], text: () => string) {
-    this.edit(() => (this.isAstray ? this.client.edit(text()) : this.client.editChanges(batches)))
-  }
-
-  private edit(apply: () => void) {
-    const {client, writable, options} = this
-    const before = client.textVersion
-    try {
-      apply()
-      this.isAstray = false
-      this.saveSoon()
-    } catch (error) {
-      // In conflict the client takes the text all the same.
-      this.isAstray = client.textVersion === before
-      options.error(error)
-    } finally {
-      if (!this.isAstray) this.shown = {version: client.textVersion, writable}
-      options.updated?.()
-    }
-  }
-
-  private get savesUnasked() {
-    return this.options.savesByItself || documentLifecycle.autoSave()
-  }
-
-  private saveSoon() {
-    if (this.savesUnasked)
-      this.autosave.restart(Math.max(1, Number(documentLifecycle.autoSaveInterval()) || 1))
-    else this.autosave.stop()
-  }
-
-  private saveUnasked() {
-    if (!this.disposed && this.savesUnasked)
-      this.save(this.options.savesByItself && this.client.dirty).catch(error => this.options.error(error))
+    this.document?.takeChanges(this.surface, batches, text)
   }
 
   /** The surface's current text, reported while it prepares. */
   capture(text: string) {
-    this.client.capture(text)
+    this.change(text)
   }
 
   async prepare() {
@@ -173,16 +154,12 @@ export class PluginDocument {
       if (this.client.state && !this.client.dirty) return
       throw error
     }
-    this.autosave.stop()
-    await this.rebinding
     await this.options.prepare()
     await this.client.drain()
   }
 
   resume() {
     this.options.resume()
-    // The preparation stopped it, and perhaps nobody types again.
-    if (!this.disposed && this.client.state && this.client.dirty) this.saveSoon()
   }
 
   /** The text to save elsewhere. The surface stays prepared. */
@@ -197,30 +174,17 @@ export class PluginDocument {
 
   /** @param explicit asked for by the user: saves a clean document too and makes a missing file again */
   async save(explicit = true) {
-    this.autosave.stop()
-    if (!this.writable || !(explicit || this.client.dirty)) return
-    await this.client.save(false, explicit)
-    try {
-      await this.options.saved?.()
-    } catch (error) {
-      this.options.error(error)
-    }
+    const {client, document} = this
+    if (client.state.writable !== false && (explicit || client.dirty)) await document?.save(explicit)
   }
 
-  async retry() {
-    await this.client.retry()
-    await this.save()
+  retry() {
+    return this.save()
   }
 
   /** Takes the text on disk. False when the user declined. */
   async discard(options?: DiscardOptions): Promise<boolean> {
-    await this.rebinding.catch(() => {})
-    this.rebinding = Promise.resolve()
-    if (!(await this.client.discard(options))) return false
-    this.isAstray = true
-    this.show()
-    this.client.setRendered(this.client.text)
-    return true
+    return (await this.document?.discard(options)) ?? false
   }
 
   async flush() {
@@ -234,27 +198,8 @@ export class PluginDocument {
 
   /** Unsaved edits stay with the host. */
   dispose() {
-    this.stopSearchPreparation?.()
-    this.stopTextNavigation?.()
-    this.disposed = true
-    this.autosave.stop()
-    if (!this.client.state) {
-      this.client.dispose()
-      return
-    }
-    void this.release()
-  }
-
-  private async release() {
-    const {client, options} = this
-    // The last edits reach the host before the document is given up there, and the disk if the user leaves that to us.
-    await client.drain().catch(() => {})
-    if (this.savesUnasked && !client.conflicted) await this.save(false).catch(() => {})
-    client.dispose()
-    try {
-      await documentsApi.release(client.state.documentId, false, true)
-    } catch (error) {
-      options.error(error)
-    }
+    for (const stop of this.stops) stop()
+    this.closing.abort()
+    void this.document?.close()
   }
 }

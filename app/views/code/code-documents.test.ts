@@ -81,11 +81,13 @@ it("keeps the text that it could not save, and offers ways out", async () => {
   // Typed right before something else changes: nothing of it is lost.
   await writeFile(workbench.path("a.js"), "elsewhere")
   await page.keyboard.press("Control+s")
-  await page.locator(".code-document-error").waitFor()
+  await page.locator(".comparison .cm-merge-a", {hasText: "elsewhere"}).waitFor()
+  await page.keyboard.press("Escape")
+  const banner = page.locator(".editor-banner")
   const shown = page.locator(`${host("a.js")} .cm-content`)
   expect(await shown.innerText()).toContain("// ")
-  expect(await page.locator(".code-document-error button").allInnerTexts()).toEqual([
-    "Retry",
+  expect(await banner.locator("button").allInnerTexts()).toEqual([
+    "Compare versions",
     "Save unsaved copy",
     "Discard document changes",
   ])
@@ -93,13 +95,11 @@ it("keeps the text that it could not save, and offers ways out", async () => {
   const place = await application.page("dialog.html")
   await place.getByRole("button", {name: "Save", exact: true}).click()
   await application.until(async () => (await workbench!.read("a-unsaved.js").catch(() => "")).includes("// "))
-  await page.locator(".code-document-error").waitFor({state: "detached"})
-  await page.keyboard.press("Control+s")
   await page.getByRole("button", {name: "Discard document changes"}).click()
   const question = await application.page("dialog.html")
   await question.getByRole("button", {name: "Discard"}).click()
   await application.until(async () => (await shown.innerText()) === "elsewhere")
-  await page.locator(".code-document-error").waitFor({state: "detached"})
+  await banner.waitFor({state: "detached"})
 })
 
 it("shows a page without running it or following its links", async () => {

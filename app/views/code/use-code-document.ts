@@ -1,21 +1,23 @@
 import {nextTick, onBeforeUnmount, onMounted, shallowReactive, watch} from "vue"
 import {createQzCodeEditor, type QzCodeEditor} from "../../../editor/code/editor"
 import {keyboardOf} from "../../../editor/keyboard"
-import type {ChangeBatch} from "../../../packages/core"
-import {failureText, t} from "../../i18n"
+import {type ChangeBatch, samePath} from "../../../packages/core"
 import {
+  assertCurrent,
   DocumentLoadError,
   DocumentLoadGuard,
   documentLifecycle,
   fsApi,
-  PluginDocument,
+  OpenDocument,
   type PreparationReason,
+  registerSearchPreparation,
+  registerTextNavigator,
   setCurrentDocumentText,
+  type TextLocation,
 } from "../../services"
-import {useEditorPreferencesStore, useFileTreeStore, useThemeStore} from "../../stores"
-import {failedPaths, markPending} from "../document-marks"
+import {useEditorPreferencesStore, useThemeStore} from "../../stores"
+import {failedPaths} from "../document-marks"
 import {loadFailureText} from "../load-failure"
-import {saveUnsavedCopy} from "../recovery/unsaved-copy"
 import {codeEditorStateCache} from "./code-editor-state-cache"
 
 /** Loading that is over sooner shows no message, in milliseconds. */
@@ -34,7 +36,7 @@ export interface CodeDocumentListener {
   onReveal(): void
 }
 
-/** Binds one text file to one code editor: loads it, hands over every edit, and saves it. */
+/** Shows one text file in one code editor: loads it, and hands over every edit. */
 export function useCodeDocument(
   path: string,
   element: () => HTMLElement,
@@ -42,46 +44,31 @@ export function useCodeDocument(
   listener: CodeDocumentListener,
 ) {
   const state = shallowReactive({
+    document: undefined as OpenDocument | undefined,
     isLoading: true,
     showsLoading: false,
-    isWritable: true,
     /** An operation holds the document; nothing may be typed. */
     isFrozen: false,
     /** The load was ended because it took too long, now or the last time. */
     isBlocked: false,
-    error: "",
+    loadError: "",
   })
   let editor: QzCodeEditor | undefined
-  let document!: PluginDocument
   let guard: DocumentLoadGuard | undefined
   let pendingLoad: Promise<void> = Promise.resolve()
   let isUnmounted = false
 
   /** As the host has it now: the file may have been renamed. */
-  const currentPath = () => document.client.state?.path ?? path
-  const isOpen = () => Boolean(document.client.state)
-
-  function fail(error: unknown) {
-    const problem = {
-      present: "",
-      conflict: t("ui.conflict_external_change"),
-      missing: t("ui.document_missing_title"),
-    }
-    state.error = problem[document.client.state?.resourceState ?? "present"] || failureText(error)
-    listener.onError(error)
-  }
+  const currentPath = () => state.document?.path ?? path
 
   // ------------------------------------------------------------------------------ loading
 
   function load(isForced = false) {
     guard?.cancel()
-    document?.dispose()
-    if (state.isBlocked) destroyEditor()
-    Object.assign(state, {error: "", isLoading: true, isBlocked: false})
+    destroyEditor()
+    Object.assign(state, {loadError: "", isLoading: true, isBlocked: false})
     const ownGuard = new DocumentLoadGuard(path, useEditorPreferencesStore().documentLoadTimeoutSeconds)
     guard = ownGuard
-    const opened = createDocument(ownGuard)
-    document = opened
     // Its answer comes before the text, and is no reason to fail.
     fsApi.stat(path).then(
       ({size}) => ownGuard.allowMore(Math.floor(size / BYTES_PER_SECOND)),
@@ -92,15 +79,21 @@ export function useCodeDocument(
     }, QUIET_LOADING)
     const isCurrent = () => !isUnmounted && guard === ownGuard
     pendingLoad = ownGuard
-      .run(() => opened.open(path), isForced)
+      .run(async () => {
+        const document = await openDocument(ownGuard.signal)
+        state.document = document
+        ownGuard.check()
+        show(document)
+        ownGuard.check()
+      }, isForced)
       .then(() => void failedPaths.delete(path))
       .catch(error => {
         if (!isCurrent()) return
-        state.error = loadFailureText(error)
+        state.loadError = loadFailureText(error)
         failedPaths.add(path)
         if (error instanceof DocumentLoadError) {
           state.isBlocked = true
-          opened.dispose()
+          closeDocument()
         } else listener.onError(error)
       })
       .finally(() => {
@@ -109,72 +102,52 @@ export function useCodeDocument(
       })
   }
 
-  function createDocument(ownGuard: DocumentLoadGuard) {
-    const created: PluginDocument = new PluginDocument({
-      changed(text, isWritable) {
-        if (isUnmounted || ownGuard.signal.aborted) return
-        ownGuard.check()
-        show(text, isWritable)
-        ownGuard.check()
+  const openDocument = (signal: AbortSignal) =>
+    OpenDocument.open(
+      path,
+      {
+        onText(_, changes) {
+          listener.onText(changes)
+          // The window counts the words of the active document, and reads its links.
+          if (!changes) publishText()
+        },
+        onFailure: listener.onError,
       },
-      async prepare() {
-        if (!editor || !state.isWritable) return
-        created.capture(await editor.prepare())
-        state.isFrozen = true
-      },
-      resume,
-      error: fail,
-      saved() {
-        state.error = ""
-      },
-      updated: () => markPending(path, created.client.dirty),
-      async reveal({normalizedStart, normalizedEnd}) {
-        if (!isActive()) return false
-        listener.onReveal()
-        await nextTick()
-        const [from, to] = [normalizedStart, normalizedEnd].sort((a, b) => a - b)
-        return isActive() && (editor?.revealSelection(from!, to) ?? false)
-      },
-    })
-    return created
-  }
+      {signal},
+    )
 
-  function show(text: string, isWritable: boolean) {
-    state.isWritable = isWritable
-    markPending(path, document.client.dirty)
-    if (editor) {
-      editor.setReadOnly(!isWritable)
-      editor.synchronizeContent(text)
-      publish()
-      return
-    }
-    editor = createQzCodeEditor({
+  function show(document: OpenDocument) {
+    const shown = createQzCodeEditor({
       element: element(),
       fileName: path,
-      content: text,
-      readOnly: !isWritable,
+      content: document.text,
       theme: useThemeStore().editorTheme,
-      onChangeSet(changes) {
-        document.changeBatches(changes, () => editor!.getContent())
-        listener.onText(changes)
-      },
+      onChangeSet: changes => document.takeChanges(shown, changes, () => shown.getContent()),
       onChange: publishText,
     })
-    const left = codeEditorStateCache.take(path, text)
-    if (left) editor.restoreState({...left, fileName: path})
+    editor = shown
+    const left = codeEditorStateCache.take(path, document.text)
+    if (left) shown.restoreState({...left, fileName: path})
+    document.show(shown)
     listener.onReady()
-    publish()
+    listener.onText()
+    publishText()
     focus()
   }
 
-  function publish() {
-    publishText(editor!.getContent())
-    listener.onText()
+  function publishText() {
+    if (isActive() && state.document) setCurrentDocumentText(currentPath(), state.document.text)
   }
 
-  /** The window counts the words of the active document, and reads its links. */
-  function publishText(text: string) {
-    if (isActive()) setCurrentDocumentText(currentPath(), text)
+  /** Selects what a search has found. */
+  async function reveal(location: TextLocation): Promise<boolean> {
+    const {document} = state
+    if (!document || !isActive() || !samePath(location.path, document.path)) return false
+    assertCurrent(location, document.client)
+    listener.onReveal()
+    await nextTick()
+    const [from, to] = [location.normalizedStart, location.normalizedEnd].sort((a, b) => a - b)
+    return isActive() && (editor?.revealSelection(from!, to) ?? false)
   }
 
   // ------------------------------------------------------------------------------ handing over
@@ -191,55 +164,44 @@ export function useCodeDocument(
   async function prepare(reason: PreparationReason) {
     if ((reason === "detach" || reason === "mode") && !(isActive() && editor)) return
     await pendingLoad
-    if (!state.isBlocked) await document.prepare()
+    const {document} = state
+    if (!document) return
+    if (editor && !document.facts.isReadOnly) {
+      await editor.prepare()
+      state.isFrozen = true
+    }
+    await document.client.drain()
   }
 
   /** Saves the document, with everything that was typed. */
   async function flush() {
     await pendingLoad
-    if (state.isBlocked) return
-    await document.flush()
-    state.error = ""
+    await state.document?.save(true)
   }
 
   async function prepareForEviction() {
     try {
       await prepare("close")
       // Nobody would save it later.
-      if (documentLifecycle.autoSave()) await document.save(false)
+      await state.document?.saveUnasked()
     } finally {
-      document.resume()
+      resume()
     }
   }
 
-  // ------------------------------------------------------------------------------ after a failure
+  const stops = [
+    documentLifecycle.register({prepare, resume}),
+    registerSearchPreparation(async () => state.document?.client.drain()),
+    registerTextNavigator(reveal),
+  ]
 
-  /** Each answers false when the user declined. */
-  const ways = {
-    retry: () => document.retry(),
-    discard: () => document.discard(),
-    copy: async () => saveUnsavedCopy(currentPath(), editor?.getContent() ?? (await document.draft())),
-  }
-
-  async function recover(way: keyof typeof ways) {
-    if (state.isBlocked || !isOpen()) return load(true)
-    try {
-      if ((await ways[way]()) !== false) state.error = ""
-    } catch (error) {
-      fail(error)
-    } finally {
-      document.resume()
-    }
-  }
-
-  const unregister = documentLifecycle.register({prepare, resume: () => document.resume()})
-
-  onMounted(load)
+  onMounted(() => load())
   watch(isActive, async active => {
     if (state.isLoading || state.isBlocked || !editor) return
     if (!active) return editor.leave()
     listener.onReady()
-    publish()
+    listener.onText()
+    publishText()
     await nextTick()
     if (isActive()) editor?.comeBack()
     focus()
@@ -250,32 +212,31 @@ export function useCodeDocument(
   )
 
   function destroyEditor() {
+    closeDocument()
     editor?.destroy()
     editor = undefined
+  }
+
+  function closeDocument() {
+    void state.document?.close()
+    state.document = undefined
   }
 
   onBeforeUnmount(() => {
     isUnmounted = true
     guard?.cancel()
-    unregister()
-    if (editor && !state.isBlocked)
+    for (const stop of stops) stop()
+    if (editor)
       codeEditorStateCache.save(currentPath(), {text: editor.getContent(), snapshot: editor.saveState()})
     destroyEditor()
-    // The tab of a document that only makes room still says what is unsaved; the draft stays with the host.
-    const isShown = useFileTreeStore().findTab(path) !== undefined
-    markPending(path, isShown && isOpen() && document.client.dirty)
-    document.dispose()
   })
 
   return {
     state,
     /** The editor, while it can be worked with. */
     editor: () => (state.isLoading || state.isBlocked ? undefined : editor),
-    /** The document with all that was typed, also before it is saved; nothing until it has opened. */
-    client: () => (editor ? document.client : undefined),
+    load,
     flush,
     prepareForEviction,
-    recover,
-    report: fail,
   }
 }

@@ -19,7 +19,10 @@ export function createEditingModes(view: ViewContext, readHalf: () => EditorView
   const preferences = useEditorPreferencesStore()
 
   const isRefused = () =>
-    state.isLarge || state.isLoading || Boolean(state.document?.facts.inConflict || state.loadError)
+    state.isLarge ||
+    state.isLoading ||
+    state.document?.facts.condition === "conflict" ||
+    Boolean(state.loadError)
 
   async function switchEditingMode(target: EditingMode) {
     if (isRefused() || target === state.mode || !editingModes.includes(target)) return

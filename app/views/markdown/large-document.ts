@@ -1,12 +1,12 @@
-import type {MarkdownDocument} from "./markdown-document"
+import type {OpenDocument} from "../../services"
 
 /** Bytes above which a document is only shown as source. */
 const LARGE = 10 * 1024 * 1024
 
-const known = new WeakMap<MarkdownDocument, {version: number; isLarge: boolean}>()
+const known = new WeakMap<OpenDocument, {version: number; isLarge: boolean}>()
 
 /** Answers whether a text is too large for the visual editor, and counts it once. */
-export function isLargeDocument(document: MarkdownDocument): boolean {
+export function isLargeDocument(document: OpenDocument): boolean {
   const {text, textVersion: version} = document.client
   const before = known.get(document)
   if (before?.version === version) return before.isLarge

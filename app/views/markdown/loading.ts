@@ -5,13 +5,14 @@ import {
   currentDocumentText,
   DocumentLoadError,
   DocumentLoadGuard,
+  pendingPaths,
   runTimedPhase,
   setCurrentDocumentText,
 } from "../../services"
 import {type FileNode, useEditorPreferencesStore} from "../../stores"
-import {failedPaths, pendingPaths} from "../document-marks"
+import {DocumentError} from "../document-error"
+import {failedPaths} from "../document-marks"
 import {loadFailureText} from "../load-failure"
-import {DocumentError} from "./document-sessions"
 import {isLargeDocument} from "./large-document"
 import {editorRepo} from "./repository"
 import type {Saving} from "./saving"
@@ -44,13 +45,12 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
       if (!options.force) await saveLeft().catch(error => void view.report(error))
       if (left) editorRepo.saveEditorState(left)
       if (!isCurrent()) return
-      Object.assign(state, {loadError: "", isMissing: false, comparison: undefined})
+      Object.assign(state, {loadError: "", isMissing: false})
       if (file) await openGuarded(file, options.ignoreLock ?? false, isCurrent)
       else leave()
       if (!isCurrent()) return
       if (file) failedPaths.delete(file.path)
       state.isLoading = false
-      saving().restartAutosave() // for text that a window before this one left unsaved
       await nextTick()
     }
 
@@ -62,7 +62,7 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
   /** What was typed in the document being left reaches the host; with autosave the disk, while the next one opens. */
   async function saveLeft() {
     if (!state.isPreparing) await saving().capturePendingContent()
-    if (preferences.autoSave) void saving().saveAll()
+    void state.document?.saveUnasked()
   }
 
   function leave() {
@@ -108,7 +108,6 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
     view.showDocument(document)
     editorRepo.restoreViewState()
     setCurrentDocumentText(document.path, document.text)
-    if (document.client.conflicted) throw document.client.failure
   }
 
   return {

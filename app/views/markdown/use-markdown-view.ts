@@ -2,16 +2,15 @@ import {onBeforeUnmount, watch} from "vue"
 import type {ChangeBatch} from "../../../packages/core"
 import {publishPluginOutline} from "../../../packages/plugin-core"
 import {documentPluginSignature} from "../../plugins/note-embeds/document-plugins"
-import {documentLifecycle, documentsApi, setCurrentDocumentText} from "../../services"
+import {documentLifecycle, type OpenDocument, setCurrentDocumentText} from "../../services"
 import {type FileNode, useEditorPreferencesStore, useFileTreeStore, useThemeStore} from "../../stores"
 import {createDocumentAnalysis} from "../analysis/document-analysis"
-import {createConflicts} from "./conflicts"
-import {DocumentError, DocumentSessionCache} from "./document-sessions"
+import {DocumentError} from "../document-error"
+import {DocumentSessionCache} from "./document-sessions"
 import {createEditingModes} from "./editing-modes"
 import {useFind} from "./find/use-find"
 import {isLargeDocument} from "./large-document"
 import {createLoading} from "./loading"
-import type {MarkdownDocument} from "./markdown-document"
 import {createNavigation} from "./navigation"
 import {createPageOutline} from "./page-outline"
 import {editorRepo} from "./repository"
@@ -33,12 +32,7 @@ export function useMarkdownView(
   const view: ViewContext = {
     state,
     documents: new DocumentSessionCache(
-      documentsApi,
-      {
-        onText: followText,
-        onState: followState,
-        onFailure: error => reportDocumentFailure(error),
-      },
+      {onText: followText, onFailure: error => void reportDocumentFailure(error)},
       path => tree.findTab(path) !== undefined,
     ),
     generation: 0,
@@ -53,7 +47,6 @@ export function useMarkdownView(
     },
     report: reportDocumentFailure,
   }
-  const conflicts = createConflicts(view)
   const loading = createLoading(view, () => saving)
   const saving = createSaving(view, loading.pendingLoad)
   const modes = createEditingModes(view, () => scrollSync.readHalf())
@@ -76,15 +69,10 @@ export function useMarkdownView(
     return source && page ? {source, page} : undefined
   }
 
-  /** A conflict opens the comparison; anything else is told, for the document that it belongs to. */
+  /** Tells of a failure, for the document that it belongs to. */
   async function reportDocumentFailure(error: unknown, retry?: () => unknown) {
     console.error("Markdown document operation failed; unsaved sessions retained", error)
-    const {document} = state
-    const path = error instanceof DocumentError ? error.path : document?.path
-    if (document?.facts.inConflict && document.path === path) {
-      conflicts.openConflictComparison()
-      return
-    }
+    const path = error instanceof DocumentError ? error.path : state.document?.path
     const decision = await documentLifecycle.reportError(error, {
       reason: "mode",
       paths: path ? [path] : undefined,
@@ -93,30 +81,11 @@ export function useMarkdownView(
     if (decision !== "cancel") retry?.()
   }
 
-  function followText(document: MarkdownDocument, changes?: ChangeBatch[]) {
-    if (document === state.document) {
-      conflicts.noteInput()
-      scrollSync.edited()
-      setCurrentDocumentText(document.path, document.text)
-      analysis.update(changes)
-    }
-    saving.restartAutosave()
-  }
-
-  function followState(document: MarkdownDocument) {
+  function followText(document: OpenDocument, changes?: ChangeBatch[]) {
     if (document !== state.document) return
-    const {client, facts} = document
-    if (client.conflicted) console.error("Local edits and the document have parted", client.failure)
-    if (facts.inConflict) conflicts.announceConflict()
-    else state.comparison = undefined
-  }
-
-  async function takeOver() {
-    try {
-      await view.documents.takeOver(state.document!)
-    } catch (error) {
-      reportDocumentFailure(error)
-    }
+    scrollSync.edited()
+    setCurrentDocumentText(document.path, document.text)
+    analysis.update(changes)
   }
 
   watch(
@@ -129,12 +98,9 @@ export function useMarkdownView(
     () => state.document && isLargeDocument(state.document) && loading.loadActiveDocument(file()),
   )
   watch(
-    () => [state.document, state.document?.facts.isMissing ?? false] as const,
+    () => [state.document, state.document?.facts.condition === "missing"] as const,
     ([document, isMissing], [before, wasMissing]) => {
-      if (document !== before || isMissing === wasMissing) return
-      state.isMissing = isMissing
-      // Edits may have waited for their file to come back.
-      if (!isMissing) saving.restartAutosave()
+      if (document === before && isMissing !== wasMissing) state.isMissing = isMissing
     },
   )
   watch(
@@ -158,7 +124,6 @@ export function useMarkdownView(
     view.generation++
     loading.dispose()
     saving.dispose()
-    conflicts.dispose()
     navigation.dispose()
     analysis.dispose()
     pageOutline.dispose()
@@ -171,11 +136,9 @@ export function useMarkdownView(
     find,
     scrollSync,
     miniature: analysis.miniature,
-    conflicts,
     loading,
     saving,
     modes,
-    takeOver,
     report: reportDocumentFailure,
   }
 }

@@ -1,20 +1,12 @@
 import {shallowReactive} from "vue"
+import type {OpenDocument} from "../../services"
 import type {EditingMode} from "../../stores"
 import type {DocumentSessionCache} from "./document-sessions"
-import type {MarkdownDocument} from "./markdown-document"
-
-/** The text on disk beside the unsaved one, as the user sees them. */
-export interface Comparison {
-  disk: string
-  current: string
-  /** One of them changed after it was shown. */
-  isStale: boolean
-}
 
 /** What the Markdown view shows. */
 export const createViewState = () =>
   shallowReactive({
-    document: undefined as MarkdownDocument | undefined,
+    document: undefined as OpenDocument | undefined,
     mode: "wysiwyg" as EditingMode,
     /** Too large for the visual editor. */
     isLarge: false,
@@ -24,7 +16,6 @@ export const createViewState = () =>
     loadError: "",
     /** The document's file has gone, and the user has not looked at the text since. */
     isMissing: false,
-    comparison: undefined as Comparison | undefined,
   })
 
 /** What the parts of the Markdown view share. */
@@ -35,7 +26,7 @@ export interface ViewContext {
   generation: number
   isUnmounted: boolean
   /** Puts the document into the editor of the present mode. */
-  showDocument(document: MarkdownDocument): void
+  showDocument(document: OpenDocument): void
   /** Tells the user of a failure; after "try again" the retry runs. */
   report(error: unknown, retry?: () => unknown): Promise<void>
 }

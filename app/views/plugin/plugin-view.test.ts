@@ -39,7 +39,8 @@ it("saves what a plugin edits, and keeps what can't be saved", async () => {
 
   await writeFile(workbench.path("b.sketch"), '{"strokes":[]}')
   await page.keyboard.press("Control+s")
-  await page.locator(".plugin-save-error").waitFor()
+  await page.locator(".comparison").waitFor()
+  await page.keyboard.press("Escape")
   expect(await strokes.count()).toBe(2)
   await page.getByRole("button", {name: "Discard document changes"}).click()
   const question = await application.page("dialog.html")

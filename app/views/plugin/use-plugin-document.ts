@@ -1,9 +1,16 @@
-import {computed, onBeforeUnmount, type Ref, ref, watch} from "vue"
+import {computed, onBeforeUnmount, type Ref, ref, shallowReactive, watch} from "vue"
+import {type DocumentState, isDocumentDirty} from "../../../packages/core"
 import {failureText} from "../../i18n"
 import {loadInstalledPluginEntry} from "../../plugins/plugin-entry"
-import {documentLifecycle, documentsApi, type PreparationReason} from "../../services"
+import {
+  conditionOf,
+  type DocumentFacts,
+  documentLifecycle,
+  documentsApi,
+  type PreparationReason,
+} from "../../services"
 import {usePluginMarketStore} from "../../stores"
-import {saveUnsavedCopy} from "../recovery/unsaved-copy"
+import type {RecoverableDocument} from "../recovery/recoverable-document"
 
 /** The agreement between the application and what edits a plugin's documents. */
 const PROTOCOL_VERSION = 1
@@ -39,7 +46,7 @@ export function usePluginDocument(
   const documentId = ref("")
   const isRejected = ref(false)
   const openError = ref("")
-  const saveError = ref("")
+  const facts: DocumentFacts = shallowReactive({path: "", isReadOnly: false, condition: "clean", failure: ""})
   /** Moves on with every document; an answer for an older one is given back. */
   let generation = 0
 
@@ -64,8 +71,20 @@ export function usePluginDocument(
   })
 
   function fail(error: unknown) {
-    saveError.value = failureText(error)
+    facts.failure = failureText(error)
+    if (facts.condition === "edited" || facts.condition === "clean") facts.condition = "failed"
     onError(error)
+  }
+
+  function follow(state: DocumentState) {
+    if (state.documentId !== documentId.value) return
+    const isDirty = isDocumentDirty(state)
+    if (!isDirty) facts.failure = ""
+    Object.assign(facts, {
+      path: state.path,
+      isReadOnly: state.writable === false,
+      condition: conditionOf({...state, isDirty, hasFailed: facts.failure !== ""}),
+    })
   }
 
   // ------------------------------------------------------------------------------ the document
@@ -79,13 +98,15 @@ export function usePluginDocument(
   async function open() {
     const own = ++generation
     const left = documentId.value
-    documentId.value = openError.value = saveError.value = ""
+    documentId.value = openError.value = facts.failure = ""
     isRejected.value = false
     try {
       if (plugin.value && isEditor.value && !isOutdated.value) {
         const opened = await documentsApi.open(path())
-        if (own === generation) documentId.value = opened.documentId
-        else release(opened.documentId)
+        if (own === generation) {
+          documentId.value = opened.documentId
+          follow(opened)
+        } else release(opened.documentId)
       }
     } catch (error) {
       if (own === generation) {
@@ -108,43 +129,58 @@ export function usePluginDocument(
     }
   }
 
-  const unregister = documentLifecycle.register({prepare, resume: () => runtime.value?.resume()})
+  const stops = [
+    documentLifecycle.register({prepare, resume: () => runtime.value?.resume()}),
+    documentsApi.onChange(follow),
+  ]
   onBeforeUnmount(() => {
     generation++
-    unregister()
+    for (const stop of stops) stop()
     if (documentId.value) release(documentId.value)
   })
 
   // ------------------------------------------------------------------------------ after a failure
 
-  const ways = {
-    async retry({retry}: DocumentRuntime) {
-      if (!retry) throw new Error("Plugin does not support retry")
-      await retry()
-      saveError.value = ""
-    },
-    async copy({getDraft}: DocumentRuntime) {
-      const draft = await getDraft?.()
-      if (draft === undefined) throw new Error("Plugin does not expose its unsaved draft")
-      await saveUnsavedCopy(path(), draft)
-    },
-    async discard({discard}: DocumentRuntime) {
-      if (!discard) throw new Error("Plugin does not support discard")
-      await discard()
-      saveError.value = ""
-    },
-  }
-
-  async function recover(way: keyof typeof ways) {
+  /** Lets the plugin take one of the ways out. */
+  async function ask<Way extends "retry" | "getDraft" | "discard">(way: Way, refusal: string) {
     const present = runtime.value
-    if (!present) return
+    const take = present?.[way]
+    if (!take) throw new Error(refusal)
     try {
-      await ways[way](present)
-    } catch (error) {
-      fail(error)
+      return (await take.call(present)) as Awaited<ReturnType<NonNullable<DocumentRuntime[Way]>>>
     } finally {
       present.resume()
     }
+  }
+
+  /** What the plugin holds, as the window's own documents are. */
+  const recoverable: RecoverableDocument = {
+    facts,
+    get id() {
+      return documentId.value
+    },
+    versions: () => documentsApi.versions(documentId.value),
+    async save() {
+      await ask("retry", "Plugin does not support retry")
+      facts.failure = ""
+    },
+    async overwrite(expectedDisk) {
+      const result = await documentsApi.save(documentId.value, true, expectedDisk)
+      if (result.status !== "saved" && result.status !== "unchanged") throw new Error(result.message)
+    },
+    async discard(options) {
+      if (options) return (await documentsApi.discard(documentId.value, options)) !== null
+      await ask("discard", "Plugin does not support discard")
+      return true
+    },
+    async draft() {
+      const draft = await ask("getDraft", "Plugin does not expose its unsaved draft")
+      if (draft === undefined) throw new Error("Plugin does not expose its unsaved draft")
+      return draft
+    },
+    async takeOver() {
+      follow(await documentsApi.takeOver(documentId.value))
+    },
   }
 
   return {
@@ -153,10 +189,9 @@ export function usePluginDocument(
     component,
     runtime,
     openError,
-    saveError,
+    recoverable,
     /** Whether the component can be shown: one that edits needs its document first. */
     isReady: computed(() => Boolean(component.value && (!isEditor.value || documentId.value))),
     fail,
-    recover,
   }
 }

@@ -287,6 +287,11 @@ export class QzCodeEditor extends TextEditor<ProposedTextEdit> {
     this.reconfigure()
   }
 
+  /** Resolves when no input method is composing. */
+  async whenDocumentSettled(): Promise<void> {
+    while (!this.destroyed && this.isComposing) await new Promise(resolve => setTimeout(resolve, 16))
+  }
+
   private endComposition(): Promise<void> {
     const {contentDOM} = this.view
     return new Promise((resolve, reject) => {

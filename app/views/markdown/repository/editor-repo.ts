@@ -4,7 +4,7 @@ import {keyboardOf} from "../../../../editor/keyboard"
 import {parentFolder, samePath} from "../../../../packages/core"
 import {registerEditorAgentAPI} from "../../../../packages/plugin-core"
 import {documentPluginSignature, documentPlugins} from "../../../plugins/note-embeds/document-plugins"
-import {appEvents, documentLifecycle} from "../../../services"
+import {appEvents, documentLifecycle, type OpenDocument} from "../../../services"
 import {
   openFileByPath,
   useDocumentViewStateStore,
@@ -13,7 +13,6 @@ import {
   useThemeStore,
 } from "../../../stores"
 import type {ReferencingDocument} from "../../references"
-import type {MarkdownDocument} from "../markdown-document"
 import {BlockFolds} from "./block-folds"
 import {editorPreferenceSnapshot, markdownFileOptions} from "./editor-options"
 import {captureView, isTouched, restoreView, saveView, touch, type ViewState} from "./view-states"
@@ -26,7 +25,7 @@ const MAX_SAVED_STATES = 6
 interface LiveEditor {
   key: string
   editor: QzEditor
-  document: MarkdownDocument
+  document: OpenDocument
   host: HTMLElement
   /** Brings back the scroll position that it was left at. */
   scroll?: StateEffect<unknown>
@@ -69,7 +68,7 @@ export class QzEditorRepo {
    * Shows a document in an editor inside the element, in place of the one before.
    * @param isBesidePage its page will show too, and there is no room for suggestions
    */
-  open(document: MarkdownDocument, mode: EditorMode, element: HTMLElement, isBesidePage = false): QzEditor {
+  open(document: OpenDocument, mode: EditorMode, element: HTMLElement, isBesidePage = false): QzEditor {
     const live = this.liveEditorFor(document, mode, element)
     if (this.current !== live || this.preview) this.leave()
     this.current = live
@@ -82,7 +81,7 @@ export class QzEditorRepo {
   }
 
   /** Shows the page of the current document beside its source, to be read only. */
-  openPreview(document: MarkdownDocument, element: HTMLElement) {
+  openPreview(document: OpenDocument, element: HTMLElement) {
     const live = this.liveEditorFor(document, "visual", element)
     this.preview = live
     this.showLiveEditors()
@@ -91,7 +90,7 @@ export class QzEditorRepo {
     this.makeRoom()
   }
 
-  private liveEditorFor(document: MarkdownDocument, mode: EditorMode, element: HTMLElement): LiveEditor {
+  private liveEditorFor(document: OpenDocument, mode: EditorMode, element: HTMLElement): LiveEditor {
     const key = `${mode}:${document.id}`
     const live = this.liveEditors.get(key) ?? this.create(key, document, mode, element)
     this.liveEditors.delete(key)
@@ -118,12 +117,7 @@ export class QzEditorRepo {
     this.current = undefined
   }
 
-  private create(
-    key: string,
-    document: MarkdownDocument,
-    mode: EditorMode,
-    element: HTMLElement,
-  ): LiveEditor {
+  private create(key: string, document: OpenDocument, mode: EditorMode, element: HTMLElement): LiveEditor {
     const {id, path, text} = document
     const host = window.document.createElement("div")
     host.className = "qz-editor-host"
@@ -151,6 +145,7 @@ export class QzEditorRepo {
         editor.visualGeneration++
         editor.refreshVisual()
       }),
+      onChangeSet: changes => present().takeChanges(editor, changes),
     })
     const saved = this.savedStates.get(key)
     // The document brings it up to the present text.

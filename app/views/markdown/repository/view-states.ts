@@ -1,13 +1,12 @@
 import type {QzEditor} from "../../../../editor/api"
 import {pathKey} from "../../../../packages/core"
-import {textFingerprint} from "../../../services"
+import {type OpenDocument, textFingerprint} from "../../../services"
 import {type DocumentViewState, useDocumentViewStateStore} from "../../../stores"
-import type {MarkdownDocument} from "../markdown-document"
 import {captureScroll, restoreScroll} from "./scroll-positions"
 
 /** How a document is seen at a moment. */
 export interface ViewState extends Pick<DocumentViewState, "scroll"> {
-  document: MarkdownDocument
+  document: OpenDocument
   /** Only where the user has worked in the text. */
   selection?: DocumentViewState["selection"]
 }
@@ -15,10 +14,10 @@ export interface ViewState extends Pick<DocumentViewState, "scroll"> {
 /** Documents in which the user has worked in this window: their carets are worth coming back to. */
 const touched = new Set<string>()
 
-export const touch = ({path}: Pick<MarkdownDocument, "path">) => touched.add(pathKey(path))
-export const isTouched = ({path}: MarkdownDocument) => touched.has(pathKey(path))
+export const touch = ({path}: Pick<OpenDocument, "path">) => touched.add(pathKey(path))
+export const isTouched = ({path}: OpenDocument) => touched.has(pathKey(path))
 
-export const captureView = (document: MarkdownDocument, editor: QzEditor): ViewState => ({
+export const captureView = (document: OpenDocument, editor: QzEditor): ViewState => ({
   document,
   scroll: captureScroll(),
   selection: isTouched(document) ? editor.getSelectionRange() : undefined,
@@ -36,7 +35,7 @@ export function saveView({document, scroll, selection}: ViewState) {
 }
 
 /** Brings a view of an earlier time back, as long as the text is still the same. */
-export function restoreView(document: MarkdownDocument, editor: QzEditor, isCurrent: () => boolean) {
+export function restoreView(document: OpenDocument, editor: QzEditor, isCurrent: () => boolean) {
   const state = useDocumentViewStateStore().get(document.path)
   if (!state || state.contentDigest !== textFingerprint(document.text)) return
   if (state.hasSelection && editor.restoreSelectionRange(state.selection)) touch(document)

@@ -1,22 +1,16 @@
-import {writeFile} from "node:fs/promises"
+import {readFile, writeFile} from "node:fs/promises"
 import {beforeEach, expect, it, vi} from "vitest"
-import type {QzEditor} from "../../../editor/api"
-import {applyDocumentChanges, type ChangeBatch} from "../../../packages/core"
+import {applyDocumentChanges} from "../../../packages/core"
 import {type PageBridge, startPageHost} from "../../../testing/page-host"
-import {DocumentClient, documentsApi} from "../../services"
-import {MarkdownDocument} from "./markdown-document"
+import {type DocumentSurface, OpenDocument} from "./open-document"
 
 /** An editor without a screen: a text, and notices of what is typed. */
-class PlainEditor {
+class PlainEditor implements DocumentSurface {
   isComposing = false
   isReadOnly = false
-  private report: (changes: ChangeBatch[]) => void = () => {}
 
   constructor(public text = "") {}
 
-  setOnChangeSet(report: (changes: ChangeBatch[]) => void) {
-    this.report = report
-  }
   setReadOnly(isReadOnly: boolean) {
     this.isReadOnly = isReadOnly
   }
@@ -32,13 +26,13 @@ class PlainEditor {
     const at = this.text.length
     const changes = [[{from: at, to: at, insert}]]
     this.text = applyDocumentChanges(this.text, changes)
-    this.report(changes)
+    document.takeChanges(this, changes)
   }
 }
 
 let host: ReturnType<typeof startPageHost>
 let page: PageBridge
-let document: MarkdownDocument
+let document: OpenDocument
 const failures: unknown[] = []
 
 beforeEach(async () => {
@@ -47,18 +41,14 @@ beforeEach(async () => {
   Object.assign(globalThis, {desktopBridge: page})
   const path = host.path("a.md")
   await writeFile(path, "one")
-  const client = new DocumentClient(documentsApi)
-  await client.open(path)
   failures.length = 0
-  const onFailure = (error: unknown) => failures.push(error)
-  document = new MarkdownDocument(path, client, {onText() {}, onState() {}, onFailure})
+  document = await OpenDocument.open(path, {onFailure: error => failures.push(error)})
 })
 
 function show(editor = new PlainEditor()) {
-  document.show(editor as unknown as QzEditor)
+  document.show(editor)
   return editor
 }
-const hide = (editor: PlainEditor) => document.hide(editor as unknown as QzEditor)
 
 async function changeOutside(text: string) {
   await writeFile(document.path, text)
@@ -70,7 +60,7 @@ it("is the same in all editors, and a hidden one catches up", async () => {
   const [visual, source] = [show(), show()]
   visual.type(" two")
   expect(source.text).toBe("one two")
-  hide(visual)
+  document.hide(visual)
   source.type(" three")
   await document.client.save()
   await changeOutside("outside")
@@ -103,4 +93,40 @@ it("keeps what was refused in the editor, and takes it as soon as it can be edit
   editor.type(" three")
   await vi.waitUntil(() => document.text === "one two three")
   expect(failures).toHaveLength(1)
+})
+
+it("says that it could not be saved, and tries until it is", async () => {
+  const save = vi.spyOn(host.documentService, "save")
+  save.mockImplementation(async id => ({
+    status: "failed",
+    message: "ENOSPC: no space left on device, write",
+    snapshot: host.documentService.list().find(({documentId}) => documentId === id)!,
+  }))
+  const editor = show()
+  editor.type(" two")
+  await vi.waitUntil(() => document.facts.condition === "failed", 10_000)
+  expect(document.facts.failure).toContain("ENOSPC")
+  editor.type(" three")
+  save.mockRestore()
+  await vi.waitUntil(() => document.facts.condition === "clean", 10_000)
+  expect(await readFile(document.path, "utf8")).toBe("one two three")
+  expect(failures).toEqual([])
+})
+
+it("keeps the text here or takes the file's, as the user decides after a conflict", async () => {
+  const editor = show()
+  for (const decide of [
+    (disk: string) => document.overwrite(disk),
+    (disk: string) => document.discard({skipConfirm: true, expectedDisk: disk}),
+  ]) {
+    editor.type(" typed")
+    await writeFile(document.path, "outside")
+    await vi.waitUntil(() => document.facts.condition === "conflict", 10_000)
+    const {disk, current} = await document.versions()
+    expect([disk, current]).toEqual(["outside", editor.text])
+    await decide(disk)
+    expect(document.facts.condition).toBe("clean")
+    expect(await readFile(document.path, "utf8")).toBe(editor.text)
+  }
+  expect(editor.text).toBe("outside")
 })

@@ -1,0 +1,365 @@
+import {shallowReactive} from "vue"
+import {type ChangeBatch, type DocumentState, errorMessage} from "../../../packages/core"
+import type {DiscardOptions} from "../../../packages/core/channels/documents"
+import {AutosaveTimer} from "./autosave-timer"
+import {DocumentClient} from "./document-client"
+import {documentsApi, type OpenOptions} from "./documents-api"
+import {markPending} from "./pending-paths"
+import {documentLifecycle} from "./window-documents"
+
+/** Milliseconds after a change for which previews wait: drawing them would hold up the next letter. */
+const PREVIEW_PAUSE = 80
+/** Seconds after which a save that failed by itself is tried again. */
+const RETRY_PAUSE = 5
+
+/** What shows a document and takes edits of it. */
+export interface DocumentSurface {
+  /** Shows another text; only what differs changes. */
+  synchronizeContent(text: string): void
+  setReadOnly(isReadOnly: boolean): void
+  /** It has input that must be finished before another text may come. */
+  readonly isComposing: boolean
+  /** Resolves when everything that was typed has been reported. */
+  whenDocumentSettled(): Promise<unknown>
+  getContent(): string | Promise<string>
+}
+
+/**
+ * How a document stands to its file: "conflict" when both have changed, "missing" when the file is gone, "failed" when
+ * edits could not be saved.
+ */
+export type DocumentCondition = "clean" | "edited" | "conflict" | "missing" | "failed"
+
+interface Standing extends Pick<DocumentState, "resourceState"> {
+  isDirty: boolean
+  /** The window's edits and the host's text have parted. */
+  isParted?: boolean
+  hasFailed: boolean
+}
+
+export function conditionOf({resourceState, isDirty, isParted, hasFailed}: Standing): DocumentCondition {
+  if (isParted || resourceState === "conflict") return "conflict"
+  if (resourceState === "missing") return "missing"
+  if (!isDirty) return "clean"
+  return hasFailed ? "failed" : "edited"
+}
+
+export interface DocumentListener {
+  /** The text has become another one: by changes made here, or in any other way. */
+  onText?(document: OpenDocument, changes?: ChangeBatch[]): void
+  /** The host has told something new. */
+  onState?(document: OpenDocument, previousPath: string): void
+  /** Something typed was refused. */
+  onFailure(error: unknown): void
+  onSaved?(): void
+}
+
+/** What the interface shows of an open document. */
+export interface DocumentFacts {
+  path: string
+  isReadOnly: boolean
+  condition: DocumentCondition
+  /** Why edits could not be saved, when that has failed. */
+  failure: string
+}
+
+export interface OpenDocumentOptions extends OpenOptions {
+  signal?: AbortSignal
+  client?: DocumentClient
+  /** Edits are saved whatever the user's setting says, also into a file that was deleted. */
+  savesAlways?: boolean
+}
+
+/**
+ * A document of the host on the surfaces that show it. What is typed on one of them is an edit of the document, and
+ * what changes elsewhere comes to all of them. It saves by itself when the user wants that.
+ */
+export class OpenDocument {
+  /** Reactive. */
+  readonly facts: DocumentFacts
+  /** The surfaces on the screen. Others are brought up to date when they are shown again. */
+  private readonly shown = new Set<DocumentSurface>()
+  /** Those that only show it. */
+  private readonly previews = new WeakSet<DocumentSurface>()
+  /** The version of the text that each surface has got or made. */
+  private readonly shownVersions = new WeakMap<DocumentSurface, number>()
+  /** Surfaces with a change that was refused: their offsets mean nothing to the document. */
+  private readonly astray = new WeakSet<DocumentSurface>()
+  private readonly autosave = new AutosaveTimer(() => void this.saveUnasked())
+  private announcedVersion: number
+  private pathEpoch: number
+  private previewTimer?: ReturnType<typeof setTimeout>
+  private saveFailure?: unknown
+
+  /** @param path as the window names it; the host's own may lead through links */
+  constructor(
+    path: string,
+    readonly client: DocumentClient,
+    private readonly listener: DocumentListener,
+    private readonly savesAlways = false,
+  ) {
+    this.announcedVersion = client.textVersion
+    this.pathEpoch = client.state.pathEpoch
+    this.facts = shallowReactive({path, isReadOnly: false, condition: "clean", failure: ""})
+    client.onChange = () => this.follow()
+    this.updateFacts()
+  }
+
+  static async open(path: string, listener: DocumentListener, options: OpenDocumentOptions = {}) {
+    const {signal, client = new DocumentClient(documentsApi), createOnSave, savesAlways} = options
+    signal?.throwIfAborted()
+    const dispose = () => client.dispose()
+    signal?.addEventListener("abort", dispose)
+    try {
+      await client.open(path, createOnSave ? {createOnSave} : undefined)
+    } finally {
+      signal?.removeEventListener("abort", dispose)
+    }
+    if (signal?.aborted) {
+      client.dispose()
+      // The host counts the opening all the same.
+      await release(client)
+      throw signal.reason
+    }
+    return new OpenDocument(path, client, listener, savesAlways)
+  }
+
+  get id() {
+    return this.client.state.documentId
+  }
+  get path() {
+    return this.facts.path
+  }
+  get text() {
+    return this.client.text
+  }
+  get length() {
+    return this.client.length
+  }
+
+  private follow() {
+    const previousPath = this.path
+    this.updateFacts()
+    this.updateSurfaces()
+    this.announceText()
+    this.listener.onState?.(this, previousPath)
+  }
+
+  private updateFacts() {
+    const {facts, client} = this
+    const {path, pathEpoch, writable} = client.state
+    if (pathEpoch !== this.pathEpoch) {
+      markPending(facts.path, false)
+      facts.path = path
+      this.pathEpoch = pathEpoch
+    }
+    facts.isReadOnly = writable === false
+    facts.condition = this.condition
+    facts.failure = facts.condition === "failed" ? errorMessage(client.failure ?? this.saveFailure) : ""
+    markPending(facts.path, client.dirty)
+    if (!this.autosave.isWaiting) this.saveSoon()
+  }
+
+  private get condition(): DocumentCondition {
+    const {state, conflicted, dirty, failure} = this.client
+    return conditionOf({
+      resourceState: state.resourceState,
+      isDirty: dirty,
+      isParted: conflicted,
+      hasFailed: Boolean(failure || this.saveFailure),
+    })
+  }
+
+  private announceText(changes?: ChangeBatch[]) {
+    const {textVersion} = this.client
+    if (textVersion === this.announcedVersion) return
+    this.announcedVersion = textVersion
+    this.listener.onText?.(this, changes)
+  }
+
+  // ------------------------------------------------------------------------------ surfaces
+
+  /** Brings a surface to the document, which it then follows until it is hidden. */
+  show(surface: DocumentSurface, isPreview = false) {
+    this.shown.add(surface)
+    if (isPreview) this.previews.add(surface)
+    else this.previews.delete(surface)
+    this.updateSurfaces({previewsWait: false})
+  }
+
+  hide(surface: DocumentSurface) {
+    this.shown.delete(surface)
+  }
+
+  /**
+   * Brings the surfaces on the screen up to the document: one with unfinished input when it has finished, and previews
+   * after a pause.
+   */
+  private updateSurfaces({previewsWait = true} = {}) {
+    const {client} = this
+    clearTimeout(this.previewTimer)
+    for (const surface of this.shown) {
+      const isPreview = this.previews.has(surface)
+      surface.setReadOnly(this.facts.isReadOnly || isPreview)
+      if (this.shownVersions.get(surface) === client.textVersion) continue
+      if (isPreview && previewsWait) {
+        this.previewTimer = setTimeout(() => this.updateSurfaces({previewsWait: false}), PREVIEW_PAUSE)
+        continue
+      }
+      if (surface.isComposing) {
+        const goOn = () => this.updateSurfaces()
+        surface.whenDocumentSettled().then(goOn, goOn)
+        return
+      }
+      surface.synchronizeContent(client.text)
+      this.shownVersions.set(surface, client.textVersion)
+      this.astray.delete(surface)
+    }
+    if (this.shown.size && client.needsBinding) client.setRendered(client.text)
+  }
+
+  /**
+   * What was changed on a surface since it told last, in offsets of the file's text.
+   * @param text gives the surface's whole text, for when the changes alone make no sense
+   */
+  takeChanges(surface: DocumentSurface, changes: ChangeBatch[], text?: () => string) {
+    if (this.astray.has(surface)) {
+      if (text) return this.takeText(surface, text())
+      // Its whole text says what it holds, but it answers no questions while it reports.
+      queueMicrotask(() => this.settle(surface).catch(this.listener.onFailure))
+      return
+    }
+    this.edit(surface, () => this.client.editChanges(changes), changes)
+  }
+
+  /** The whole text of a surface that reports no changes. */
+  takeText(surface: DocumentSurface, text: string) {
+    this.edit(surface, () => this.client.edit(text))
+  }
+
+  private edit(surface: DocumentSurface, apply: () => void, changes?: ChangeBatch[]) {
+    const {client} = this
+    const before = client.textVersion
+    try {
+      if (!this.shown.has(surface) && this.shownVersions.get(surface) !== before)
+        throw new Error("An editor in the background has missed changes")
+      apply()
+      this.astray.delete(surface)
+    } catch (error) {
+      // In conflict the client takes the text all the same.
+      if (client.textVersion === before) this.astray.add(surface)
+      if (!client.conflicted) this.listener.onFailure(error)
+    } finally {
+      if (client.textVersion !== before) {
+        this.shownVersions.set(surface, client.textVersion)
+        this.saveSoon()
+        this.updateFacts()
+        this.updateSurfaces()
+        this.announceText(changes)
+      }
+    }
+  }
+
+  /** Resolves when everything typed on a surface is in the text. */
+  async settle(surface: DocumentSurface) {
+    await surface.whenDocumentSettled()
+    if (this.facts.isReadOnly || !this.astray.has(surface)) return
+    this.takeText(surface, await surface.getContent())
+  }
+
+  /** The text with everything that was typed, to be saved elsewhere. */
+  async draft(): Promise<string> {
+    await Promise.allSettled([...this.shown].map(surface => this.settle(surface)))
+    return this.text
+  }
+
+  // ------------------------------------------------------------------------------ saving
+
+  private get savesByItself() {
+    const {condition, savesAlways, facts, client} = this
+    const needsNoDecision =
+      condition === "edited" ||
+      condition === "failed" ||
+      (condition === "missing" && savesAlways && client.dirty)
+    return needsNoDecision && !facts.isReadOnly && (savesAlways || documentLifecycle.autoSave())
+  }
+
+  private saveSoon(seconds = Math.max(1, Number(documentLifecycle.autoSaveInterval()) || 1)) {
+    if (this.savesByItself) this.autosave.restart(seconds)
+    else this.autosave.stop()
+  }
+
+  /** Saves without being asked, if the user wants that; tries again until it works. */
+  async saveUnasked() {
+    if (!this.savesByItself) return
+    // An operation holds the document and decides about it.
+    if (this.client.state.frozen || documentLifecycle.busy) return this.saveSoon()
+    await this.save(this.savesAlways).catch(() => this.saveSoon(RETRY_PAUSE))
+  }
+
+  /** @param recreate makes a missing file again */
+  async save(recreate = false) {
+    this.autosave.stop()
+    try {
+      await this.client.save(false, recreate)
+      this.saveFailure = undefined
+    } catch (error) {
+      this.saveFailure = error
+      throw error
+    } finally {
+      this.follow()
+    }
+    this.listener.onSaved?.()
+  }
+
+  // ------------------------------------------------------------------------------ ways out of a conflict
+
+  /** The text on disk, and the one here. */
+  async versions() {
+    const {disk} = await documentsApi.versions(this.id)
+    return {disk, current: this.text}
+  }
+
+  /** Writes the text here over the file's, as long as that is the one that the user saw. */
+  async overwrite(expectedDisk: string) {
+    await this.client.overwrite(expectedDisk)
+    this.saveFailure = undefined
+    this.follow()
+  }
+
+  /** Takes the text on disk. False when the user declined. */
+  async discard(options?: DiscardOptions): Promise<boolean> {
+    if (!(await this.client.discard(options))) return false
+    this.saveFailure = undefined
+    this.follow()
+    return true
+  }
+
+  /** Makes this window the writer of the document. */
+  async takeOver() {
+    this.client.state = await documentsApi.takeOver(this.id)
+    this.follow()
+  }
+
+  // ------------------------------------------------------------------------------ the end
+
+  /** Gives the document back to the host, which keeps edits that could not be saved. The surfaces may live on. */
+  async close() {
+    const {client} = this
+    clearTimeout(this.previewTimer)
+    this.autosave.stop()
+    this.shown.clear()
+    client.onChange = undefined
+    // The last edits reach the host before the document is given up there, and the disk if the user leaves that to us.
+    await client.drain().catch(() => {})
+    if (this.savesByItself) await client.save(false, this.savesAlways).catch(() => {})
+    client.dispose()
+    markPending(this.path, false)
+    await release(client)
+  }
+}
+
+const release = ({state}: DocumentClient) =>
+  documentsApi
+    .release(state.documentId, false, true)
+    .catch(error => console.error("Document release failed", error))
