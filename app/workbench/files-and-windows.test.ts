@@ -177,7 +177,7 @@ it("saves by itself what was typed before the browser died", async () => {
   await holds(workbench, "a.md", "a typed")
 })
 
-it("compares two versions when the user has finished the sentence", async () => {
+it("lets the user finish the sentence, and compares two versions when they ask for it", async () => {
   const workbench = await start({
     files: {"a.md": "mine"},
     settings: {"editor.preferences": {autoSave: false}},
@@ -189,6 +189,7 @@ it("compares two versions when the user has finished the sentence", async () => 
   await writeFile(workbench.path("a.md"), "theirs")
   const sentence = " a whole sentence that goes on for a while"
   await page.keyboard.type(sentence, {delay: 20})
+  await page.getByRole("button", {name: "Compare versions"}).click()
   const comparison = page.getByRole("dialog", {name: "Conflict comparison"})
   await comparison.getByText("theirs").waitFor()
   await comparison.getByRole("button", {name: "Overwrite disk"}).click()

@@ -11,6 +11,8 @@ import {documentLifecycle} from "./window-documents"
 const PREVIEW_PAUSE = 80
 /** Seconds after which a save that failed by itself is tried again. */
 const RETRY_PAUSE = 5
+/** Seconds after which a save is tried again that an operation held up. */
+const HELD_PAUSE = 1
 
 /** What shows a document and takes edits of it. */
 export interface DocumentSurface {
@@ -51,7 +53,7 @@ export interface DocumentListener {
   onState?(document: OpenDocument, previousPath: string): void
   /** Something typed was refused. */
   onFailure(error: unknown): void
-  onSaved?(): void
+  onSaved?(): unknown
 }
 
 /** What the interface shows of an open document. */
@@ -293,7 +295,7 @@ export class OpenDocument {
   async saveUnasked() {
     if (!this.savesByItself) return
     // An operation holds the document and decides about it.
-    if (this.client.state.frozen || documentLifecycle.busy) return this.saveSoon()
+    if (this.client.state.frozen || documentLifecycle.busy) return this.saveSoon(HELD_PAUSE)
     await this.save(this.savesAlways).catch(() => this.saveSoon(RETRY_PAUSE))
   }
 
@@ -309,7 +311,7 @@ export class OpenDocument {
     } finally {
       this.follow()
     }
-    this.listener.onSaved?.()
+    await this.listener.onSaved?.()
   }
 
   // ------------------------------------------------------------------------------ ways out of a conflict
@@ -352,7 +354,10 @@ export class OpenDocument {
     client.onChange = undefined
     // The last edits reach the host before the document is given up there, and the disk if the user leaves that to us.
     await client.drain().catch(() => {})
-    if (this.savesByItself) await client.save(false, this.savesAlways).catch(() => {})
+    if (this.savesByItself) {
+      const saving = client.save(false, this.savesAlways)
+      await saving.then(() => this.listener.onSaved?.()).catch(() => {})
+    }
     client.dispose()
     markPending(this.path, false)
     await release(client)

@@ -108,7 +108,13 @@ export class PluginDocument {
             if (told === "conflict") error(client.failure ?? new Error("Document changed on disk"))
             if (told === "failed") error(new Error(facts.failure))
           },
-          onSaved: saved,
+          onSaved: async () => {
+            try {
+              await saved?.()
+            } catch (failure) {
+              error(failure)
+            }
+          },
         },
         {...options, client, savesAlways: savesByItself, signal: closing.signal},
       )
