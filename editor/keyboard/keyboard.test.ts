@@ -44,6 +44,27 @@ const happenings = {
   "the user looks at what shows": page => page.keyboard.press("PageDown"),
   "they type 1": page => page.keyboard.type("1"),
   "they press Backspace": page => page.keyboard.press("Backspace"),
+  "they compose 你好": async page => {
+    const session = await page.context().newCDPSession(page)
+    for (const text of ["n", "ni", "ni hao"]) {
+      const [selectionStart, selectionEnd] = [text.length, text.length]
+      await session.send("Input.imeSetComposition", {text, selectionStart, selectionEnd})
+    }
+    await session.send("Input.insertText", {text: "你好"})
+  },
+  "it is free again while a menu is open": page =>
+    page.evaluate(async () => {
+      const before = document.activeElement as HTMLElement
+      const menu = document.createElement("div")
+      menu.role = "menu"
+      menu.tabIndex = -1
+      document.body.append(menu)
+      menu.focus()
+      window.page.documents.a.host.ariaBusy = null
+      menu.remove()
+      await new Promise(requestAnimationFrame)
+      before.focus()
+    }),
 } satisfies Record<string, (page: Page) => Promise<unknown>>
 
 /** The user writes in document "a"; then this happens, and they type "x". */
@@ -51,6 +72,9 @@ const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: stri
   [["an input in the text is drawn anew"], {a: "x"}],
   [["the text is locked", "they type 1", "it is free again"], {a: "1x"}],
   [["they type 1", "the text is locked", "they press Backspace", "it is free again"], {a: "x"}],
+  [["the text is locked", "they compose 你好", "they compose 你好", "it is free again"], {a: "你好你好x"}],
+  [["the text is locked", "the user presses a button", "they type 1", "it is free again"], {a: "1x"}],
+  [["the text is locked", "it is free again while a menu is open"], {a: "x"}],
   [["the user presses a button"], {a: "x"}],
   [["the user clicks beside everything"], {a: "x"}],
   [["the user clicks the field", "something asks for the keyboard"], {field: "x"}],

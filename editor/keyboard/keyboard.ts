@@ -51,8 +51,8 @@ export class Keyboard {
   private readonly keeper: Keeper
   /** How many things show something unasked right now. */
   private unasked = 0
-  /** Set while the mouse is pressed: whether the user was in a text before, which the press may take away. */
-  private press?: {wasInText: boolean}
+  /** Set while the mouse is pressed: whether the user was writing before, in what the press may take away. */
+  private press?: {wasWriting: boolean}
   /** Looks again whenever the page changes: nothing else tells that an element shows again. */
   private readonly changes: MutationObserver
   private frame = 0
@@ -77,7 +77,8 @@ export class Keyboard {
     on("focus", ({target}) => target === window && this.drop())
     on("pointerdown", () => {
       const {activeElement} = page
-      this.press = {wasInText: isText(activeElement) && !activeElement.matches("input")}
+      const isInText = isText(activeElement) && !activeElement.matches("input")
+      this.press = {wasWriting: isInText || this.keeper.hasKeyboard}
       this.move("looked")
     })
     for (const type of ["pointerup", "pointercancel", "dragend"] as const) on(type, () => this.release())
@@ -155,7 +156,10 @@ export class Keyboard {
 
   private move(event: Event) {
     this.state = nextState(this.state, event)
-    if (this.state === "settled") this.changes.disconnect()
+    if (this.state !== "settled") return
+    this.changes.disconnect()
+    // What remembers who had the keyboard, such as a menu, can't give it back to the keeper then.
+    this.keeper.dom.remove()
   }
 
   private take(element: Element) {
@@ -204,7 +208,7 @@ export class Keyboard {
   /** Who presses a button with the mouse goes on writing. A field may wait for being left. */
   private pressMouse(event: MouseEvent) {
     const pressed = (event.target as Element).closest(pressable)
-    if (this.press?.wasInText && pressed && !pressed.closest("[draggable=true]")) event.preventDefault()
+    if (this.press?.wasWriting && pressed && !pressed.closest("[draggable=true]")) event.preventDefault()
   }
 
   private pressKey(event: KeyboardEvent) {
@@ -244,10 +248,7 @@ export class Keyboard {
     this.give()
     this.isGiving = false
     if (!this.isUnused) return
-    if (!this.isHoped) {
-      this.move("taken")
-      return this.keeper.dom.remove()
-    }
+    if (!this.isHoped) return this.move("taken")
     this.changes.observe(this.page, {subtree: true, childList: true, attributes: true})
     if (this.keeper.hasKeyboard || isMenuOpen(this.page) || openDialog(this.page)) return
     const {lang} = this.page.documentElement

@@ -2,6 +2,7 @@
 interface EditContext extends EventTarget {
   readonly text: string
   updateText(from: number, to: number, text: string): void
+  updateSelection(from: number, to: number): void
   updateControlBounds(bounds: DOMRect): void
   updateSelectionBounds(bounds: DOMRect): void
 }
@@ -29,6 +30,8 @@ export function takeTypedText(element: HTMLElement, receive: (typed: string) => 
   const end = () => {
     const {text} = context
     context.updateText(0, text.length, "")
+    // The next word would begin where this one ended.
+    context.updateSelection(0, 0)
     if (text) receive(text)
   }
   context.addEventListener("compositionstart", () => {
