@@ -12,7 +12,7 @@ export interface HtmlTag {
 
 const tagStart = /<(\/?)([a-z][\w:-]*)(?=[\s/>])/iy
 const tagEnd = /["'>]/g
-const emptyElements = new Set(["br", "img", "hr", "wbr", "input"])
+const emptyElements = new Set(["br", "img", "hr", "wbr", "input", "source"])
 
 /** Offset of the ">" that ends a tag, or -1. One inside quotes doesn't. */
 function closingBracket(text: string, from: number): number {

@@ -32,6 +32,9 @@ describe("marks", () => {
     ["hide an address that goes on below", 'a|\n\n[b](c\n"d") e', "a\nb\n e"],
     ["hide an escape's backslash", "|a \\*b\\*", "a *b*"],
     ["stay in the definition of an address", "|a\n\n[b]: c", "a\n[b]: c"],
+    ["stay where a path only looks like a mailbox", "|a @b/c@1.0.0", "a @b/c@1.0.0"],
+    ["hide around brackets in a link's text", "|a [b(c[, d])](e)", "a b(c[, d])"],
+    ["stay in brackets without an address", "|a [<u>b</u>][c] <u>d</u>", "a [<u>b</u>][c] d"],
     ["hide the names of emoji", "|a :+1: :t-rex: :none:", "a 👍 🦖 :none:"],
   ])("%s", async (_name, marked, expected) => {
     await open(marked)
@@ -113,6 +116,12 @@ c
 > [!TIP]
 > s
 
+<details>
+
+t <img src="u.png"> v
+
+</details>
+
 \`\`\`
 d
 \`\`\`
@@ -124,6 +133,15 @@ d
 ![e](e.png)
 
 [^1]: f`
+
+it("shows pictures in HTML within a line", async () => {
+  const picture = "data:image/gif;base64,R0lGODlhAQABAAAAACw="
+  await open(
+    `|a <img src="${picture}"> <a href="b"><picture><source srcset="${picture}"><img src="${picture}"></picture></a> <sub>![](${picture})</sub>`,
+  )
+  expect(await page.locator(".cm-line img:not(.cm-widgetBuffer)").count()).toBe(3)
+  expect((await shown()).trim()).toBe("a")
+})
 
 it("leads from addresses in the text to where they mean", async () => {
   await open("|a <me@a.org> me@b.org www.a.org https://a.org/b")

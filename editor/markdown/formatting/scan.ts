@@ -31,7 +31,8 @@ const maxOpenElements = 100
 
 const isSpace = (character: string) => /\s/.test(character)
 const isPunctuation = (character: string) => /[\p{P}\p{S}]/u.test(character)
-const isWordCharacter = (character: string) => /[\p{L}\p{N}]/u.test(character)
+/** Marks too: many scripts write vowels with them. */
+const isWordCharacter = (character: string) => /[\p{L}\p{M}\p{N}]/u.test(character)
 const isCjk = (character: string) =>
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u.test(character)
 

@@ -51,6 +51,23 @@ const linkEnd =
     return parse(Object.create(cx, {char: {value: char}}), next, start)
   }
 
+/** What a paragraph holds so far: elements, and marks that can still begin something while they have a side. */
+interface OpenMarks {
+  parts: ({side?: number} | null)[]
+}
+
+/** Brackets without an address are text, and end no link around them, as others do. */
+const linkAroundBrackets =
+  (parse: InlineRule): InlineRule =>
+  (cx, next, start) => {
+    if (next !== 93 || cx.char(start + 1) === open) return parse(cx, next, start)
+    const {parts} = cx as unknown as OpenMarks
+    const marks = parts.flatMap(mark => (mark?.side ? [{mark, side: mark.side}] : []))
+    const end = parse(cx, next, start)
+    for (const {mark, side} of marks) mark.side = side
+    return end
+  }
+
 /** Takes as text what comes in a paragraph after more of its kind than anybody writes. */
 function atMost(most: number) {
   const counts = new WeakMap<InlineContext, number>()
@@ -73,6 +90,6 @@ const fewTags = atMost(1000)
 export const boundedRules: Record<string, ((parse: InlineRule) => InlineRule) | undefined> = {
   InlineCode: inlineCode,
   Emphasis: fewMarks,
-  LinkEnd: parse => fewMarks(linkEnd(parse)),
+  LinkEnd: parse => fewMarks(linkAroundBrackets(linkEnd(parse))),
   HTMLTag: fewTags,
 }

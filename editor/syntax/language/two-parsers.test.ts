@@ -15,7 +15,6 @@ const {parser} = markdownLanguage(options).language
 
 /** Where the two differ, and why that is as it should be. */
 const differences: Record<string, string> = {
-  "Wiki links": "the tree has no wiki links, so their brackets count as those of a link around them",
   "A paragraph that begins with a footnote reference shows it as text":
     "the tree has no footnotes; brackets are marked as such wherever they stand",
   Footnotes: "as above: the label of a definition right below another one is marked as well",
@@ -25,7 +24,6 @@ const differences: Record<string, string> = {
   "A line that is one picture is a block":
     "a picture ends no paragraph in the editor, where its line is still typed",
   "CommonMark 486": "an address that is still empty gets its colours already",
-  "CommonMark 512": "three levels of brackets: the tree's own rule for links gives up earlier",
   "CommonMark 519": "as for the links within links above",
   "CommonMark 531": "a picture in a link without an address, which the renderer leaves as text",
   "CommonMark 568": "a link whose address holds blanks, which only the renderer takes",

@@ -1,5 +1,6 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {showRenderedText} from "../../references"
 import {claim, selectFromWidget, widgetIgnoresEvent} from "./pointer"
 
 const lineBreak = /^<br\s*\/?>$/i
@@ -17,7 +18,10 @@ interface InlineHtmlOptions {
   math?: boolean
 }
 
-/** Rendered inline HTML, an emoji, a line break or a formula. */
+/** What goes on in elements whose HTML has pictures, and ends with them. */
+const pictures = new WeakMap<HTMLElement, () => void>()
+
+/** Rendered inline HTML, an emoji, a picture, a line break or a formula. */
 export class InlineHtmlWidget extends WidgetType {
   private readonly generation: number
   private readonly markdown: boolean
@@ -54,7 +58,9 @@ export class InlineHtmlWidget extends WidgetType {
     const {editor, text} = this
     const element = document.createElement("span")
     element.className = this.math ? "qz-inline-widget qz-inline-math" : "qz-inline-widget"
-    element.innerHTML = this.markdown ? editor.parser.inline(text) : text
+    const html = this.markdown ? editor.parser.inline(text) : text
+    if (html.includes("<img")) pictures.set(element, showRenderedText(editor, element, html))
+    else element.innerHTML = html
     if (this.isLineBreak) {
       // Gives the caret a place on the new visual line.
       const place = document.createElement("span")
@@ -77,6 +83,10 @@ export class InlineHtmlWidget extends WidgetType {
         else selectFromWidget(view, from)
       })
     return element
+  }
+
+  override destroy(element: HTMLElement) {
+    pictures.get(element)?.()
   }
 
   override get lineBreaks() {

@@ -9,7 +9,7 @@ import {TextWidget} from "../../widgets/text"
 import type {InlinePass} from "./pass"
 
 const tagNames =
-  "u|sub|sup|span|font|b|strong|i|em|ins|s|del|strike|mark|code|kbd|samp|a|abbr|q|time|big|small|cite|dfn|var"
+  "u|sub|sup|span|font|b|strong|i|em|ins|s|del|strike|mark|code|kbd|samp|a|abbr|q|time|big|small|cite|dfn|var|img"
 
 /** Pattern of what an inline element begins with. */
 export const inlineTagStart = `<(?:${tagNames})\\b`
@@ -101,8 +101,7 @@ function decodeReferences(pass: InlinePass, from: number, text: string, tags: re
 }
 
 function decorateEmptyElement(pass: InlinePass, {name}: HtmlTag, range: TextRange, shown: boolean) {
-  // Pictures stay source.
-  if (!isTagAllowed(pass, name) || name === "img" || pass.isCovered(range.from, range.to)) return
+  if (!isTagAllowed(pass, name) || pass.isCovered(range.from, range.to)) return
   if (shown && name !== "br") return pass.list.marker(range.from, range.to)
   const source = pass.text(range)
   const widget = new InlineHtmlWidget(pass.editor, source, source.length, {markdown: true})

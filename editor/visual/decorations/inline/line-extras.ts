@@ -6,6 +6,7 @@ import {FootnoteBackrefWidget} from "../../widgets/footnote-backref"
 import {TextWidget} from "../../widgets/text"
 import {overlapping} from "../overlapping"
 import {decorateElement, inlineTagStart} from "./html-elements"
+import {hasLinkDestination} from "./links"
 import type {InlinePass, NamedRange, VisibleLine} from "./pass"
 
 const completedTask = /^\s*(?:[-+*]|\d+[.)])\s+\[[xX]\]/
@@ -45,12 +46,20 @@ function decorateFootnoteReference(pass: InlinePass, {from, to}: TextRange, labe
   list.hideOrMark(shown, labelTo, to)
 }
 
-/** Whether code, a formula or a link keeps something on the line from being what it looks like. */
-const isLiteral = (literals: readonly NamedRange[], {from, to}: TextRange, isElement: boolean) =>
-  overlapping(literals, from, to).some(
-    node =>
-      node.name !== "Link" && !(isElement && /^Inline/.test(node.name) && node.from > from && node.to < to),
-  )
+/**
+ * Whether code, a formula, a picture or brackets without an address keep something on the line from being what it looks
+ * like.
+ */
+const isLiteral = (
+  pass: InlinePass,
+  literals: readonly NamedRange[],
+  {from, to}: TextRange,
+  isElement: boolean,
+) =>
+  overlapping(literals, from, to).some(node => {
+    if (node.name === "Link") return isElement && node.from < from && !hasLinkDestination(pass.text(node))
+    return !(isElement && /^Inline|^Image$/.test(node.name) && node.from > from && node.to < to)
+  })
 
 const footnoteOrElement = new RegExp(`\\[\\^([^\\]\\n]+)\\]|${inlineTagStart}`, "gi")
 
@@ -69,7 +78,7 @@ function decorateFootnotesAndElements(pass: InlinePass, line: VisibleLine) {
     const range = {from, to: line.from + end}
     if (isElement && pass.multilineElements.some(element => element.from <= from && element.to >= range.to))
       continue
-    if (pass.isCovered(from, range.to) || isLiteral(literals, range, isElement)) continue
+    if (pass.isCovered(from, range.to) || isLiteral(pass, literals, range, isElement)) continue
     if (isElement) {
       decorateElement(pass, from, text.slice(index, end))
       resume = end

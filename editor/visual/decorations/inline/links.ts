@@ -18,8 +18,12 @@ function linkMark({editor}: InlinePass, href: string, title?: string) {
 
 /** An address that stands in the text by itself. Some are written without their scheme: "ann@example.org". */
 export function decorateAddress(pass: InlinePass, node: SyntaxNode) {
+  const {from, to} = node
   const text = pass.text(node)
-  pass.list.mark(node.from, node.to, linkMark(pass, pass.cache.href(text) ?? text))
+  const href = pass.cache.href(text) ?? text
+  // "@scope/package@1.0.0" names no mailbox.
+  const isPath = href.startsWith("mailto:") && pass.state.sliceDoc(from - 1, from) === "/"
+  if (!isPath) pass.list.mark(from, to, linkMark(pass, href))
 }
 
 /** Marks a link's text and hides its address. A link that leads nowhere safe stays text. */

@@ -33,8 +33,9 @@ const whole =
 const format =
   (className: string): NodeRule =>
   (pass, node, range) => {
+    // Inclusive, so that it holds for a widget that is all of its content.
     for (const {from, to} of inlineContentRanges(node))
-      pass.list.mark(Math.max(from, range.from), Math.min(to, range.to), {class: className})
+      pass.list.mark(Math.max(from, range.from), Math.min(to, range.to), {class: className, inclusive: true})
     return true
   }
 
