@@ -1,6 +1,12 @@
 import {describe, expect, it} from "vitest"
 import {imageTypeForPath} from "../../packages/core"
-import {fenceLanguageNames, fenceLanguages, languageIcon, normalizeLanguageAlias} from "../syntax/languages"
+import {
+  fenceLanguageNames,
+  fenceLanguages,
+  hasLanguageIcon,
+  languageIcon,
+  normalizeLanguageAlias,
+} from "../syntax/languages"
 import {codeFileIcon, codeFileLanguage, codeFileLanguages, resolveCodeFileLanguage} from "."
 
 describe("the language of a file", () => {
@@ -42,8 +48,9 @@ it.each([
 ])("finds the language %s", (text, id, name) => expect(codeFileLanguage(text)).toMatchObject({id, name}))
 
 it("offers the languages that have an icon", async () => {
-  expect(fenceLanguageNames).toHaveLength(98)
-  expect(codeFileLanguages).toHaveLength(73)
+  expect(fenceLanguageNames).toEqual([...new Set(fenceLanguageNames)].sort())
+  expect(fenceLanguageNames).toEqual(expect.arrayContaining(["python", "text", "katex", "mindmap"]))
+  expect(codeFileLanguages.filter(({id}) => !hasLanguageIcon(id)).map(({id}) => id)).toEqual(["", "log"])
   expect(fenceLanguageNames.filter(name => !languageIcon(name).startsWith("<svg"))).toEqual([])
   const loaded = await Promise.all(fenceLanguages.map(language => language.load()))
   expect(loaded.every(({language}) => language.parser)).toBe(true)

@@ -1,5 +1,6 @@
 import type {LanguageDescription} from "@codemirror/language"
 import {isMarkdownFile} from "../../packages/core"
+import {diagrams} from "../markdown"
 import {hasLanguageIcon, languageIcon, logIcon, textIcon} from "../syntax/languages/icons"
 import {
   diagramLanguages,
@@ -28,12 +29,6 @@ const plainText: CodeFileLanguage = {
 
 const idOf = ({name, alias}: LanguageDescription) => (hasLanguageIcon(name) ? name.toLowerCase() : alias[0]!)
 
-const diagramExtensions: Record<string, string[]> = {
-  mermaid: ["mmd", "mermaid"],
-  plantuml: ["puml", "plantuml"],
-  graphviz: ["dot", "gv"],
-}
-
 /** The languages of `fenceLanguages` that code files may have; Markdown files have an editor of their own. */
 const codeFileDescriptions = fenceLanguages.filter(({name}) => name !== "Markdown")
 
@@ -48,7 +43,7 @@ export const codeFileLanguages: readonly CodeFileLanguage[] = [
     id,
     name: id,
     icon: languageIcon(id),
-    extensions: diagramExtensions[id] ?? [id],
+    extensions: diagrams[id].extensions ?? [id],
   })),
 ]
 

@@ -1,4 +1,5 @@
 import {isLocalReference} from "../../packages/core"
+import {type DiagramLanguage, diagrams} from "./diagrams"
 import type {SyntaxOptions} from "./syntax-options"
 
 /**
@@ -58,16 +59,13 @@ const mayNameAddress = (text: string) => address.test(text.replace(/\s/g, ""))
 export function askingNobody({html, special, ...options}: SyntaxOptions, text: string): SyntaxOptions {
   const isSafe = !mayNameAddress(text)
   const able = (item: boolean) => item && isSafe
-  const {mermaid, graphviz, mindmap, echarts} = special.items
-  const drawn = {
-    mermaid: able(mermaid),
-    graphviz: able(graphviz),
-    mindmap: able(mindmap),
-    echarts: able(echarts),
-  }
+  const drawn = Object.entries(diagrams).map(([language, {asks}]) => {
+    const item = special.items[language as DiagramLanguage]
+    return [language, asks === "nobody" ? item : asks === "named" && able(item)]
+  })
   return {
     ...options,
     html: {...html, items: {...html.items, html_tables: able(html.items.html_tables)}},
-    special: {...special, items: {...special.items, ...drawn, plantuml: false}},
+    special: {...special, items: Object.fromEntries(drawn)},
   }
 }

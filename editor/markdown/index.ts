@@ -1,5 +1,6 @@
 export {askingNobody} from "./asks-nobody"
 export type {MarkdownBlock} from "./blocks"
+export {type DiagramLanguage, diagrams} from "./diagrams"
 export {escapeHtmlText} from "./escape-html"
 export type {FootnoteDefinition} from "./footnotes"
 export {formattingDelimiters} from "./formatting/delimiters"

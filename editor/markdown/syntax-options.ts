@@ -1,3 +1,5 @@
+import {type DiagramLanguage, diagrams} from "./diagrams"
+
 /** The switches of the Markdown dialect: each group and each of its items can be off. */
 export const syntaxFeatures = {
   extended: [
@@ -13,7 +15,7 @@ export const syntaxFeatures = {
     "wiki_links",
   ],
   html: ["span", "font", "underline", "html_scripts", "html_tables"],
-  special: ["mermaid", "plantuml", "graphviz", "flowchart", "mindmap", "echarts", "katex", "abc"],
+  special: Object.keys(diagrams) as DiagramLanguage[],
 } as const
 
 export type SyntaxGroup = keyof typeof syntaxFeatures

@@ -1,3 +1,4 @@
+import type {DiagramLanguage} from "../markdown/diagrams"
 export const zh = {
   blockTools: {
     label: "块工具",
@@ -196,15 +197,17 @@ export const zh = {
       "heading-reference": "标题引用",
       table: "Markdown 表格",
       "html-table": "HTML 表格",
-      "drawing-katex": "LaTeX 公式",
-      "drawing-abc": "ABC 乐谱",
-      "drawing-mermaid": "Mermaid",
-      "drawing-mindmap": "思维导图",
-      "drawing-plantuml": "PlantUML",
-      "drawing-graphviz": "Graphviz",
-      "drawing-flowchart": "Flowchart",
-      "drawing-echarts": "ECharts",
     },
+    drawings: {
+      katex: "LaTeX 公式",
+      abc: "ABC 乐谱",
+      mermaid: "Mermaid",
+      mindmap: "思维导图",
+      plantuml: "PlantUML",
+      graphviz: "Graphviz",
+      flowchart: "Flowchart",
+      echarts: "ECharts",
+    } satisfies Record<DiagramLanguage, string>,
     quick: {
       heading: "标题",
       bulletList: "无序列表",

@@ -211,16 +211,16 @@ async function ask(page: Page, question: string) {
 }
 
 /** Stops an answer, unless it has ended by itself. */
-const stop = (page: Page) =>
+const stop = (page: Page, timeout = 500) =>
   page
     .getByRole("button", {name: "Stop"})
-    .click({timeout: 500})
+    .click({timeout})
     .catch(() => {})
 
 async function checkAnswer(page: Page, question: string) {
   const idle = page.locator(".assistant-list[aria-busy=false]")
   // Some answers take two dozen steps. A user would stop them, too.
-  await idle.waitFor({timeout: 60_000}).catch(() => stop(page))
+  await idle.waitFor({timeout: 60_000}).catch(() => stop(page, 10_000))
   await idle.waitFor()
   const said = async () => (await page.locator(".assistant-list").innerText()).split(question).at(-1)!.trim()
   await expect.poll(said, {message: question}).not.toBe("")

@@ -2,11 +2,19 @@ import {MENU_ICONS} from "../../elements"
 import type {DocumentPlugin} from "../../options"
 import {editorTexts} from "../../texts"
 import {createPart, type FloatingHost} from "../floating"
-import {isPlantuml, quickInsertActions, quickOnly, searchText, slashOptions} from "./entries"
+import {
+  quickInsertActions,
+  quickOnly,
+  type SlashEntry,
+  type SlashMenuOption,
+  searchText,
+  slashOptions,
+} from "./entries"
 import type {MenuEntry} from "./grid-menu"
+import {running} from "./insertions"
 import {MultiColumnMenu} from "./multi-column-menu"
 import {recentOf, rememberChoice} from "./recent"
-import {SingleColumnMenu, type SlashMenuOption} from "./single-column-menu"
+import {SingleColumnMenu} from "./single-column-menu"
 import {SlashSuggestMenu} from "./slash-suggest-menu"
 
 const [recentGroup, quickGroup, insertGroup] = [0, 1, 2]
@@ -19,7 +27,7 @@ export function shortMenuLabel(label: string): string {
 
 export interface SlashMenuSettings {
   host: FloatingHost
-  onSelect(entry: MenuEntry): void
+  onSelect(entry: SlashEntry): void
   /** The user pressed elsewhere. */
   onClose(): void
   /** Hides what the syntax switches don't allow. */
@@ -28,20 +36,16 @@ export interface SlashMenuSettings {
   locale?: string
 }
 
+/** An entry by itself, as the filter shows it. */
+type FlatEntry = SlashMenuOption & SlashEntry
+
 /** Every entry by itself: children under their group's name. */
-function flatten(options: readonly SlashMenuOption[]): SlashMenuOption[] {
-  return options.flatMap(group =>
-    group.children.length
-      ? group.children.map(child => ({
-          ...group,
-          ...child,
-          children: [],
-          desc: group.label,
-          shortcut: `/${child.key}`,
-        }))
-      : group,
+const flatten = (options: readonly SlashMenuOption[]): FlatEntry[] =>
+  options.flatMap(({children, ...group}) =>
+    children
+      ? children.map(child => ({...group, ...child, desc: group.label, shortcut: `/${child.key}`}))
+      : (group as FlatEntry),
   )
-}
 
 export function createSlashMenu({
   host,
@@ -54,29 +58,26 @@ export function createSlashMenu({
   const isEnglish = !/^zh/i.test(locale)
   const english = editorTexts("en").slash
   const texts = isEnglish ? english : editorTexts("zh-CN").slash
-  const pluginGroup: SlashMenuOption = {
+  const plugins: SlashMenuOption = {
     key: "plugins",
     ...texts.plugins,
     shortcut: "",
     svg: MENU_ICONS.codeblock,
-    children: documentPlugins.map(({id, label}) => ({key: `plugin:${id}`, label})),
+    children: documentPlugins.map(({id, label}) => ({
+      key: `plugin:${id}`,
+      label,
+      act: running(editor => editor.insertDocumentPlugin(id)),
+    })),
   }
-  const options = [
-    ...(documentPlugins.length ? [pluginGroup] : []),
-    ...slashOptions(texts, isEnglish, isEnabled),
-  ]
+  const options = [plugins, ...slashOptions(texts, isEnglish)]
+    .map(({children, ...group}) => ({...group, children: children?.filter(({key}) => isEnabled(key))}))
+    .filter(({key, children}) => isEnabled(key) && children?.length !== 0)
   const quick = quickInsertActions(texts).filter(({key}) => isEnabled(key))
   const entries = flatten(options)
-  for (const {key, label} of quick)
+  for (const {key, label, act} of quick)
     if (!entries.some(entry => entry.key === key))
-      entries.push({
-        key,
-        label,
-        desc: texts.quickInsert,
-        shortcut: "",
-        svg: MENU_ICONS.codeblock,
-        children: [],
-      })
+      entries.push({key, label, act, desc: texts.quickInsert, shortcut: "", svg: MENU_ICONS.codeblock})
+  const englishLabels = new Map(flatten(slashOptions(english, true)).map(({key, label}) => [key, label]))
   const rows = options.filter(({key}) => !quickOnly.has(key))
 
   const recentChips = () =>
@@ -97,12 +98,12 @@ export function createSlashMenu({
     className: "qz-slash-quick-actions",
   })
   const insert = new SingleColumnMenu(host, rows)
-  const select = (entry: MenuEntry) => {
+  const select = ({key}: MenuEntry) => {
     rememberChoice(
-      entry.key,
+      key,
       recentOf(entries).map(({key}) => key),
     )
-    onSelect(entry)
+    onSelect(entries.find(entry => entry.key === key)!)
   }
   const menu = new SlashSuggestMenu(
     host,
@@ -123,9 +124,10 @@ export function createSlashMenu({
 
   menu.onFilter = text => {
     const query = text.trim().toLowerCase()
-    const matching = entries.filter(entry => searchText(entry, english).includes(query))
-    const others = matching.filter(({key}) => !isPlantuml(key))
-    const found = query ? [...others, ...matching.filter(({key}) => isPlantuml(key))] : rows
+    const matching = entries.filter(entry => searchText(entry, englishLabels.get(entry.key)).includes(query))
+    const found = query
+      ? matching.toSorted((a, b) => Number(a.isRarelyMeant ?? false) - Number(b.isRarelyMeant ?? false))
+      : rows
     insert.setItems(found)
     const chips = recentChips()
     recent.setItems(chips)

@@ -1,83 +1,118 @@
 // What the slash menu offers.
 import {MENU_ICONS} from "../../elements"
+import {type DiagramLanguage, diagrams} from "../../markdown"
 import type {EditorTexts} from "../../texts"
 import type {MenuEntry} from "./grid-menu"
+import {
+  drawing,
+  fence,
+  formatting,
+  htmlTable,
+  inserting,
+  pipeTable,
+  running,
+  type SlashAction,
+} from "./insertions"
 import {plantumlTemplates} from "./plantuml-templates"
-import type {SlashMenuOption} from "./single-column-menu"
 
 type SlashTexts = EditorTexts["slash"]
 
-export const plantumlKey = (id: string) => `plantuml-${id}`
-
-/** PlantUML's many templates: a server draws them, and a word like "math" or "diagram" rarely means one. */
-export const isPlantuml = (key: string) => /^(?:drawing-)?plantuml\b/.test(key)
-
-/** A top-level entry of the menu, with the keys of its children. */
-interface SlashGroup {
-  key: keyof SlashTexts["groups"]
-  shortcut?: string
-  svg: string
-  children?: readonly (keyof SlashTexts["entries"])[]
+/** The key names it among the last choices. */
+export interface SlashEntry extends MenuEntry {
+  act: SlashAction
+  /** Whoever searches sees it behind all others: a word like "math" or "diagram" rarely means one of these. */
+  isRarelyMeant?: boolean
 }
 
-const slashGroups: readonly SlashGroup[] = [
-  {
-    key: "references",
-    shortcut: "/ref",
-    svg: MENU_ICONS.codeblock,
-    children: ["file-reference", "heading-reference"],
-  },
-  {key: "codeblock", shortcut: "/codeblock", svg: MENU_ICONS.codeblock},
-  {key: "tables", shortcut: "/table", svg: MENU_ICONS.table, children: ["table", "html-table"]},
-  {key: "todo", shortcut: "/todo", svg: MENU_ICONS.todo},
-  {key: "plantuml", shortcut: "/plantuml", svg: MENU_ICONS.plantuml},
-  {key: "mathblock", shortcut: "/mathblock", svg: MENU_ICONS.math},
-  {
-    key: "text-drawing",
-    svg: MENU_ICONS.codeblock,
-    children: [
-      "drawing-katex",
-      "drawing-abc",
-      "drawing-mermaid",
-      "drawing-mindmap",
-      "drawing-plantuml",
-      "drawing-graphviz",
-      "drawing-flowchart",
-      "drawing-echarts",
-    ],
-  },
-]
+export interface SlashMenuOption extends MenuEntry {
+  /** The second line. */
+  desc: string
+  /** A hint at the right. */
+  shortcut: string
+  /** SVG markup. */
+  svg: string
+  act?: SlashAction
+  isRarelyMeant?: boolean
+  /** Entries of a list of their own, in place of an action. */
+  children?: readonly SlashEntry[]
+}
 
-/** Groups that are nothing without their children. */
-const containers = new Set(["references", "tables", "plantuml", "text-drawing"])
+const code = inserting(fence("text"))
+const tasks = formatting("block.taskList")
+const formula = inserting(fence("latex", diagrams.katex.sample))
+const fileReference = running(editor => editor.insertReference("file"))
+const headingReference = running(editor => editor.insertReference("heading"))
+
+const drawings = (texts: SlashTexts): SlashEntry[] =>
+  (Object.keys(diagrams) as DiagramLanguage[])
+    .toSorted((a, b) => diagrams[a].menuPlace - diagrams[b].menuPlace)
+    .map(language => ({
+      key: `drawing-${language}`,
+      label: texts.drawings[language],
+      act: language === "katex" ? formula : drawing(language, diagrams[language].sample),
+      isRarelyMeant: language === "plantuml",
+    }))
+
+const templates = (isEnglish: boolean): SlashEntry[] =>
+  plantumlTemplates.map(({id, label, english, code}) => ({
+    key: `plantuml-${id}`,
+    label: isEnglish ? english : label,
+    act: drawing("plantuml", code),
+    isRarelyMeant: true,
+  }))
+
+/** The menu's groups in a language. Those with children are nothing without them. */
+export function slashOptions(texts: SlashTexts, isEnglish: boolean): SlashMenuOption[] {
+  const {groups, entries, diagramHint} = texts
+  const {codeblock, table, todo, math} = MENU_ICONS
+  return [
+    {
+      key: "references",
+      ...groups.references,
+      shortcut: "/ref",
+      svg: codeblock,
+      children: [
+        {key: "file-reference", label: entries["file-reference"], act: fileReference},
+        {key: "heading-reference", label: entries["heading-reference"], act: headingReference},
+      ],
+    },
+    {key: "codeblock", ...groups.codeblock, shortcut: "/codeblock", svg: codeblock, act: code},
+    {
+      key: "tables",
+      ...groups.tables,
+      shortcut: "/table",
+      svg: table,
+      children: [
+        {key: "table", label: entries.table, act: inserting(pipeTable)},
+        {key: "html-table", label: entries["html-table"], act: inserting(htmlTable)},
+      ],
+    },
+    {key: "todo", ...groups.todo, shortcut: "/todo", svg: todo, act: tasks},
+    {
+      key: "plantuml",
+      ...groups.plantuml,
+      shortcut: "/plantuml",
+      svg: codeblock,
+      children: templates(isEnglish),
+    },
+    {key: "mathblock", ...groups.mathblock, shortcut: "/mathblock", svg: math, act: formula},
+    {
+      key: "text-drawing",
+      ...groups["text-drawing"],
+      shortcut: diagramHint,
+      svg: codeblock,
+      children: drawings(texts),
+    },
+  ]
+}
 
 /** Reached through the quick insertions; their rows would only repeat them. */
 export const quickOnly = new Set(["codeblock", "todo"])
 
-/** The menu's groups in a language, with what the syntax switches allow. */
-export function slashOptions(
-  texts: SlashTexts,
-  isEnglish: boolean,
-  isEnabled: (key: string) => boolean,
-): SlashMenuOption[] {
-  return slashGroups.flatMap(({key, shortcut = texts.diagramHint, svg, children = []}) => {
-    const entries: MenuEntry[] =
-      key === "plantuml"
-        ? plantumlTemplates.map(({id, label, english}) => ({
-            key: plantumlKey(id),
-            label: isEnglish ? english : label,
-          }))
-        : children.map(child => ({key: child, label: texts.entries[child]}))
-    const enabled = entries.filter(child => isEnabled(child.key))
-    if (!isEnabled(key) || (containers.has(key) && !enabled.length)) return []
-    return [{key, ...texts.groups[key], shortcut, svg, children: enabled}]
-  })
-}
-
 const strokes = (path: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round"><path d="${path}"/></svg>`
 
-export interface QuickInsertion extends MenuEntry {
+export interface QuickInsertion extends SlashEntry {
   /** A glyph, where no line icon says it better. */
   symbol?: string
   icon?: string
@@ -89,30 +124,35 @@ export function quickInsertActions({quick}: SlashTexts): QuickInsertion[] {
     key: `block.heading${level}`,
     label: `${quick.heading} ${level}`,
     symbol: `H${level}`,
+    act: formatting(`block.heading${level}`),
   }))
   return [
     ...headings,
     {
       key: "block.bulletList",
+      act: formatting("block.bulletList"),
       label: quick.bulletList,
       icon: strokes("M9 6h11M9 12h11M9 18h11M4 6h.01M4 12h.01M4 18h.01"),
     },
     {
       key: "block.orderedList",
+      act: formatting("block.orderedList"),
       label: quick.orderedList,
       icon: strokes("M10 6h10M10 12h10M10 18h10M4 4.5 5.5 4v4.5M4 8.5h3M4 14.5c.6-1 3-.8 2.6.7L4 19h3"),
     },
-    {key: "todo", label: quick.todo, symbol: "☑"},
+    {key: "todo", label: quick.todo, symbol: "☑", act: tasks},
     {
       key: "inline.link",
+      act: running(editor => editor.runCommand("inline.link")),
       label: quick.link,
       icon: strokes(
         "M10 13.5a4.5 4.5 0 0 0 6.7.4l2.6-2.6a4.5 4.5 0 0 0-6.4-6.4l-1.4 1.5M14 10.5a4.5 4.5 0 0 0-6.7-.4l-2.6 2.6a4.5 4.5 0 0 0 6.4 6.4l1.4-1.5",
       ),
     },
-    {key: "codeblock", label: quick.codeblock, symbol: "</>"},
+    {key: "codeblock", label: quick.codeblock, symbol: "</>", act: code},
     {
       key: "file-reference",
+      act: fileReference,
       label: quick.file,
       icon: strokes(
         "m20.5 11.2-8.6 8.6a5 5 0 0 1-7.1-7.1l8.6-8.6a3.4 3.4 0 0 1 4.8 4.8l-8.6 8.6a1.7 1.7 0 0 1-2.4-2.4l7.9-7.9",
@@ -131,18 +171,9 @@ const slashSynonyms: Readonly<Record<string, string>> = {
   mathblock: "math formula latex katex 公式 数学",
 }
 
-/** What the filter finds an entry by, in lower case. English words count in every language. */
-export function searchText({key, label, desc}: SlashMenuOption, english: SlashTexts): string {
-  const names: Readonly<Record<string, {label: string} | string>> = {...english.groups, ...english.entries}
-  const name = names[key]
-  const template = plantumlTemplates.find(({id}) => plantumlKey(id) === key)
-  const words = [
-    key,
-    label,
-    desc,
-    slashSynonyms[key],
-    typeof name === "string" ? name : name?.label,
-    template?.english,
-  ]
-  return words.filter(Boolean).join(" ").toLowerCase()
-}
+/**
+ * What the filter finds an entry by, in lower case.
+ * @param english its label there: English words count in every language
+ */
+export const searchText = ({key, label, desc}: SlashMenuOption, english = "") =>
+  [key, label, desc, slashSynonyms[key], english].filter(Boolean).join(" ").toLowerCase()

@@ -1,4 +1,4 @@
-/** What a menu offers: the key names the action. */
+/** What a menu offers. */
 export interface MenuEntry {
   key: string
   label: string

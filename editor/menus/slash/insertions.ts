@@ -1,15 +1,16 @@
-// What the entries of the slash menu put into the text.
+// What the entries of the slash menu do.
 import {isolateHistory} from "@codemirror/commands"
 import type {StateCommand, Transaction} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {createFormatCommand} from "../../commands"
+import type {EditorContext} from "../../context"
 import type {TextRange} from "../../syntax"
-import {diagramSamples} from "./diagram-samples"
-import {plantumlKey} from "./entries"
-import {plantumlTemplates} from "./plantuml-templates"
+
+/** Does what an entry stands for, in place of the typed command. */
+export type SlashAction = (view: EditorView, query: TextRange, editor: EditorContext) => void
 
 /** A new block, and where the caret goes in it. */
-interface BlockInsertion {
+export interface BlockInsertion {
   text: string
   caret: number
   /** The lines below would become part of it. */
@@ -18,17 +19,15 @@ interface BlockInsertion {
   isDrawing?: boolean
 }
 
-const mathFence = "latex"
-const drawing = "drawing-"
-
-const fence = (language: string, body = ""): BlockInsertion => ({
+/** A fence with the caret in its first line. */
+export const fence = (language: string, body = ""): BlockInsertion => ({
   text: `\`\`\`${language}\n${body}\n\`\`\``,
   caret: language.length + 4,
 })
 
 const emptyRow = "|  |  |  |"
 
-const pipeTable: BlockInsertion = {
+export const pipeTable: BlockInsertion = {
   text: [emptyRow, "| --- | --- | --- |", emptyRow, emptyRow, emptyRow].join("\n"),
   caret: 2,
   isOpen: true,
@@ -38,26 +37,10 @@ const htmlRow = (cell: string) => `<tr>${`<${cell}></${cell}>`.repeat(3)}</tr>`
 
 const htmlTableStart = '<table data-qz-table-format="html"><tbody>'
 
-const htmlTable: BlockInsertion = {
+export const htmlTable: BlockInsertion = {
   text: `${htmlTableStart}${htmlRow("th")}${htmlRow("td").repeat(3)}</tbody></table>`,
   caret: `${htmlTableStart}<tr><th>`.length,
   isOpen: true,
-}
-
-const plantumlTemplateSource = (key: string) =>
-  plantumlTemplates.find(({id}) => plantumlKey(id) === key)?.code ?? diagramSamples.plantuml!
-
-function blockFor(key: string): BlockInsertion | undefined {
-  if (key === "table") return pipeTable
-  if (key === "html-table") return htmlTable
-  if (key === "codeblock") return fence("text")
-  if (key === "mathblock" || key === "drawing-katex") return fence(mathFence, diagramSamples.katex)
-  if (key.startsWith(drawing)) {
-    const language = key.slice(drawing.length)
-    return {...fence(language, diagramSamples[language]), isDrawing: true}
-  }
-  if (!key.startsWith("plantuml-")) return
-  return {...fence("plantuml", plantumlTemplateSource(key)), isDrawing: true}
 }
 
 /** Pixels of a drawing that should be seen. */
@@ -123,15 +106,42 @@ function runInPlace(view: EditorView, {from, to}: TextRange, command: StateComma
   })
 }
 
-/** Removes the typed slash command. */
-export const clearQuery = (view: EditorView, {from, to}: TextRange) =>
-  view.dispatch({changes: {from, to}, selection: {anchor: from}, userEvent: "input"})
-
-/** Puts what an entry stands for in place of the typed command. Answers false for entries that do something else. */
-export function insertEntry(view: EditorView, query: TextRange, key: string): boolean {
-  const block = blockFor(key)
-  const command = key === "todo" ? "block.taskList" : key.startsWith("block.") ? key : undefined
-  if (block) insertBlock(view, query, block)
-  else if (command) runInPlace(view, query, createFormatCommand(command))
-  return block !== undefined || command !== undefined
+/** A new block that shows as a widget takes the keyboard: a table its first cell, a drawing itself. */
+function enterBlock(view: EditorView, from: number) {
+  const {contentDOM} = view
+  const drawing = contentDOM.querySelector<HTMLElement>(`.qz-rendered-block[data-render-from="${from}"]`)
+  if (drawing) return drawing.focus({preventScroll: true})
+  const {node, offset} = view.domAtPos(from)
+  const place = node instanceof Element ? (node.childNodes[offset] ?? node) : node.parentElement
+  const table = place instanceof Element ? place.closest("[data-qz-table]") : undefined
+  table?.querySelector<HTMLElement>("th, td")?.click()
 }
+
+/** Puts a block in place of the command. */
+export const inserting =
+  (insertion: BlockInsertion): SlashAction =>
+  (view, query) => {
+    insertBlock(view, query, insertion)
+    view.focus()
+    enterBlock(view, query.from)
+  }
+
+/** Puts a fence there whose content shows as a drawing. */
+export const drawing = (language: string, sample: string) =>
+  inserting({...fence(language, sample), isDrawing: true})
+
+/** Makes another kind of block of the paragraph, as a command of the editor does. */
+export const formatting =
+  (command: string): SlashAction =>
+  (view, query) => {
+    runInPlace(view, query, createFormatCommand(command))
+    view.focus()
+  }
+
+/** Takes the typed command out and leaves the rest to the editor. */
+export const running =
+  (act: (editor: EditorContext) => unknown): SlashAction =>
+  (view, {from, to}, editor) => {
+    view.dispatch({changes: {from, to}, selection: {anchor: from}, userEvent: "input"})
+    act(editor)
+  }

@@ -1,19 +1,9 @@
 import type {Placement} from "@floating-ui/dom"
 import {createPageElement} from "../../elements"
 import {createPart, type FloatingHost} from "../floating"
-import {GridMenu, type MenuEntry} from "./grid-menu"
+import type {SlashEntry, SlashMenuOption} from "./entries"
+import {GridMenu} from "./grid-menu"
 import {SimpleSelect} from "./simple-select"
-
-export interface SlashMenuOption extends MenuEntry {
-  /** The second line. */
-  desc: string
-  /** A hint at the right. */
-  shortcut: string
-  /** SVG markup. */
-  svg: string
-  /** Entries of a list of their own, in place of an action. */
-  children: readonly MenuEntry[]
-}
 
 const foldDelay = 200
 const iconSize = 22
@@ -23,7 +13,7 @@ export class SlashMenuItem {
   readonly root: HTMLElement
   /** The keyboard works in the side list. */
   isInSelectComp = false
-  private selectComp?: SimpleSelect
+  private selectComp?: SimpleSelect<SlashEntry>
   private foldTimer?: ReturnType<typeof setTimeout>
 
   constructor(
@@ -67,7 +57,7 @@ export class SlashMenuItem {
   }
 
   hasChildren() {
-    return this.option.children.length > 0
+    return this.option.children !== undefined
   }
 
   get activeItem(): HTMLElement | undefined {
@@ -85,11 +75,11 @@ export class SlashMenuItem {
     if (!this.isInSelectComp) this.foldTimer = setTimeout(() => this.fold(), foldDelay)
   }
 
-  private getSelect(): SimpleSelect {
+  private getSelect(): SimpleSelect<SlashEntry> {
     if (!this.selectComp) {
       const select = new SimpleSelect(
         this.host,
-        this.option.children,
+        this.option.children!,
         child => this.parent.onItemSelect?.(child),
         () => (this.isInSelectComp = false),
       )

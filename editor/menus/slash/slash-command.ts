@@ -7,7 +7,7 @@ import {isCommandEnabled} from "../../markdown"
 import {isComposing} from "../../syntax"
 import {floatingHostOf} from "../floating"
 import {createSlashMenu} from "./create-menu"
-import {clearQuery, insertEntry} from "./insertions"
+import type {SlashEntry} from "./entries"
 import {isSameQuery, mayBeQuery, type SlashQuery, slashQueryAt} from "./query"
 import type {SlashSuggestMenu} from "./slash-suggest-menu"
 
@@ -15,7 +15,6 @@ const menuKeys = /^(?:Arrow(?:Left|Right|Up|Down)|Enter|Home|End|PageUp|PageDown
 
 /** The key code that browsers report for keys that the input method takes. */
 const composedKey = 229
-const pluginPrefix = "plugin:"
 
 /** What the menu is built from: when one of them changes, another menu is due. */
 const ingredientsOf = ({syntaxOptions, documentPlugins, preferences, theme}: EditorContext) => [
@@ -110,7 +109,7 @@ class SlashCommands implements PluginValue {
     this.ingredients = ingredients
     const menu = createSlashMenu({
       host: floatingHostOf(editor),
-      onSelect: ({key}) => this.perform(key),
+      onSelect: entry => this.perform(entry),
       onClose: () => this.close(),
       isEnabled: key => isCommandEnabled(editor.syntaxOptions, key),
       documentPlugins: editor.documentPlugins,
@@ -167,32 +166,12 @@ class SlashCommands implements PluginValue {
     else if (!menu.closeSubmenu()) this.close()
   }
 
-  private perform(key: string) {
+  private perform({key, act}: SlashEntry) {
     const {editor, view, query} = this
     if (!query || !isSameQuery(query, slashQueryAt(editor, view))) return
     if (!isCommandEnabled(editor.syntaxOptions, key)) return
     this.close()
-    if (insertEntry(view, query, key)) {
-      view.focus()
-      this.enterBlock(query.from)
-      return
-    }
-    clearQuery(view, query)
-    if (key === "file-reference") void editor.insertReference("file")
-    else if (key === "heading-reference") void editor.insertReference("heading")
-    else if (key.startsWith(pluginPrefix)) void editor.insertDocumentPlugin(key.slice(pluginPrefix.length))
-    else editor.runCommand(key)
-  }
-
-  /** A new block that shows as a widget takes the keyboard: a table its first cell, a drawing itself. */
-  private enterBlock(from: number) {
-    const {contentDOM} = this.view
-    const drawing = contentDOM.querySelector<HTMLElement>(`.qz-rendered-block[data-render-from="${from}"]`)
-    if (drawing) return drawing.focus({preventScroll: true})
-    const {node, offset} = this.view.domAtPos(from)
-    const place = node instanceof Element ? (node.childNodes[offset] ?? node) : node.parentElement
-    const table = place instanceof Element ? place.closest("[data-qz-table]") : undefined
-    table?.querySelector<HTMLElement>("th, td")?.click()
+    act(view, query, editor)
   }
 
   destroy() {

@@ -9,6 +9,7 @@ import {
   type VirtualElement,
 } from "@floating-ui/dom"
 import {createFloating, createPart, type FloatingHost} from "../floating"
+import type {SlashEntry} from "./entries"
 import type {GridMenu, MenuCoordinate, MenuEntry} from "./grid-menu"
 import {SimpleSelect} from "./simple-select"
 import {SingleColumnMenu, type SlashMenuItem} from "./single-column-menu"
@@ -36,7 +37,7 @@ const menuKeys = new Set([
 
 interface SubPage {
   pane: HTMLElement
-  list: SimpleSelect
+  list: SimpleSelect<SlashEntry>
   scrollTop: number
 }
 
@@ -244,7 +245,7 @@ export class SlashSuggestMenu {
 
   private openInlineSubmenu(groupMenu: SingleColumnMenu, item: SlashMenuItem, backLabel: string) {
     const {page} = this.host
-    const {label, children} = item.option
+    const {label, children = []} = item.option
     this.enterGroup(this.groups.findIndex(({subMenu}) => subMenu === groupMenu))
     groupMenu.select(item)
     const scrollTop = this.root.scrollTop

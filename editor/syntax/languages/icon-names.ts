@@ -1,5 +1,7 @@
+import {diagrams} from "../../markdown"
+
 /** Each icon's name with the language names and file extensions that it stands for, beside the name itself. */
-const iconTable: readonly [icon: string, aliases: string, extensions: string][] = [
+const iconTable: readonly (readonly [icon: string, aliases: string, extensions: string])[] = [
   ["python", "py py3 python3 cython", "py pyw pyi pyx"],
   ["javascript", "js ecmascript node nodejs", "js mjs cjs"],
   ["typescript", "ts", "ts mts cts"],
@@ -42,7 +44,6 @@ const iconTable: readonly [icon: string, aliases: string, extensions: string][] 
   ["tex", "latex stex katex", "tex latex sty cls"],
   ["graphql", "gql", "graphql gql"],
   ["toml", "", "toml"],
-  ["mermaid", "mmd", "mmd"],
   ["ocaml", "ml", "ml mli"],
   ["fsharp", "f# fs", "fs fsx fsi"],
   ["groovy", "", "groovy gradle"],
@@ -60,12 +61,12 @@ const iconTable: readonly [icon: string, aliases: string, extensions: string][] 
   ["zig", "", "zig"],
   ["database", "sql mysql mariadb postgresql postgres pgsql sqlite mssql plsql", "sql"],
   ["matlab", "octave", "m"],
-  ["graphviz", "dot", "dot gv"],
-  ["uml", "plantuml puml", "puml plantuml"],
-  ["chart", "echarts flowchart mindmap", ""],
-  ["music", "abc", "abc"],
   ["cmake", "", "cmake"],
   ["objective-c", "objectivec objc objective-c++", "mm"],
+  ...Object.entries(diagrams).map(
+    ([language, {icon, names = [], extensions = []}]) =>
+      [icon, [language, ...names].join(" "), extensions.join(" ")] as const,
+  ),
 ]
 
 const words = (text: string) => text.split(" ").filter(Boolean)

@@ -1,5 +1,6 @@
 import {LanguageDescription} from "@codemirror/language"
 import {languages} from "@codemirror/language-data"
+import {type DiagramLanguage, diagrams, isMathLanguage} from "../../markdown"
 import {iconOfLanguage} from "./icon-names"
 import {hasLanguageIcon} from "./icons"
 
@@ -33,8 +34,10 @@ export function findFenceLanguage(name: string): LanguageDescription | null {
   )
 }
 
-/** Fences that the program itself renders. */
-export const diagramLanguages = ["mermaid", "plantuml", "graphviz", "flowchart", "mindmap", "echarts", "abc"]
+/** Of the fences that are drawn, those with a language of their own: formulas are written in TeX. */
+export const diagramLanguages = (Object.keys(diagrams) as DiagramLanguage[]).filter(
+  name => !isMathLanguage(name),
+)
 
 const furtherNames = ["plaintext", "text", ...diagramLanguages, "latex", "katex"]
 
