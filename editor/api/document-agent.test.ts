@@ -35,6 +35,35 @@ it("goes through proposed edits one by one, each an undo step", async () => {
   expect((await editor.text()).replace("|", "")).toBe("a\n\n\n\nc\n\nd")
 })
 
+it("shows where each edit goes, also when a heading is folded over it or nothing may be written", async () => {
+  await editor.open("# One\n\nfirst\n\nsecond\n\n# Two|")
+  const {page} = editor
+  const propose = (edits: [type: "insertAfter" | "replaceBlock", block: number][]) =>
+    page.evaluate(edits => {
+      const {documentId, revision: baseRevision} = visual.getDocumentInfo()
+      const {blocks} = visual.listBlocks()
+      const proposed = edits.map(([type, block]) => ({type, blockId: blocks[block]!.id, markdown: "new"}))
+      visual.reviewChanges({documentId, baseRevision, edits: proposed}, {locale: "en"})
+    }, edits)
+  /** What stands below each other: lines, cards and marks. */
+  const order = () =>
+    page.evaluate(() =>
+      Array.from(visual.view.contentDOM.children, child => {
+        if (child.matches(".qz-review-widget")) return "card"
+        return child.matches(".qz-ai-review-insertion") ? "here" : child.textContent!.trim()
+      }).filter(Boolean),
+    )
+  await propose([["insertAfter", 1]])
+  expect(await order()).toEqual(["One", "card", "first", "here", "second", "# Two"])
+  await page.locator(".cm-line", {hasText: "One"}).hover()
+  await page.locator(".qz-block-fold-handle").click()
+  await propose([["replaceBlock", 2]])
+  expect(await order()).toEqual(["card", "One", "# Two"])
+  await page.evaluate(() => visual.setReadOnly(true))
+  expect(await page.locator(".qz-review-widget button:enabled").allInnerTexts()).toEqual(["Reject"])
+  await page.evaluate(() => visual.setReadOnly(false))
+})
+
 it("ends a review when the text changes, and leaves the keyboard to somebody who types", async () => {
   await editor.open("a\n\nb|")
   await editor.press("x")

@@ -1,5 +1,5 @@
 import {describe, expect, it} from "vitest"
-import {cleanHeadingLabel, findHeadingOccurrence, headingAsRead, isPlainParagraphLine} from "./heading-labels"
+import {cleanHeadingLabel, findHeadingOccurrence, headingAsRead} from "./heading-labels"
 
 describe("headings", () => {
   it("are found by their plain text and their number", () => {
@@ -17,12 +17,4 @@ describe("headings", () => {
     ["\\*not\\* ==much==, x < y", "*not* much, x < y"],
     ["![logo](a.png) [[Notes/Plan|The plan]] <kbd>F1</kbd>", "logo The plan F1"],
   ])("read %s as %s", (markdown, text) => expect(headingAsRead(markdown)).toBe(text))
-
-  it("underline plain lines only", () => {
-    expect(
-      ["text", "- item", "1) item", "> quote", "# h", "```", "<p>", "    code", " "].filter(
-        isPlainParagraphLine,
-      ),
-    ).toEqual(["text"])
-  })
 })

@@ -26,8 +26,8 @@ type CellPosition = (cell: Element, node: Node, offset: number) => number | unde
 /** The document position of a point within a cell. */
 export const tablePositionRegistry = new WeakMap<Element, CellPosition>()
 
-/** Without those that cards show. */
-const tablesIn = ({contentDOM}: EditorView) =>
+/** The tables of an editor's own text, without those that cards show. */
+export const tablesIn = ({contentDOM}: EditorView) =>
   [...contentDOM.querySelectorAll("[data-qz-table]")].filter(
     table => table.closest(".cm-content") === contentDOM,
   )

@@ -1,20 +1,17 @@
-import type {EditorView} from "@codemirror/view"
 import {nextTick, watch} from "vue"
 import {keyboardOf} from "../../../editor/keyboard"
 import {documentLifecycle} from "../../services"
 import {type EditingMode, useAppStore, useEditorPreferencesStore} from "../../stores"
-import {readingPosition, scrollToReadingPosition} from "./reading-position"
+import {readingPosition, showReadingPosition} from "./reading-position"
 import {editorRepo} from "./repository"
+import type {ScrollSync} from "./split/scroll-sync"
 import type {ViewContext} from "./view-context"
 
 /** The modes that there are now, in the order of their keys. */
 export const editingModes: readonly EditingMode[] = ["wysiwyg", "split", "source"]
 
-/**
- * Switches the document between its page, its source and both beside each other.
- * @param readHalf answers in which half of the split view the user reads
- */
-export function createEditingModes(view: ViewContext, readHalf: () => EditorView | undefined) {
+/** Switches the document between its page, its source and both beside each other. */
+export function createEditingModes(view: ViewContext, scrollSync: ScrollSync) {
   const {state} = view
   const preferences = useEditorPreferencesStore()
 
@@ -27,19 +24,19 @@ export function createEditingModes(view: ViewContext, readHalf: () => EditorView
   async function switchEditingMode(target: EditingMode) {
     if (isRefused() || target === state.mode || !editingModes.includes(target)) return
     const {document} = state
+    const left = editorRepo.getCurEditor()?.view
+    // Before the preparation, which draws the page anew.
+    const position = left && readingPosition(scrollSync.readHalf() ?? left)
     await documentLifecycle.run("mode", async () => {
       if (state.document !== document) throw new Error("Document binding changed")
-      const left = editorRepo.getCurEditor()
-      const position = left && readingPosition(readHalf() ?? left.view)
-      const caret = left?.view.state.selection.main.head
+      const selection = left?.state.selection
       state.mode = target
       await nextTick()
-      if (!document || position === undefined || caret === undefined) return
+      if (!document || position === undefined) return
       view.showDocument(document)
-      const length = editorRepo.getCurEditor()?.view.state.doc.length ?? 0
-      const effects = scrollToReadingPosition(position, length)
-      editorRepo.getCurEditor()?.view.dispatch({selection: {anchor: caret}, effects})
-      editorRepo.getPreview()?.view.dispatch({effects})
+      const shown = [editorRepo.getCurEditor(), editorRepo.getPreview()].flatMap(editor => editor?.view ?? [])
+      shown[0]?.dispatch({selection})
+      scrollSync.hold(showReadingPosition(shown, position))
     })
   }
 

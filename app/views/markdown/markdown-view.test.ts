@@ -59,7 +59,9 @@ it("shows what a search has found, in the page and in its source", async () => {
 })
 
 it("keeps the place when the mode changes", async () => {
-  const text = Array.from({length: 200}, (_, line) => `Line ${line}`).join("\n\n")
+  // Much higher in the source than on the page.
+  const links = (line: number) => " [link](another-note.md#heading)".repeat(line % 7 ? 0 : 40)
+  const text = Array.from({length: 200}, (_, line) => `Line ${line}${links(line)}`).join("\n\n")
   workbench = await startWorkbench({
     files: {"a.md": text},
     settings: {"editor.preferences": {splitScrollMode: "off"}},
@@ -77,7 +79,7 @@ it("keeps the place when the mode changes", async () => {
         const first = lines.find(line => line.getBoundingClientRect().bottom > top + 12)
         const above = scroller.scrollTop
         return {
-          line: Number(first?.textContent?.slice(5)),
+          line: Number.parseInt(first?.textContent?.slice(5) ?? "", 10),
           above,
           below: scroller.scrollHeight - scroller.clientHeight - above,
         }
@@ -117,6 +119,32 @@ it("keeps the place when the mode changes", async () => {
   await page.keyboard.press("Control+Shift+3")
   await page.waitForSelector(".markdown-wysiwyg", {state: "hidden"})
   await application.until(async () => Math.abs((await place()).line - line) <= 1)
+})
+
+it("keeps what is selected when the mode changes, in cells too", async () => {
+  workbench = await startWorkbench({
+    files: {"a.md": "Some words\n\n| One | Two |\n| --- | --- |\n| three | four |\n"},
+  })
+  const {page} = workbench
+  await workbench.open("a.md")
+  for (const word of ["words", "four"]) {
+    await workbench.text.getByText(word).first().click()
+    await page.keyboard.press("End")
+    for (const _ of "rds") await page.keyboard.press("Shift+ArrowLeft")
+    const selected = await page.evaluate(() => getSelection()!.toString())
+    expect(word.slice(1)).toContain(selected || "nothing")
+    await page.keyboard.press("Control+Shift+3")
+    await page.waitForFunction(text => getSelection()?.toString() === text, selected)
+    await page.keyboard.press("Control+Shift+1")
+    await page.waitForSelector(".markdown-source", {state: "hidden"})
+    await page.locator(".markdown-wysiwyg .cm-content:focus").waitFor()
+    await page.keyboard.type("X")
+    await workbench.text
+      .getByText(`${word.slice(0, -selected.length)}X`)
+      .first()
+      .waitFor()
+    await page.keyboard.press("Control+z")
+  }
 })
 
 it("keeps what is typed while the mode changes", async () => {

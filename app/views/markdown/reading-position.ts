@@ -1,26 +1,66 @@
-import type {StateEffect} from "@codemirror/state"
-import {EditorView} from "@codemirror/view"
+import type {EditorView} from "@codemirror/view"
+import {abortedByInput} from "./until-input"
 
-/** Where somebody reads: at an end of the document, or the offset of what stands at the top of the view. */
-export type ReadingPosition = "start" | "end" | number
+/**
+ * Where somebody reads, as an offset of the text: what stands at the top of the view, and from there down to its lower
+ * edge on the last screen, so that one end of the text shows with it in every view. Within a paragraph, a table or a
+ * picture it says how much of that lies above.
+ */
+export type ReadingPosition = number
 
-/** Pixels below the upper edge, so that the sliver of a line doesn't count. */
-const INSET = 8
-/** More than any view is high: brings the space beyond the text along. */
-const WHOLE_VIEW = 1e6
+/** Frames that an editor gets for the true heights of the lines that come into view. */
+const MAX_FRAMES = 30
+/** Frames without a change after which they are known. */
+const STABLE_FRAMES = 3
 
-export function readingPosition(view: EditorView): ReadingPosition {
-  const {scrollTop, scrollHeight, clientHeight} = view.scrollDOM
-  if (scrollTop <= 1) return "start"
-  if (scrollTop + clientHeight >= scrollHeight - 1) return "end"
-  const {top} = view.scrollDOM.getBoundingClientRect()
-  const {left} = view.contentDOM.getBoundingClientRect()
-  return view.posAtCoords({x: left, y: top + INSET}, false)
+/** How far a view can be scrolled, and the part of that in which the place that counts moves down the view. */
+function measure({scrollDOM: {scrollHeight, clientHeight}}: EditorView) {
+  const range = Math.max(0, scrollHeight - clientHeight)
+  return {range, clientHeight, last: Math.min(range, clientHeight) || 1}
 }
 
-/** Brings an editor with the same text to the same place. */
-export function scrollToReadingPosition(position: ReadingPosition, length: number): StateEffect<unknown> {
-  if (position === "start") return EditorView.scrollIntoView(0, {y: "start", yMargin: WHOLE_VIEW})
-  if (position === "end") return EditorView.scrollIntoView(length, {y: "end", yMargin: WHOLE_VIEW})
-  return EditorView.scrollIntoView(position, {y: "start", yMargin: 0})
+export function readingPosition(view: EditorView): ReadingPosition {
+  const {range, clientHeight, last} = measure(view)
+  const {scrollTop} = view.scrollDOM
+  if (scrollTop < 1) return 0
+  if (scrollTop > range - 1) return view.state.doc.length
+  const seen = scrollTop + clientHeight * Math.max(0, 1 - (range - scrollTop) / last)
+  const within = seen - view.documentPadding.top
+  const {from, length, top, height} = view.lineBlockAtHeight(within)
+  return from + length * Math.min(1, Math.max(0, within - top) / (height || 1))
+}
+
+/** The scroll position at which an editor shows a place. */
+export function scrollTopAt(view: EditorView, position: ReadingPosition): number {
+  const {range, clientHeight, last} = measure(view)
+  const {doc} = view.state
+  if (position <= 0) return 0
+  if (position >= doc.length) return range
+  const {from, length, top, height} = view.lineBlockAt(Math.floor(position))
+  const seen = view.documentPadding.top + top + (height * (position - from)) / (length || 1)
+  const start = range - last
+  return seen <= start ? seen : start + (seen - start) / (1 + clientHeight / last)
+}
+
+/** Scrolls to a place. Answers whether the editor was there already. */
+function goTo(view: EditorView, position: ReadingPosition): boolean {
+  const {scrollDOM} = view
+  const before = scrollDOM.scrollTop
+  scrollDOM.scrollTop = scrollTopAt(view, position)
+  return Math.abs(scrollDOM.scrollTop - before) < 1
+}
+
+/**
+ * Brings editors with the same text to the same place, again and again while they learn how high the lines there are.
+ * The user's first input ends it.
+ */
+export async function showReadingPosition(views: readonly EditorView[], position: ReadingPosition) {
+  const input = abortedByInput()
+  let stable = 0
+  for (let frame = 0; frame < MAX_FRAMES && stable < STABLE_FRAMES && !input.signal.aborted; frame++) {
+    const wereThere = views.map(view => goTo(view, position))
+    stable = wereThere.every(Boolean) ? stable + 1 : 0
+    await new Promise(requestAnimationFrame)
+  }
+  input.abort()
 }

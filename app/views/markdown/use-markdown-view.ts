@@ -28,6 +28,7 @@ export function useMarkdownView(
 ) {
   const state = createViewState()
   const tree = useFileTreeStore()
+  const preferences = useEditorPreferencesStore()
 
   const view: ViewContext = {
     state,
@@ -49,12 +50,11 @@ export function useMarkdownView(
   }
   const loading = createLoading(view, () => saving)
   const saving = createSaving(view, loading.pendingLoad)
-  const modes = createEditingModes(view, () => scrollSync.readHalf())
+  const scrollSync = createScrollSync(halves, () => preferences.splitScrollMode)
+  const modes = createEditingModes(view, scrollSync)
   const navigation = createNavigation(view)
   const find = useFind(view)
-  const scrollSync = createScrollSync(halves, () => preferences.splitScrollMode)
   const pageOutline = createPageOutline(view)
-  const preferences = useEditorPreferencesStore()
   const tellsOutline = () => state.mode === "source"
   const analysis = createDocumentAnalysis(
     () => (tellsOutline() || preferences.minimap ? state.document : undefined),

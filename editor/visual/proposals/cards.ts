@@ -1,12 +1,42 @@
-import type {EditorState, Extension} from "@codemirror/state"
-import {type Command, Decoration, EditorView, keymap} from "@codemirror/view"
+import {EditorState, type Extension, type Range} from "@codemirror/state"
+import {type Command, Decoration, EditorView, keymap, WidgetType} from "@codemirror/view"
 import type {ReviewOperation} from "../../agent/proposals"
 import {reviewField} from "../../agent/review-state"
+import {blockFoldFacet} from "../folding/fold-state"
 import {contextMarks} from "./context-marks"
 import {ReviewChangeWidget, type ReviewHost} from "./review-card"
 import {showReviewCard} from "./reviews"
 
 const original = Decoration.mark({class: "qz-ai-review-original"})
+
+/** Shows where a text would be inserted. */
+class InsertionMark extends WidgetType {
+  constructor(private readonly isBetweenLines: boolean) {
+    super()
+  }
+
+  override eq({isBetweenLines}: InsertionMark) {
+    return isBetweenLines === this.isBetweenLines
+  }
+
+  toDOM() {
+    const mark = document.createElement(this.isBetweenLines ? "div" : "span")
+    mark.className = "qz-ai-review-insertion"
+    mark.ariaHidden = "true"
+    return mark
+  }
+}
+
+/** What marks the place of an edit in the text. */
+function placeOf({from, to, insert}: ReviewOperation): Range<Decoration> {
+  if (from < to) return original.range(from, to)
+  const isBelow = /^[\r\n]/.test(insert)
+  const isBetweenLines = isBelow || /[\r\n]$/.test(insert)
+  const side = isBelow || !isBetweenLines ? 1 : -1
+  return Decoration.widget({widget: new InsertionMark(isBetweenLines), block: isBetweenLines, side}).range(
+    from,
+  )
+}
 
 /** What a card shows of an edit, and where it stands: above or below the line at a position. */
 export interface CardContent {
@@ -24,16 +54,16 @@ export function proposalCards(
   return [
     contextMarks,
     reviewField,
-    EditorView.decorations.compute([reviewField], state => {
+    EditorView.decorations.compute([reviewField, EditorState.readOnly, blockFoldFacet], state => {
       const {operations = [], locale = ""} = state.field(reviewField) ?? {}
       const decorations = operations.flatMap((operation, index) => {
-        const {id, from, to} = operation
+        const {id} = operation
         const {before, after, at, isBelow} = contentOf(state, operation)
         const change = {id, index, total: operations.length, locale, before, after}
         const widget = new ReviewChangeWidget(host, change)
         const line = state.doc.lineAt(at)
         const card = Decoration.widget({widget, block: true, side: isBelow ? 1 : -1})
-        return [card.range(isBelow ? line.to : line.from), ...(from < to ? [original.range(from, to)] : [])]
+        return [card.range(isBelow ? line.to : line.from), placeOf(operation)]
       })
       return Decoration.set(decorations, true)
     }),

@@ -2,6 +2,7 @@ import type {EditorState} from "@codemirror/state"
 import type {ReviewOperation} from "../../agent/proposals"
 import {nodeAt, type TextRange, topLevelBlock} from "../../syntax"
 import {rawTextField} from "../../syntax/raw-text"
+import {foldAt} from "../folding/fold-state"
 import type {CardContent} from "./cards"
 
 /** Blocks that the page draws as a whole: a part of their source says nothing by itself. */
@@ -29,17 +30,24 @@ function surroundings(state: EditorState, {from, to}: TextRange, block: TextRang
   }
 }
 
+/** Where a card for a position can be seen: above whatever is folded around it. */
+function aboveFolds(state: EditorState, position: number): number {
+  const fold = foldAt(state, position)
+  return fold?.from ? aboveFolds(state, fold.from - 1) : position
+}
+
 /** An edit on the page: its card stands above the block that it changes, and shows what can be read by itself. */
 export function pageCard(state: EditorState, operation: ReviewOperation): CardContent {
   const {from, to, before, insert} = operation
   const block = drawnBlockAround(state, operation)
-  if (!block) return {before, after: insert, at: from, isBelow: false}
+  const at = aboveFolds(state, block?.from ?? from)
+  if (!block) return {before, after: insert, at, isBelow: false}
   const text = state.field(rawTextField)
   const {head, start, end} = surroundings(state, operation, block)
   return {
     before: head + text.slice(start, end),
     after: head + text.slice(start, from) + insert + text.slice(to, end),
-    at: block.from,
+    at,
     isBelow: false,
   }
 }

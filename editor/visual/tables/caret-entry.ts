@@ -1,13 +1,13 @@
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import {isDragging, isLocked} from "../../syntax"
-import {placeCaretInTable, widgetRangeRegistry} from "../widget-registries"
+import {placeCaretInTable, tablesIn, widgetRangeRegistry} from "../widget-registries"
 
 /**
  * Whether a caret belongs into the cells of a table that is drawn. In front of it and behind it there is no place for
  * text either, only for a caret that waits while the user is elsewhere.
  */
 const belongsIntoTable = (view: EditorView, position: number) =>
-  [...view.contentDOM.querySelectorAll("[data-qz-table]")].some(table => {
+  tablesIn(view).some(table => {
     const {from, to} = widgetRangeRegistry.get(table)?.() ?? {from: -1, to: -1}
     return position >= from && position <= to && (view.hasFocus || (position > from && position < to))
   })

@@ -32,6 +32,12 @@ export interface ShownTable {
   looksLike(other: ShownTable): boolean
 }
 
+/** Positions in the document. */
+interface TextSelection {
+  anchor: number
+  head: number
+}
+
 /** Adds tools, keys and the like to each table when it is drawn. */
 export const tableExtension = Facet.define<(table: TableView) => void>()
 
@@ -58,8 +64,8 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   model!: EditedTable
   /** The table's text as it stands in the document. */
   source = ""
-  /** Where the document has the caret of the cell that the keyboard has just left. */
-  private left?: number
+  /** Where the document has what was selected in the cell that the keyboard has just left. */
+  private left?: TextSelection
   private releaseColumns?: () => void
   /** Whether what is typed next is undone by itself. */
   private isNewStep = false
@@ -77,7 +83,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.showSpace()
     this.show(widget.source)
     dom.addEventListener("focusout", ({relatedTarget}) => {
-      this.left = dom.contains(relatedTarget as Node | null) ? undefined : this.caret
+      this.left = dom.contains(relatedTarget as Node | null) ? undefined : this.selected
       setTimeout(() => this.closeWhenLeft())
     })
     dom.addEventListener("qz-editor-flush-input", () => this.flush())
@@ -223,13 +229,13 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     view.dispatch({selection: {anchor: range.from}, userEvent: "select"})
   }
 
-  /** Where the document has the caret of the open cell. */
-  private get caret() {
-    const {open} = this
-    const {focusNode, focusOffset} = this.dom.ownerDocument.getSelection()!
-    return open && focusNode && open.cell.contains(focusNode)
-      ? tablePositionFromDom(open.cell, focusNode, focusOffset)
-      : undefined
+  /** Where the document has the caret of the open cell, or what is selected there. */
+  private get selected(): TextSelection | undefined {
+    const {anchorNode, anchorOffset, focusNode, focusOffset} = this.dom.ownerDocument.getSelection()!
+    const positionOf = (node: Node | null, offset: number) =>
+      node && this.open?.cell.contains(node) ? tablePositionFromDom(this.open.cell, node, offset) : undefined
+    const head = positionOf(focusNode, focusOffset)
+    return head === undefined ? undefined : {anchor: positionOf(anchorNode, anchorOffset) ?? head, head}
   }
 
   /** Takes over what was typed, without writing it into the document yet. */
@@ -268,12 +274,12 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.leaveCaret()
   }
 
-  /** The document's own caret waits where the one in the cell was, for the keyboard to come back. */
+  /** What was selected in the cell is selected in the document, for the keyboard to come back. */
   private leaveCaret() {
     const {left, view, editor} = this
     this.left = undefined
-    if (left === undefined || editor.destroyed || view.hasFocus || left > view.state.doc.length) return
-    view.dispatch({selection: {anchor: left}})
+    if (!left || editor.destroyed || view.hasFocus) return
+    if (Math.max(left.anchor, left.head) <= view.state.doc.length) view.dispatch({selection: left})
   }
 
   private thaw() {

@@ -1,3 +1,5 @@
+import {abortedByInput} from "../until-input"
+
 /** Where the scrolling areas of the editor page stand, by their selector. */
 export type ScrollRecord = Record<string, {top: number; left: number}>
 
@@ -33,12 +35,11 @@ export function captureScroll(): ScrollRecord {
  * @param isCurrent whether the document is still the one shown
  */
 export function restoreScroll(record: ScrollRecord, isCurrent: () => boolean): void {
-  const controller = new AbortController()
-  const {signal} = controller
+  const input = abortedByInput()
   const end = performance.now() + MAX_RESTORE
 
   const pass = () => {
-    if (signal.aborted || !isCurrent() || performance.now() > end) return controller.abort()
+    if (input.signal.aborted || !isCurrent() || performance.now() > end) return input.abort()
     for (const selector of scrollingAreas) {
       const element = scrollElement(selector)
       const position = record[selector]
@@ -47,8 +48,5 @@ export function restoreScroll(record: ScrollRecord, isCurrent: () => boolean): v
     }
     setTimeout(pass, STEP)
   }
-
-  for (const type of ["wheel", "touchstart", "keydown", "pointerdown"])
-    addEventListener(type, () => controller.abort(), {capture: true, passive: true, signal})
   pass()
 }

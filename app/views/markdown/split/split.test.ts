@@ -1,19 +1,5 @@
 import {afterAll, beforeAll, expect, it} from "vitest"
-import {scanMarkdownHeadings} from "../../../../editor/markdown/heading-labels"
 import {startWorkbench, type Workbench} from "../../../../testing/workbench"
-
-it("takes underlined headings and none inside fences", () => {
-  const text = "# One\n\n```\n# code\n```\nTwo\n===\n\n- item\n---\n\n## *Three* ##\n"
-  const headings = scanMarkdownHeadings(text).map(({offset, label}) => [
-    text.slice(offset).split("\n")[0],
-    label,
-  ])
-  expect(headings).toEqual([
-    ["# One", "One"],
-    ["Two", "Two"],
-    ["## *Three* ##", "Three"],
-  ])
-})
 
 let workbench: Workbench
 beforeAll(async () => {
@@ -61,6 +47,17 @@ it("shows the same chapter in both halves, and what is typed in one of them", as
     async () =>
       Math.abs((await distance("source", "Chapter 15")) - (await distance("wysiwyg", "Chapter 15"))) < 60,
   )
+})
+
+it("has both halves above each other in a narrow window", async () => {
+  const {page, application} = workbench
+  const size = page.viewportSize() ?? (await page.evaluate(() => ({width: innerWidth, height: innerHeight})))
+  await page.setViewportSize({width: 750, height: 600})
+  await application.until(async () => {
+    const [above, below] = [await half("source").boundingBox(), await half("wysiwyg").boundingBox()]
+    return above!.height > 200 && below!.height > 200 && below!.y + below!.height <= 600
+  })
+  await page.setViewportSize(size)
 })
 
 it("comes back after a restart", async () => {
