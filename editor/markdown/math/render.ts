@@ -5,6 +5,8 @@ export const typesetMath = (source: string, displayMode: boolean, throwOnError =
   katex.renderToString(source, {
     displayMode,
     throwOnError,
+    // The library's own can't be read on dark pages.
+    errorColor: "light-dark(#cf222e, #f85149)",
     strict: throwOnError ? "ignore" : "warn",
     trust: false,
   })
