@@ -249,10 +249,14 @@ export class FilePicker {
     input.setSelectionRange(text.length, text.length)
   }
 
+  /** Proposes a name that is free, for who has no hand at the keyboard. */
   private startNewFolder() {
-    this.newFolder = ""
+    const taken = new Set(this.listing?.entries.map(({name}) => name))
+    let name = texts.newFolder
+    for (let number = 2; taken.has(name); number++) name = `${texts.newFolder} ${number}`
+    this.newFolder = name
     this.update()
-    document.querySelector<HTMLElement>("#new-folder")?.focus()
+    document.querySelector<HTMLInputElement>("#new-folder")?.select()
   }
 
   private scrollToCurrent() {
@@ -313,7 +317,7 @@ export class FilePicker {
         ? nothing
         : html`<div class="new-folder">
             ${icons.folder}
-            <input id="new-folder" placeholder=${texts.newFolder} .value=${this.newFolder}
+            <input id="new-folder" aria-label=${texts.newFolder} .value=${this.newFolder}
               @input=${(event: InputEvent) => (this.newFolder = (event.target as HTMLInputElement).value)} />
             <button @click=${() => this.makeFolder()}>${texts.create}</button>
           </div>`
