@@ -136,7 +136,8 @@ export function useCodeDocument(
   }
 
   function publishText() {
-    if (isActive() && state.document) setCurrentDocumentText(currentPath(), state.document.text)
+    const {document} = state
+    if (isActive() && document) setCurrentDocumentText(currentPath(), () => document.text)
   }
 
   /** Selects what a search has found. */
