@@ -5,7 +5,7 @@ import {contextRangeOf, setAiContextRange} from "../agent/context-range"
 import type {Replacement, ReviewOperation, ReviewProposal} from "../agent/proposals"
 import type {ReviewReceipt} from "../agent/receipts"
 import {reviewOf, setReview} from "../agent/review-state"
-import {type RawText, rawTextField, synchronization} from "../syntax/raw-text"
+import {type RawText, rawTextField, type SynchronizationUndo, synchronization} from "../syntax/raw-text"
 import {type CardContent, proposalCards, type ReviewedEditor, Reviews} from "./proposals"
 
 /**
@@ -81,13 +81,17 @@ export abstract class TextEditor<Edit> implements ReviewedEditor {
       this.view.dispatch({effects: [setReview.of(null), setAiContextRange.of(null)]})
   }
 
-  /** Brings the text to one that the application holds: the smallest changes, without undo step and notice. */
-  synchronizeContent(content: string) {
+  /**
+   * Brings the text to one that the application holds: the smallest changes, without a notice. Answers whether there
+   * were any.
+   */
+  synchronizeContent(content: string, undo?: SynchronizationUndo): boolean {
     this.assertActive()
-    const transaction = synchronization(this.view.state, content)
-    if (!transaction) return
+    const transaction = synchronization(this.view.state, content, undo)
+    if (!transaction) return false
     this.view.dispatch(transaction)
     if (transaction.changes.empty) this.revision++
+    return !transaction.changes.empty
   }
 
   /** Shows the user what the assistant works on; without an id, nothing any more. */

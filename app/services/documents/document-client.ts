@@ -54,6 +54,7 @@ export class DocumentClient {
   /** The accepted state. The owner may replace it by one that the host answered to the owner. */
   state!: DocumentState
   private content = new ChunkedText("")
+  private replaced = this.content
   /** Rises whenever `text` becomes another one, typed here or taken from the host. */
   textVersion = 0
   /** Called with each accepted state, and when edits could not be handed over. */
@@ -90,6 +91,15 @@ export class DocumentClient {
   }
   private set text(text) {
     this.content = new ChunkedText(text)
+  }
+  /** The text before the last one that came from elsewhere. */
+  get replacedText(): string {
+    return this.replaced.toString()
+  }
+  private replaceText(text: string) {
+    this.replaced = this.content
+    this.text = text
+    this.textVersion++
   }
   /** Of the text, in UTF-16 code units. */
   get length() {
@@ -161,8 +171,8 @@ export class DocumentClient {
     this.state = notice
     if (isOwnText) this.projectionRevision = notice.revision
     if (!this.hasUnconfirmedEdits) {
-      this.text = notice.content
-      if (isNewText) this.textVersion++
+      if (isNewText) this.replaceText(notice.content)
+      else this.text = notice.content
     }
     this.onChange?.(notice)
   }
@@ -346,8 +356,7 @@ export class DocumentClient {
     } else if (answer.revision > revision) {
       // The answer to a repeated request: the document has moved on since.
       if (this.hasUnconfirmedEdits) throw this.enterConflict(conflicts.pendingInput)
-      this.text = answer.content
-      this.textVersion++
+      this.replaceText(answer.content)
       this.onChange?.(this.state)
     }
   }
@@ -417,8 +426,7 @@ export class DocumentClient {
     const state = await this.api.discard(this.state.documentId, options)
     if (!state) return false
     this.state = state
-    this.text = state.content
-    this.textVersion++
+    this.replaceText(state.content)
     this.acceptedVersion = this.localVersion
     this.failed = undefined
     this.batches = []

@@ -14,8 +14,14 @@ class PlainEditor implements DocumentSurface {
   setReadOnly(isReadOnly: boolean) {
     this.isReadOnly = isReadOnly
   }
-  synchronizeContent(text: string) {
+  /** What can be undone, as the texts before. */
+  readonly steps: string[] = []
+
+  synchronizeContent(text: string, undo?: "step" | "last step") {
+    if (text === this.text) return false
+    if (undo === "step") this.steps.push(this.text)
     this.text = text
+    return true
   }
   async whenDocumentSettled() {
     await vi.waitUntil(() => !this.isComposing)
@@ -68,6 +74,28 @@ it("is the same in all editors, and a hidden one catches up", async () => {
   show(visual).type("!")
   expect([visual.text, source.text, document.text]).toEqual(["outside!", "outside!", "outside!"])
   expect(failures).toEqual([])
+})
+
+it("lets the page undo at once what was typed beside it, and nothing that others wrote", async () => {
+  const [page, source] = [new PlainEditor(), show()]
+  document.show(page, {isPreview: true, undoesAll: true})
+  const preview = (text: string) => vi.waitUntil(() => page.text === text)
+  source.type(" two")
+  await preview("one two")
+  source.type(" three")
+  await preview("one two three")
+  document.hide(page)
+  source.type(" four")
+  document.show(page, {undoesAll: true})
+  expect([page.text, page.steps, source.steps]).toEqual(["one two three four", ["one"], []])
+
+  document.hide(page)
+  source.type(" five")
+  await document.client.save()
+  await changeOutside("outside")
+  source.type(" six")
+  document.show(page, {undoesAll: true})
+  expect([page.text, page.steps]).toEqual(["outside six", ["one", "one two three four"]])
 })
 
 it("waits with a change from elsewhere until an input method has finished", async () => {

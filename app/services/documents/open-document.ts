@@ -16,8 +16,12 @@ const HELD_PAUSE = 1
 
 /** What shows a document and takes edits of it. */
 export interface DocumentSurface {
-  /** Shows another text; only what differs changes. */
-  synchronizeContent(text: string): void
+  /**
+   * Shows another text; only what differs changes.
+   * @param undo "step" makes the change an undo step, "last step" a part of the last one
+   * @returns true when there was a change that can be undone
+   */
+  synchronizeContent(text: string, undo?: "step" | "last step"): unknown
   setReadOnly(isReadOnly: boolean): void
   /** It has input that must be finished before another text may come. */
   readonly isComposing: boolean
@@ -31,6 +35,24 @@ export interface DocumentSurface {
  * edits could not be saved.
  */
 export type DocumentCondition = "clean" | "edited" | "conflict" | "missing" | "failed"
+
+interface ShowOptions {
+  /** The surface only shows the document. */
+  isPreview?: boolean
+  /** What was typed elsewhere in this window meanwhile is an undo step on the surface. */
+  undoesAll?: boolean
+}
+
+/** A change that didn't come from this window: nothing to undo here. */
+interface ForeignChange {
+  /** Of the text after it. */
+  version: number
+  before: string
+  after: string
+}
+
+/** Foreign changes that are told apart from what was typed between them. */
+const MAX_FOREIGN_CHANGES = 3
 
 interface Standing extends Pick<DocumentState, "resourceState"> {
   isDirty: boolean
@@ -83,6 +105,10 @@ export class OpenDocument {
   private readonly shown = new Set<DocumentSurface>()
   /** Those that only show it. */
   private readonly previews = new WeakSet<DocumentSurface>()
+  private readonly undoingAll = new WeakSet<DocumentSurface>()
+  /** Those whose last undo step is what was typed elsewhere: more of that belongs to it. */
+  private readonly following = new WeakSet<DocumentSurface>()
+  private readonly foreignChanges: ForeignChange[] = []
   /** The version of the text that each surface has got or made. */
   private readonly shownVersions = new WeakMap<DocumentSurface, number>()
   /** Surfaces with a change that was refused: their offsets mean nothing to the document. */
@@ -141,10 +167,24 @@ export class OpenDocument {
 
   private follow() {
     const previousPath = this.path
+    this.noteForeignChange()
     this.updateFacts()
     this.updateSurfaces()
     this.announceText()
     this.listener.onState?.(this, previousPath)
+  }
+
+  private noteForeignChange() {
+    const {foreignChanges, client, announcedVersion} = this
+    const {textVersion: version, text: after} = client
+    if (version === announcedVersion) return
+    const last = foreignChanges.at(-1)
+    // Nothing was typed between the two.
+    if (last?.version === announcedVersion) Object.assign(last, {version, after})
+    else foreignChanges.push({version, before: client.replacedText, after})
+    if (foreignChanges.length <= MAX_FOREIGN_CHANGES) return
+    const [first, second] = foreignChanges.splice(0, 2)
+    foreignChanges.unshift({...second!, before: first!.before})
   }
 
   private updateFacts() {
@@ -182,11 +222,14 @@ export class OpenDocument {
   // ------------------------------------------------------------------------------ surfaces
 
   /** Brings a surface to the document, which it then follows until it is hidden. */
-  show(surface: DocumentSurface, isPreview = false) {
+  show(surface: DocumentSurface, {isPreview, undoesAll}: ShowOptions = {}) {
     this.shown.add(surface)
+    if (undoesAll) this.undoingAll.add(surface)
     if (isPreview) this.previews.add(surface)
     else this.previews.delete(surface)
     this.updateSurfaces({previewsWait: false})
+    // Somebody may write there now.
+    if (!isPreview) this.following.delete(surface)
   }
 
   hide(surface: DocumentSurface) {
@@ -213,11 +256,31 @@ export class OpenDocument {
         surface.whenDocumentSettled().then(goOn, goOn)
         return
       }
-      surface.synchronizeContent(client.text)
+      this.bringUpToDate(surface)
       this.shownVersions.set(surface, client.textVersion)
       this.astray.delete(surface)
     }
     if (this.shown.size && client.needsBinding) client.setRendered(client.text)
+  }
+
+  private bringUpToDate(surface: DocumentSurface) {
+    const {text} = this
+    const known = this.shownVersions.get(surface)
+    if (known === undefined || !this.undoingAll.has(surface) || this.astray.has(surface)) {
+      surface.synchronizeContent(text)
+      return
+    }
+    for (const {version, before, after} of this.foreignChanges) {
+      if (version <= known) continue
+      this.addTyped(surface, before)
+      surface.synchronizeContent(after)
+    }
+    this.addTyped(surface, text)
+  }
+
+  private addTyped(surface: DocumentSurface, text: string) {
+    const undo = this.following.has(surface) ? "last step" : "step"
+    if (surface.synchronizeContent(text, undo)) this.following.add(surface)
   }
 
   /**

@@ -11,4 +11,4 @@ export {
   replaceRawText,
   setLineSeparators,
 } from "./raw-text-field"
-export {synchronization} from "./synchronize"
+export {type SynchronizationUndo, synchronization} from "./synchronize"

@@ -1,3 +1,4 @@
+import {isolateHistory} from "@codemirror/commands"
 import {type ChangeSet, EditorSelection, type EditorState, type Text, Transaction} from "@codemirror/state"
 import {compareTexts} from "./compare-texts"
 import {RawText} from "./raw-text"
@@ -15,11 +16,21 @@ function mapSelection({selection, doc}: EditorState, changes: ChangeSet): Editor
   return mapped.eq(selection.map(changes)) ? undefined : mapped
 }
 
+/** What undo takes back of a text that comes from elsewhere: nothing, the whole change, or that with the last step. */
+export type SynchronizationUndo = "none" | "step" | "last step"
+
+const undoAnnotations = {
+  none: {annotations: Transaction.addToHistory.of(false)},
+  step: {annotations: isolateHistory.of("full")},
+  // The history adds changes of this kind to its last step, whatever came between.
+  "last step": {annotations: isolateHistory.of("after"), userEvent: "input.type.compose"},
+}
+
 /**
- * The transaction that brings the document to a file's text, without an undo step: only what differs is replaced, so
- * that the caret, and whatever else has its place in the text, stays there. Nothing when it is that text already.
+ * The transaction that brings the document to a file's text: only what differs is replaced, so that the caret, and
+ * whatever else has its place in the text, stays there. Nothing when it is that text already.
  */
-export function synchronization(state: EditorState, raw: string) {
+export function synchronization(state: EditorState, raw: string, undo: SynchronizationUndo = "none") {
   const shown = state.field(rawTextField)
   if (raw === shown.raw) return
   const text = RawText.read(raw)
@@ -36,7 +47,7 @@ export function synchronization(state: EditorState, raw: string) {
     changes,
     selection: mapSelection(state, changes),
     effects: replaceRawText.of(text),
-    annotations: Transaction.addToHistory.of(false),
+    ...undoAnnotations[undo],
     filter: false,
   }
 }

@@ -1,5 +1,6 @@
 import {type EditorState, StateEffect, StateField, type Transaction} from "@codemirror/state"
 import {enclosing, type TextRange} from "../nodes"
+import {isSynchronization} from "../raw-text"
 import {visualModeFacet} from "./modes"
 
 /** A block that shows as source, because the user asked for it or is writing it. */
@@ -43,7 +44,8 @@ export const sourceRangeField = StateField.define<SourceRange | null>({
   create: () => null,
   update(value, transaction) {
     const {changes, docChanged, effects, newSelection, selection} = transaction
-    const isTyped = docChanged && (value ? value.isWritten : transaction.isUserEvent("input.type"))
+    const isTyping = transaction.isUserEvent("input.type") && !isSynchronization(transaction)
+    const isTyped = docChanged && (value ? value.isWritten : isTyping)
     if (isTyped && !effects.some(effect => effect.is(setSourceRange))) return writtenBlock(value, transaction)
     let range = value
     if (docChanged && range) range = {from: changes.mapPos(range.from, -1), to: changes.mapPos(range.to, -1)}

@@ -73,7 +73,7 @@ export class QzEditorRepo {
     if (this.current !== live || this.preview) this.leave()
     this.current = live
     this.showLiveEditors()
-    document.show(live.editor)
+    document.show(live.editor, {undoesAll: mode === "visual"})
     this.updateSettings(live, !isBesidePage)
     this.makeRoom()
     appEvents.emit("editing-file/change", {path: document.path})
@@ -85,7 +85,7 @@ export class QzEditorRepo {
     const live = this.liveEditorFor(document, "visual", element)
     this.preview = live
     this.showLiveEditors()
-    document.show(live.editor, true)
+    document.show(live.editor, {isPreview: true, undoesAll: true})
     this.updateSettings(live)
     this.makeRoom()
   }
