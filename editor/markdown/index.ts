@@ -20,7 +20,7 @@ export {
   skipCodeSpan,
   tagsWithoutText,
 } from "./html-tags"
-export {typesetMath} from "./math/render"
+export {typesetMath, typesetMathBlock} from "./math/render"
 export {MarkdownParser} from "./parser"
 export {isHashOnlyLine} from "./rules/heading"
 export {sanitizeDrawing, sanitizeHtml} from "./sanitize"

@@ -75,5 +75,8 @@ describe("previews", () => {
     const html = renderQzMarkdownPreview("![x](C:/img/p.png)\n\n```latex\nx^2\n```")
     expect(html).toMatch(/<img src="data:image\/png[^"]+" alt="x" data-qz-local-path="C:\/img\/p.png">/)
     expect(html).toContain('<div class="qz-math"><span class="katex-display">')
+    const typeset = (formula: string) => renderQzMarkdownPreview(`\`\`\`latex\n${formula}\n\`\`\``)
+    for (const formula of ["$x^2$", "\\(x^2\\)", "$$ x^2 $$", "\\[x^2\\]"])
+      expect(typeset(formula)).toBe(typeset("x^2"))
   })
 })

@@ -11,4 +11,23 @@ export const typesetMath = (source: string, displayMode: boolean, throwOnError =
     trust: false,
   })
 
-export const renderMathBlock = (source: string) => `<div class="qz-math">${typesetMath(source, true)}</div>\n`
+const delimiters = [
+  ["$$", "$$"],
+  ["\\[", "\\]"],
+  ["$", "$"],
+  ["\\(", "\\)"],
+] as const
+
+/** The formula itself: people write its delimiters also in blocks, where none are needed. */
+function withoutDelimiters(text: string): string {
+  const formula = text.trim()
+  for (const [open, close] of delimiters)
+    if (formula.length > open.length + close.length && formula.startsWith(open) && formula.endsWith(close))
+      return formula.slice(open.length, -close.length).trim()
+  return formula
+}
+
+/** Typesets the formula that a block holds. */
+export const typesetMathBlock = (source: string) => typesetMath(withoutDelimiters(source), true)
+
+export const renderMathBlock = (source: string) => `<div class="qz-math">${typesetMathBlock(source)}</div>\n`

@@ -54,12 +54,17 @@ describe("marks that don't show", () => {
     expect(await text()).toBe("a ‹**bold** c›")
   })
 
-  it("are left behind by a click beside them", async () => {
-    await open("|a **bold** c")
-    const {x, y} = await edgeOf("bold", "end")
-    await page.mouse.click(x + 1, y)
+  it.each([
+    ["a **bold** c", "end", "a **bold**x| c"],
+    ["a `bold` c", "end", "a `bold`x| c"],
+    ["a `bold` c", "start", "a x|`bold` c"],
+    ["a [`bold`](b.md)", "end", "a [`bold`](b.md)x|"],
+  ] as const)("are left behind by a click beside them: %s, %s", async (note, edge, result) => {
+    await open(`|${note}`)
+    const {x, y} = await edgeOf("bold", edge)
+    await page.mouse.click(edge === "end" ? x + 1 : x - 1, y)
     await page.keyboard.type("x")
-    expect(await text()).toBe("a **bold**x| c")
+    expect(await text()).toBe(result)
   })
 
   it("don't lead a double click astray", async () => {

@@ -1,7 +1,8 @@
 // Where a click lands. One point on the screen stands for several positions where marks are hidden.
-import type {EditorView} from "@codemirror/view"
+import type {EditorView, Rect} from "@codemirror/view"
+import type {SyntaxNode} from "@lezer/common"
 import {quotePrefix} from "../../syntax"
-import {inlineConstructsAt} from "./inline-constructs"
+import {inlineConstructsAt, shownRange} from "./inline-constructs"
 
 export interface Point {
   x: number
@@ -14,6 +15,27 @@ export const pointOf = ({clientX, clientY}: MouseEvent): Point => ({x: clientX, 
 export const isFar = ({x, y}: Point, {clientX, clientY}: MouseEvent) =>
   Math.hypot(clientX - x, clientY - y) > 3
 
+/**
+ * Where an end of a construct shows: the place of the caret there and, while its mark is hidden, the outer edge of its
+ * last letter, which the frame around code keeps apart from it.
+ */
+function shownEdges(
+  view: EditorView,
+  node: SyntaxNode,
+  isEnd: boolean,
+): {rect: Rect; xs: number[]} | undefined {
+  const {from, to} = node
+  // A mark that is hidden has no height.
+  const rect = (isEnd ? ([-1, 1] as const) : ([1, -1] as const))
+    .map(side => view.coordsAtPos(isEnd ? to : from, side))
+    .find(rect => rect && rect.top < rect.bottom)
+  if (!rect) return
+  const isMarkShown = view.coordsForChar(isEnd ? to - 1 : from) !== null
+  const shown = isMarkShown ? undefined : shownRange(node)
+  const letter = shown && view.coordsForChar(isEnd ? shown.to - 1 : shown.from)
+  return {rect, xs: letter ? [rect.left, isEnd ? letter.right : letter.left] : [rect.left]}
+}
+
 /** The edge of the widest construct near a point: a click there goes on outside of its marks. */
 export function nearestInlineBoundary(view: EditorView, {x, y}: Point): number | undefined {
   const {state} = view
@@ -22,16 +44,17 @@ export function nearestInlineBoundary(view: EditorView, {x, y}: Point): number |
   const tolerance = Math.max(1, view.defaultCharacterWidth / 2)
   const near = [position, Math.max(0, position - 1), Math.min(state.doc.length, position + 1)]
   let best: {position: number; width: number; distance: number} | undefined
-  for (const {from, to} of inlineConstructsAt(state, ...near))
-    for (const edge of [from, to]) {
-      const rect = view.coordsAtPos(edge, edge === from ? 1 : -1)
-      if (!rect || y < rect.top || y > rect.bottom) continue
-      const isBehindLine = edge === to && to === state.doc.lineAt(to).to && x >= rect.left - tolerance
-      const distance = isBehindLine ? 0 : Math.abs(x - rect.left)
+  for (const node of inlineConstructsAt(state, ...near))
+    for (const isEnd of [false, true]) {
+      const edges = shownEdges(view, node, isEnd)
+      if (!edges || y < edges.rect.top || y > edges.rect.bottom) continue
+      const {from, to} = node
+      const isBehindLine = isEnd && to === state.doc.lineAt(to).to && x >= Math.min(...edges.xs) - tolerance
+      const distance = isBehindLine ? 0 : Math.min(...edges.xs.map(edge => Math.abs(x - edge)))
       const width = to - from
       if (distance > tolerance) continue
       if (!best || width > best.width || (width === best.width && distance < best.distance))
-        best = {position: edge, width, distance}
+        best = {position: isEnd ? to : from, width, distance}
     }
   return best?.position
 }
