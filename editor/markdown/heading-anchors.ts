@@ -1,3 +1,5 @@
+import type {WikiDocument} from "./wiki/document"
+
 /** The address of a heading within its page, as links to headings write it: each blank becomes a dash. */
 const anchorOf = (title: string) =>
   title
@@ -18,4 +20,22 @@ export function anchorsOf(titles: readonly string[]): string[] {
     taken.add(anchor)
     return anchor
   })
+}
+
+export interface HeadingAnchor {
+  title: string
+  level: number
+  anchor: string
+}
+
+/**
+ * The headings of a document that can be linked to by an address. Those in quotes and lists aren't offered, but count
+ * for the numbers of others.
+ */
+export function headingAnchors({headings}: WikiDocument): HeadingAnchor[] {
+  const anchors = anchorsOf(headings.map(({text}) => text))
+  return headings.flatMap(({text, level, isNested}, index) =>
+    // Where the text has no letters, it is its own address.
+    isNested || !text ? [] : {title: text, level, anchor: anchors[index] || text},
+  )
 }

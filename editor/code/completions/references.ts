@@ -10,7 +10,7 @@ import {toForwardSlashes} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {parseWikiDocument} from "../../markdown"
 import {linkDestination} from "../../markdown/destination"
-import {anchorsOf} from "../../markdown/heading-anchors"
+import {headingAnchors} from "../../markdown/heading-anchors"
 import type {WikiDocument} from "../../markdown/wiki/document"
 import {referenceCache} from "../../references"
 import {type LinkTarget, linkTargetContext} from "./targets"
@@ -73,17 +73,15 @@ async function readDocument(editor: EditorContext, {file = "", syntax}: LinkTarg
 }
 
 /** Headings of a Markdown link have an address, those of a wiki link their text, below those around them. */
-function suggestHeadings({headings}: WikiDocument, {syntax, query}: LinkTarget): Suggestion[] {
-  if (syntax === "markdown") {
-    const anchors = anchorsOf(headings.map(({text}) => text))
-    return headings.map(({text, level}, index) => ({
-      label: text,
-      detail: `H${level} · #${anchors[index]}`,
-      insert: anchors[index]!,
+function suggestHeadings(document: WikiDocument, {syntax, query}: LinkTarget): Suggestion[] {
+  if (syntax === "markdown")
+    return headingAnchors(document).map(({title, level, anchor}) => ({
+      label: title,
+      detail: `H${level} · #${anchor}`,
+      insert: anchor,
     }))
-  }
   const parents = query.slice(0, Math.max(0, query.lastIndexOf("#")))
-  return headings
+  return document.headings
     .filter(({path}) => !parents || path.slice(0, -1).join("#") === parents)
     .map(({text, path}) => ({label: text, detail: path.join(" › "), insert: escapeWikiPath(text)}))
 }

@@ -1,4 +1,5 @@
 import {describe, expect, it} from "vitest"
+import {headingAnchors} from "../heading-anchors"
 import {resolveWikiAnchor} from "./anchors"
 import {parseWikiDocument} from "./document"
 import {WikiWorkspaceIndex} from "./workspace-index"
@@ -40,6 +41,21 @@ describe("a note as others see it", () => {
       {text: "Intro to the setup and code", end: text.indexOf("# C"), path: ["A", expect.any(String)]},
       {text: "C", end: text.length, path: ["C"]},
     ])
+  })
+
+  it("offers headings for links that lead back to them", () => {
+    const text = "# ![pic](p.png)\n\n> # Setup\n\n- # Setup\n\n# Setup\n\n# \u{1f680}\n\n#\n\nend"
+    const document = parseWikiDocument(text)
+    const offered = headingAnchors(document)
+    expect(offered.map(({title, anchor}) => [title, anchor])).toEqual([
+      ["pic", "pic"],
+      ["Setup", "setup-2"],
+      ["\u{1f680}", "\u{1f680}"],
+    ])
+    const found = offered.map(({anchor}) =>
+      resolveWikiAnchor(document, `#${encodeURIComponent(anchor)}`, true),
+    )
+    expect(found.map(({from}) => from)).toEqual([0, text.lastIndexOf("# Setup"), text.indexOf("# \u{1f680}")])
   })
 
   it.each([

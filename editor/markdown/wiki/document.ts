@@ -33,6 +33,8 @@ export interface WikiHeading {
   end: number
   /** The texts of the headings around it and its own. */
   path: string[]
+  /** Whether it stands in a quote or list. */
+  isNested: boolean
 }
 
 /** What other documents can refer to in a text, and what it refers to itself. */
@@ -43,11 +45,13 @@ export interface WikiDocument {
   blocks: BlockAnchor[]
 }
 
-/** The text of a heading as its readers see it, without pictures. */
-const headingText = ({children}: Token) =>
-  (children ?? [])
-    .map(({type, content}) => (/^(?:workspace_wiki|text|code_inline)$/.test(type) ? content : ""))
-    .join("")
+/** The text of a heading as its readers see it, without pictures. One that has no other text is named by these. */
+function headingText({children}: Token) {
+  const textOf = (types: RegExp) =>
+    (children ?? []).map(({type, content}) => (types.test(type) ? content : "")).join("")
+  const text = textOf(/^(?:workspace_wiki|text|code_inline)$/)
+  return text.trim() ? text : textOf(/^image$/)
+}
 
 class Sections {
   readonly headings: WikiHeading[] = []
@@ -55,10 +59,11 @@ class Sections {
 
   constructor(private readonly textEnd: number) {}
 
-  add(text: string, level: number, from: number, to: number) {
+  add(text: string, {tag, level: depth}: Token, {from, to}: TextPlace) {
+    const level = Number(tag[1])
     while (this.open.length && this.open.at(-1)!.level >= level) this.open.pop()!.end = from
     const path = [...this.open.map(heading => heading.text), text]
-    const heading = {text, level, from, to, end: this.textEnd, path}
+    const heading = {text, level, from, to, end: this.textEnd, path, isNested: depth > 0}
     this.headings.push(heading)
     this.open.push(heading)
   }
@@ -144,8 +149,7 @@ export function parseWikiDocument(content: string, sourceFile = "", wikiEnabled 
     const place = textPlace(lines, token.content, block, cellEnd)
     if (!token.map) cellEnd = place.positionOf(token.content.length)
     const opening = tokens[index - 1]
-    if (opening?.type === "heading_open")
-      sections.add(headingText(token), Number(opening.tag[1]), place.from, place.to)
+    if (opening?.type === "heading_open") sections.add(headingText(token), opening, place)
     links.read(token, place, wikiEnabled)
   })
   return {content, links: links.links, headings: sections.headings, blocks: blockAnchors(lines, tokens)}

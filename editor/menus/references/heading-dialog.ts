@@ -1,23 +1,13 @@
 import {errorMessage} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {parseWikiDocument} from "../../markdown"
-import {anchorsOf} from "../../markdown/heading-anchors"
+import {type HeadingAnchor, headingAnchors} from "../../markdown/heading-anchors"
 import {editorTexts} from "../../texts"
 import {createButton, createDialog} from "../dialog"
 import {createPart} from "../floating"
 import type {ChosenReference} from "./chosen-reference"
 
-interface Heading {
-  title: string
-  level: number
-  anchor: string
-}
-
-function headingsOf(text: string): Heading[] {
-  const {headings} = parseWikiDocument(text)
-  const anchors = anchorsOf(headings.map(heading => heading.text))
-  return headings.map(({text, level}, index) => ({title: text, level, anchor: anchors[index]!}))
-}
+const headingsOf = (text: string) => headingAnchors(parseWikiDocument(text))
 
 /** Lets the user choose a heading of the document or of another one. Answers nothing when they don't. */
 export function chooseHeading(editor: EditorContext): Promise<ChosenReference | undefined> {
@@ -41,7 +31,7 @@ export function chooseHeading(editor: EditorContext): Promise<ChosenReference | 
   const showList = () => {
     const wanted = filter.value.toLowerCase()
     const found = headings.filter(({title}) => title.toLowerCase().includes(wanted))
-    const choose = ({title, anchor}: Heading) => {
+    const choose = ({title, anchor}: HeadingAnchor) => {
       chosen = {title, href: `${file}#${encodeURIComponent(anchor)}`}
       dialog.close()
     }

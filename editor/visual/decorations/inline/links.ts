@@ -53,13 +53,25 @@ export function decorateLink(pass: InlinePass, node: SyntaxNode): boolean {
   return true
 }
 
-/** An image shows as source: all of it but the description is marks. */
-export function decorateImageSource({list}: InlinePass, node: SyntaxNode) {
+/** An address that is the picture itself would fill pages. */
+const holdsPicture = /^<?data:image\//i
+
+/**
+ * An image that isn't drawn: all of it but the description is marks. In the document it is there as source, in the cells
+ * of tables its marks hide as those of links do.
+ */
+export function decorateImageSource(pass: InlinePass, node: SyntaxNode) {
+  const {list, view, editor} = pass
   const opening = node.firstChild
   const closing = opening?.nextSibling
   if (!opening || !closing) return
   let end: SyntaxNode = closing
   while (end.name !== "LinkMark" && end.nextSibling) end = end.nextSibling
-  list.marker(opening.from, opening.to)
-  list.marker(end.from, node.to)
+  const shown = view === editor.view || pass.isRevealed(node) || !hasLinkDestination(pass.text(node))
+  const address = node.getChild("URL")
+  const hidden = address && holdsPicture.test(pass.text(address)) ? address : {from: node.to, to: node.to}
+  list.hideOrMark(shown, opening.from, opening.to)
+  list.hideOrMark(shown, end.from, hidden.from)
+  list.hide(hidden.from, hidden.to)
+  list.hideOrMark(shown, hidden.to, node.to)
 }
