@@ -1,8 +1,16 @@
 // Reading a table from the clipboard: one from a spreadsheet, from a web page or from a document.
 
 import {withLineFeeds} from "../../../packages/core"
-import {escapeHtmlText, sanitizeHtml} from "../../markdown"
-import {cellAsHtml, cellAsMarkdown, readHtmlTable, readTable, type TableCell} from "../../markdown/tables"
+import {escapeHtmlText, isSyntaxEnabled, sanitizeHtml} from "../../markdown"
+import {
+  cellAsHtml,
+  cellAsMarkdown,
+  readHtmlTable,
+  readTable,
+  type TableCell,
+  tableAsHtml,
+} from "../../markdown/tables"
+import {escapeTablePipes} from "../../markdown/tables/cell-source"
 import type {TableView} from "../../visual"
 import {extractHtmlFragment, parseInert} from "../clipboard/fragment"
 import {tidyHtml} from "../clipboard/tidy-html"
@@ -39,6 +47,13 @@ function readTabs(lines: readonly string[]): ClipboardTable | undefined {
   return rows.map(row => row.map(text => ({text})))
 }
 
+/** Plain text for cells of their own, as many of them a line as its tabs part. */
+export const readLines = (text: string): ClipboardTable =>
+  text
+    .replace(/\n$/, "")
+    .split("\n")
+    .map(line => line.split("\t").map(text => ({text})))
+
 function readHtml(html: string): ClipboardTable | undefined {
   if (!/<table/i.test(html)) return
   const content = parseInert(extractHtmlFragment(html))
@@ -70,12 +85,32 @@ function sourceFor({model, editor}: TableView, value: Value): string {
   return model.html ? value.html : cellAsMarkdown(value.html)
 }
 
+/** Whether plain text has bars, which would part the cells of a pipe table, and an HTML table may take its place. */
+export const needsHtml = ({model, editor}: TableView, text: string) =>
+  !model.html &&
+  escapeTablePipes(text) !== text &&
+  isSyntaxEnabled(editor.syntaxOptions, "html", "html_tables")
+
 /** Fills the cells from the active one on. */
 export function fillCells(table: TableView, values: ClipboardTable): boolean {
   const {active} = table.selection
   if (!active || table.isReadOnly) return false
-  const position = table.model.grid.positionOf(active)
+  const {model, editor} = table
+  const start = model.grid.positionOf(active)
   const sources = values.map(row => row.map(value => sourceFor(table, value)))
-  table.restructure(model => model.fill(position, sources))
+  const texts = values.flatMap((row, y) =>
+    row.flatMap((value, x) => ("text" in value ? {y, x, text: value.text} : [])),
+  )
+  if (model.html || !texts.some(({text}) => needsHtml(table, text))) {
+    table.restructure(model => model.fill(start, sources))
+    return true
+  }
+  table.closeCell()
+  model.fill(start, sources)
+  const cells = texts.map(({y, x, text}) => {
+    const cell = model.grid.at(start.row + y, start.column + x)!
+    return [cell, escapeHtmlText(text)] as const
+  })
+  table.replace(tableAsHtml(model, editor.parser, new Map(cells)))
   return true
 }

@@ -1,8 +1,6 @@
 import {withLineFeeds} from "../../../packages/core"
-import {isSyntaxEnabled} from "../../markdown"
 import {markdownEscape} from "../../markdown/html-to-markdown"
 import {cellAsHtml, lineBreak, tableAsHtml} from "../../markdown/tables"
-import {escapeTablePipes} from "../../markdown/tables/cell-source"
 import {codeContextAt} from "../../syntax"
 import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {clipboardHtmlToMarkdown} from "../clipboard/convert"
@@ -11,7 +9,7 @@ import {extractHtmlFragment} from "../clipboard/fragment"
 import {prepareClipboardImages, withoutTransientImages} from "../clipboard/images"
 import {clearCells} from "./actions"
 import {captureCellInsertion} from "./cell-insertion"
-import {fillCells, readClipboardTable} from "./clipboard-table"
+import {fillCells, needsHtml, readClipboardTable, readLines} from "./clipboard-table"
 import {insertHtml} from "./insert-fragment"
 
 /** What is pasted into a cell. */
@@ -40,9 +38,14 @@ function copyFromHtml(input: HtmlInput, event: ClipboardEvent, cut: boolean) {
   if (cut) input.dom.ownerDocument.execCommand("delete")
 }
 
+/** Whether some text of a closed cell is selected, as it can be where nothing is written. */
+const hasSelectedText = ({open, selection, dom}: TableView) =>
+  !open && !selection.isRange && dom.ownerDocument.getSelection()?.isCollapsed === false
+
 export function copyFromTable(table: TableView, event: ClipboardEvent, cut: boolean) {
   const input = table.open?.input
   if (input instanceof HtmlInput) return copyFromHtml(input, event, cut && !table.isReadOnly)
+  if (hasSelectedText(table)) return
   const source = selectedSource(table)
   if (source === undefined || !event.clipboardData) return
   event.preventDefault()
@@ -57,9 +60,9 @@ export function copyFromTable(table: TableView, event: ClipboardEvent, cut: bool
 }
 
 /** Bars in plain text would part cells: the table becomes an HTML table, which keeps the text as it is. */
-function pasteBars({open, editor, model}: TableView, text: string): string | undefined {
-  if (model.html || !(open?.input instanceof MarkdownInput) || escapeTablePipes(text) === text) return
-  if (!isSyntaxEnabled(editor.syntaxOptions, "html", "html_tables")) return
+function pasteBars(table: TableView, text: string): string | undefined {
+  const {open, editor, model} = table
+  if (model.html || !(open?.input instanceof MarkdownInput) || !needsHtml(table, text)) return
   const {input, cell} = open
   const {doc, selection} = input.view.state
   const before = input.sourceBetween(0, selection.main.from)
@@ -98,19 +101,17 @@ async function pasteLater(table: TableView, read: () => Promise<string | undefin
   }
 }
 
-/** Pastes pictures that have to be stored first. Answers false when there are none. */
-function pasteImages(table: TableView, {html, plain, files}: CellPaste): boolean {
+/** Reads pictures that have to be stored first, if there are any. */
+function readImages(table: TableView, {html, plain, files}: CellPaste) {
   const {editor} = table
   const store = editor.options.onInsertImage
   const storeHtml = prepareClipboardImages(extractHtmlFragment(html))
-  if (!store || !(storeHtml || (files.length && !html && !plain))) return false
-  const read = async () => {
+  if (!store || !(storeHtml || (files.length && !html && !plain))) return
+  return async () => {
     if (!storeHtml) return (await storeImages(editor.options, files)).join(" ")
     const stored = await storeHtml(store, () => !table.signal.aborted, files)
     return stored && clipboardHtmlToMarkdown(stored, plain).value
   }
-  void editor.runHostTask(() => pasteLater(table, read))
-  return true
 }
 
 const isInCode = ({open}: TableView) => {
@@ -119,20 +120,31 @@ const isInCode = ({open}: TableView) => {
   return Boolean((node instanceof Element ? node : node?.parentElement)?.closest("code, pre"))
 }
 
-/** Pastes into the open cell, or from the active cell on. Answers whether there was anything to paste. */
+/**
+ * Pastes into the open cell, or in place of what the chosen one holds; several cells or lines go on from there. Answers
+ * whether there was anything to paste.
+ */
 export function pasteIntoTable(table: TableView, paste: CellPaste): boolean {
   const {active} = table.selection
   if (table.isReadOnly || !active) return false
-  if (!table.open) table.openCell(active, {edge: "end"})
   const inCode = isInCode(table)
   const values = inCode ? undefined : readClipboardTable(paste.html, paste.plain)
   if (values) return fillCells(table, values)
-  if (!inCode && pasteImages(table, paste)) return true
-  const html = inCode ? "" : withoutTransientImages(paste.html)
+  const images = inCode ? undefined : readImages(table, paste)
+  const html = inCode || images ? "" : withoutTransientImages(paste.html)
   const result = html ? clipboardHtmlToMarkdown(html, paste.plain) : undefined
   const text = withLineFeeds(result?.value ?? paste.plain)
-  const converted = result?.rich ? undefined : pasteBars(table, text)
-  if (converted !== undefined) table.replace(converted)
-  else if (text) insertText(table, text, result?.rich ?? false)
-  return text !== ""
+  if (!text && !images) return false
+  if (!table.open) {
+    if (!images && !result?.rich) return fillCells(table, readLines(text))
+    table.openCell(active)
+    table.open!.input.selectAll()
+  }
+  if (images) void table.editor.runHostTask(() => pasteLater(table, images))
+  else {
+    const converted = result?.rich ? undefined : pasteBars(table, text)
+    if (converted !== undefined) table.replace(converted)
+    else insertText(table, text, result?.rich ?? false)
+  }
+  return true
 }

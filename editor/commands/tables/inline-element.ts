@@ -64,6 +64,34 @@ function wrap(name: string, attributes: Readonly<Record<string, string>>, select
   return range
 }
 
+const paragraphs = "p, li, h1, h2, h3, h4, h5, h6, div:not(:has(p, li, div))"
+
+/** Lets a range that holds nothing but an element begin and end in it. */
+function enterOnlyElement(range: Range): Range {
+  const {startContainer, startOffset, endContainer, endOffset} = range
+  const only = startContainer.childNodes[startOffset]
+  const isOnly = startContainer === endContainer && endOffset === startOffset + 1 && only?.firstChild
+  if (!isOnly || !(only instanceof Element)) return range
+  range.selectNodeContents(only)
+  return enterOnlyElement(range)
+}
+
+/** What a range holds of each paragraph: an inline element can't reach over their ends. */
+function rangesInParagraphs(root: HTMLElement, range: Range): Range[] {
+  const reached = Array.from(root.querySelectorAll(paragraphs)).filter(each => range.intersectsNode(each))
+  const parts = reached.map(paragraph => {
+    const part = document.createRange()
+    part.selectNodeContents(paragraph)
+    if (part.compareBoundaryPoints(Range.START_TO_START, range) < 0)
+      part.setStart(range.startContainer, range.startOffset)
+    if (part.compareBoundaryPoints(Range.END_TO_END, range) > 0)
+      part.setEnd(range.endContainer, range.endOffset)
+    return part
+  })
+  const filled = parts.filter(part => !part.collapsed)
+  return (filled.length ? filled : [parts[0] ?? range]).map(enterOnlyElement)
+}
+
 /**
  * Puts the selected content of an editable element into an inline element, or takes it out of one. With attributes it
  * always gets an element of its own.
@@ -76,16 +104,24 @@ export function toggleInlineElement(
   const selection = root.ownerDocument.getSelection()
   if (!selection?.rangeCount) return false
   const selected = selection.getRangeAt(0)
-  const end = selected.endContainer
-  const code = elementAt(selected)?.closest("code, pre")
   if (!root.contains(selected.commonAncestorContainer)) return false
+  const code = elementAt(selected)?.closest("code, pre")
   if (code && root.contains(code) && name !== "code") return false
-  const around = attributes ? null : elementAt(selected)?.closest(synonyms[name] ?? name)
-  const isBackward = selection.anchorNode === end && selection.anchorOffset === selected.endOffset
-  const isFormatted = around && root.contains(around) && around.contains(end)
-  const {startContainer, startOffset, endContainer, endOffset} = isFormatted
-    ? unwrap(around, selected)
-    : wrap(name, attributes ?? {}, selected)
+  const {endContainer: end, endOffset: offset} = selected
+  const isBackward = selection.anchorNode === end && selection.anchorOffset === offset
+  const aroundAll = (range: Range) => {
+    const around = attributes ? null : elementAt(range)?.closest(synonyms[name] ?? name)
+    return around && root.contains(around) && around.contains(range.endContainer) ? around : undefined
+  }
+  const parts = rangesInParagraphs(root, selected)
+  const isFormatted = parts.every(aroundAll)
+  const done = parts.map(part => {
+    const around = aroundAll(part)
+    if (isFormatted) return unwrap(around!, part)
+    return around ? part : wrap(name, attributes ?? {}, part)
+  })
+  const {startContainer, startOffset} = done[0]!
+  const {endContainer, endOffset} = done.at(-1)!
   if (isBackward && !selection.isCollapsed)
     selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset)
   else selection.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset)

@@ -71,6 +71,10 @@ function deleteEmptyTable(table: TableView): boolean {
   return runTableAction(table, "deleteTable") === true
 }
 
+/** Shift-Enter makes no empty line above a paragraph. The rest the browser does. */
+const staysInFirstLine: TableCommand = ({open}) =>
+  open?.input instanceof HtmlInput && open.input.isAtParagraphStart
+
 /** The page would select the whole text, and the caret would go to its start. */
 function selectHtmlCell({open}: TableView): boolean {
   if (!(open?.input instanceof HtmlInput)) return false
@@ -97,6 +101,7 @@ const bindings: readonly (Omit<KeyBinding, "run" | "shift"> & {run: TableCommand
   {key: "Tab", run: table => goToCell(table, 1), shift: table => goToCell(table, -1)},
   {key: "Enter", run: openActiveCell},
   {key: "Enter", run: inMarkdownCell(splitParagraph), shift: inMarkdownCell(insertLineBreak)},
+  {key: "Shift-Enter", run: staysInFirstLine},
   {key: "Mod-Enter", run: finishCell},
   {key: "Escape", run: leaveTable},
   {key: "Mod-a", run: selectHtmlCell},

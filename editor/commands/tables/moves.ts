@@ -55,7 +55,9 @@ export function goToCell(table: TableView, step: 1 | -1): boolean {
   if (!cell) return false
   const target = cells[cells.indexOf(cell) + step]
   if (target) table.openCell(target, {edge: "start"})
-  else if (step > 0 && !table.isReadOnly)
+  else if (step > 0 && !table.isReadOnly) {
     table.restructure(model => model.insertRow(height), {row: height, column: 0})
+    table.openCell(selection.active!, {edge: "start"})
+  }
   return true
 }

@@ -25,6 +25,14 @@ function selectedPoints(cell: TableCell) {
   }
 }
 
+/** The formula of a cell that is clicked. Formulas in embedded notes aren't the cell's own. */
+function clickedFormula(cell: TableCell, {target, clientX: x}: MouseEvent) {
+  const formula = (target as Element).closest(".katex")
+  const own = Array.from(cell.querySelectorAll(".katex")).filter(each => !each.closest(".qz-embed"))
+  const index = formula ? own.indexOf(formula) : -1
+  return index < 0 ? undefined : {formula: index, rect: formula!.getBoundingClientRect(), x}
+}
+
 /** The cell that is nearest to a point beside the table. */
 function nearestCell({model: {grid}}: TableView, {clientX, clientY}: MouseEvent): TableCell | undefined {
   const row = grid.rows.findLast(row => row.getBoundingClientRect().top <= clientY) ?? grid.rows[0]
@@ -92,13 +100,16 @@ export function bindPointer(table: TableView) {
     "click",
     event => {
       const cell = isBeside(event) ? nearestCell(table, event) : cellOf(table, event)
-      const link = (event.target as Element).closest("a")
+      const target = event.target as Element
+      const link = target.closest("a")
       const opensLink = link && (event.ctrlKey || event.metaKey)
       // A link of the document would take the window along.
       if (link) event.preventDefault()
       if (!cell || opensLink || selection.isRange || table.open?.cell === cell) return
+      if (target.closest(".qz-wiki-card")) return
       const point = {x: event.clientX, y: event.clientY}
-      table.openCell(cell, selectedPoints(cell) ?? {anchor: point, head: point})
+      const formula = table.model.html ? undefined : clickedFormula(cell, event)
+      table.openCell(cell, formula ?? selectedPoints(cell) ?? {anchor: point, head: point})
     },
     {signal},
   )

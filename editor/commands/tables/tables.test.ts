@@ -216,6 +216,34 @@ describe("by keys alone", () => {
   })
 })
 
+describe("a Markdown cell", () => {
+  it("shows the marks of a picture while the caret is in it, and never a picture's data", async () => {
+    await show(around(table.replace("| c |", "| ![e](data:image/png;base64,AAAA) f |")))
+    await page.click("[data-qz-table] td", {position: {x: 4, y: 8}})
+    await press("End")
+    expect(await cell()).toBe("e f|")
+    await press("Home")
+    expect((await cell())?.replace("|", "")).toBe("![e]() f")
+  })
+
+  it("opens where its formula is clicked", async () => {
+    await show(around(table.replace("| c |", "| c $x^2+y^2$ |")))
+    const {x, y, width, height} = (await page.locator("[data-qz-table] .katex-html").boundingBox())!
+    await page.mouse.click(x + width / 2, y + height / 2)
+    await settle()
+    expect(await cell()).toMatch(/^c \$x\^2.?\|.?y\^2\$$/)
+  })
+
+  it("stays closed when the card of an embed is clicked, which changes the embed alone", async () => {
+    await show(around(table.replace("| c |", "| `![[e]]` ![[e]] f |")))
+    await page.locator("[data-qz-table] .qz-reference-body").click()
+    await settle()
+    expect(await cell()).toBeUndefined()
+    await page.locator('[data-qz-table] [data-action="delete"]').click()
+    expect(await doc()).toBe(around(table.replace("| c |", "| `![[e]]`  f |")))
+  })
+})
+
 describe("an HTML table", () => {
   it("is written in cell by cell, and nothing else in it changes", async () => {
     await show(around(html))
@@ -275,6 +303,17 @@ describe("an HTML table", () => {
     expect(await doc()).toContain("<strong>he</strong>ad")
     await press("Control+b")
     expect(await doc()).toBe(around(html))
+    await press("End", "Enter", "x", "Control+a", "Control+b")
+    expect(await doc()).toContain("><p><strong>head</strong></p><p><strong>x</strong></p><")
+    await press("Control+a", "Control+b")
+    expect(await doc()).toContain("><p>head</p><p>x</p><")
+  })
+
+  it("gets no empty line above a paragraph", async () => {
+    await show(around(html))
+    await clickCell("head")
+    await press("Home", "Shift+Enter", "ArrowRight", "Shift+Enter")
+    expect(await doc()).toBe(around(html.replace("head", "h<br>ead")))
   })
 })
 
@@ -324,13 +363,33 @@ describe("the clipboard", () => {
     ],
     ["formatted text", {"text/html": "<b>x</b> y"}, ["| a | b |", "| --- | --- |", "| c | **x** yd |"]],
     ["text of several lines", {"text/plain": "x\r\ny"}, ["| a | b |", "| --- | --- |", "| c | x<br>yd |"]],
-  ])("puts %s into cells", async (_name, data, rows) => {
+  ])("puts %s into an open cell or from there on", async (_name, data, rows) => {
     await show(around(table))
     await clickCell("d")
     await press("Home")
     await paste(data)
     await settle()
     expect(await doc()).toBe(around(lines(...rows)))
+  })
+
+  it.each<[string, Record<string, string>, string[]]>([
+    ["text", {"text/plain": "7"}, ["| a | b |", "| --- | --- |", "| c | 7 |"]],
+    ["formatted text", {"text/html": "<b>x</b> y"}, ["| a | b |", "| --- | --- |", "| c | **x** y |"]],
+    [
+      "lines with and without tabs",
+      {"text/plain": "1\n2\t3\n4\n"},
+      ["| a | b |  |", "| --- | --- | --- |", "| c | 1 |  |", "|  | 2 | 3 |", "|  | 4 |  |"],
+    ],
+  ])("puts %s in place of what a chosen cell holds", async (_name, data, rows) => {
+    await show(around(table))
+    await clickCell("d")
+    await press("Control+Enter")
+    expect(await clipboard("copy")).toBe("d")
+    await paste(data)
+    await settle()
+    expect(await doc()).toBe(around(lines(...rows)))
+    await press("Control+z")
+    expect(await doc()).toBe(around(table))
   })
 
   it.each([
@@ -348,6 +407,13 @@ describe("the clipboard", () => {
 
   it("keeps text with bars as it is", async () => {
     await show(around(table))
+    await clickCell("d")
+    await press("Control+Enter")
+    await paste({"text/plain": "1|2\n*x*"})
+    await settle()
+    expect(await doc()).toMatch(/>c<.*>1\|2<.*>\*x\*</)
+    await press("Control+z")
+    expect(await doc()).toBe(around(table))
     await clickCell("d")
     await press("End")
     await paste({"text/plain": "*x*|y"})

@@ -208,7 +208,7 @@ export class HtmlTable extends TableModel {
     return this.source
   }
 
-  selectionSource(cells: ReadonlySet<TableCell>): string {
-    return cells.size === this.grid.cells.length ? this.serialize() : this.outerHtml(cell => cells.has(cell))
+  protected sourceOf(cells: ReadonlySet<TableCell>): string {
+    return this.outerHtml(cell => cells.has(cell))
   }
 }

@@ -134,9 +134,8 @@ export class PipeTable extends TableModel {
     return [this.lineOf(head!), delimiterRow, ...body.map(row => this.lineOf(row))].join("\n")
   }
 
-  selectionSource(cells: ReadonlySet<TableCell>): string {
+  protected sourceOf(cells: ReadonlySet<TableCell>): string {
     const {grid} = this
-    if (cells.size === grid.cells.length) return this.serialize()
     const columns = [...new Set([...cells].map(cell => cell.cellIndex))].sort((a, b) => a - b)
     const [head, ...body] = grid.rows
       .filter(row => [...row.cells].some(cell => cells.has(cell)))

@@ -6,8 +6,8 @@ export type Step = -1 | 1
 
 export type TableParser = Pick<MarkdownParser, "inline">
 
-/** Puts HTML into a cell. */
-export type ShowCell = (cell: TableCell, html: string) => void
+/** Puts HTML into a cell; `source` is what it was made of. */
+export type ShowCell = (cell: TableCell, html: string, source: string) => void
 
 const showPlainly: ShowCell = (cell, html) => {
   cell.innerHTML = html
@@ -28,6 +28,8 @@ export abstract class TableModel {
 
   /** The table's text. As long as nothing has changed, it is the one that was read. */
   abstract serialize(): string
+  /** A table of the cells alone. */
+  protected abstract sourceOf(cells: ReadonlySet<TableCell>): string
   /** The HTML that shows a cell's source. */
   protected abstract display(source: string): string
   protected abstract setColumnAlignment(column: number, alignment: Alignment): void
@@ -54,7 +56,15 @@ export abstract class TableModel {
 
   /** Shows the source of a cell. */
   render(cell: TableCell) {
-    this.show(cell, this.display(this.value(cell)) || "<br>")
+    const source = this.value(cell)
+    this.show(cell, this.display(source) || "<br>", source)
+  }
+
+  /** What is copied of a table: the source of a cell, the table of several, or all of it. */
+  selectionSource(cells: ReadonlySet<TableCell>): string {
+    const [first] = cells
+    if (cells.size === 1) return this.value(first!)
+    return cells.size === this.grid.cells.length ? this.serialize() : this.sourceOf(cells)
   }
 
   /** Gives a cell the source that was read for it. */

@@ -29,7 +29,7 @@ export function pluginEmbedWidget(editor: EditorContext, embed: PluginEmbed, sou
   const content: MountedContent = {
     key: `plugin:${embed.plugin}:${Boolean(plugin)}:${isReadOnly}:${editor.preferences.locale}`,
     className: "qz-plugin-embed",
-    mount(view, element, range) {
+    mount(view, element, replace) {
       if (!plugin) {
         element.textContent = title || src
         return undefined
@@ -47,7 +47,7 @@ export function pluginEmbedWidget(editor: EditorContext, embed: PluginEmbed, sou
         ownsFile: true,
         mount: (body: HTMLElement) => plugin.mount(body, {src, title}, isReadOnly),
       }
-      return mountReferenceBlock(editor, view, element, block, range)
+      return mountReferenceBlock(editor, view, element, block, replace)
     },
   }
   return new MountedBlockWidget(editor, source, content)

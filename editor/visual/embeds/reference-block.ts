@@ -2,7 +2,6 @@ import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import type {Reference} from "../../options"
 import {routeReferenceOpen} from "../../references"
-import type {TextRange} from "../../syntax"
 import {editorTexts} from "../../texts"
 import {openEditDialog} from "../dialogs/edit-dialog"
 import {createReferenceCard} from "./reference-card"
@@ -28,7 +27,10 @@ export interface ReferenceBlock {
   mount(body: HTMLElement): () => void
 }
 
-/** Shows a referenced file in a card, with what can be done with it. Answers what takes it away. */
+/**
+ * Shows a referenced file in a card, with what can be done with it. Answers what takes it away.
+ * @param replace writes another text in place of its source, or answers false when that has changed
+ */
 export function mountReferenceBlock(
   editor: EditorContext,
   view: EditorView,
@@ -45,16 +47,12 @@ export function mountReferenceBlock(
     ownsFile = false,
     mount,
   }: ReferenceBlock,
-  range: () => TextRange,
+  replace: (text: string) => boolean,
 ): () => void {
   const {locale} = editor.preferences
   const texts = editorTexts(locale).references
   const {onDeleteReferenceFile} = editor.referenceOptions
   let closeDialog: (() => void) | undefined
-  const replace = (text: string) => {
-    const {from, to} = range()
-    return editor.replaceRange(from, to, text, source)
-  }
   const remove = () => {
     if (replace("")) view.focus()
   }

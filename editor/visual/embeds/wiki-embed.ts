@@ -1,3 +1,4 @@
+import type {EditorView} from "@codemirror/view"
 import {hasEnding} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {serializeWikiLink, type WikiLink} from "../../markdown"
@@ -17,27 +18,36 @@ function rewriteEmbed({raw, path}: WikiLink, title: string, newPath: string): st
 const pluginFor = ({documentPlugins}: EditorContext, path: string) =>
   documentPlugins.find(({supportedExtensions}) => hasEnding(path, supportedExtensions))
 
-/** Stands for "![[note]]" and shows what is in the note. */
-export function wikiEmbedWidget(editor: EditorContext, link: WikiLink) {
+/** Shows what is in the note that an embed names, in a card. Answers what takes it away. */
+export function mountWikiEmbedCard(
+  editor: EditorContext,
+  view: EditorView,
+  element: HTMLElement,
+  link: WikiLink,
+  replace: (text: string) => boolean,
+) {
   const {path, alias = "", label, raw, width, height} = link
+  element.classList.add("qz-wiki-card")
+  const embed = {target: path, syntax: "wiki" as const, width, height}
+  const block = {
+    source: raw,
+    label,
+    icon: pluginFor(editor, path)?.icon(),
+    title: alias,
+    path,
+    reference: embed,
+    rewrite: (title: string, path: string) => rewriteEmbed(link, title, path),
+    mount: (body: HTMLElement) => mountLiveEmbed(editor, body, embed, () => view.requestMeasure()),
+  }
+  return mountReferenceBlock(editor, view, element, block, replace)
+}
+
+/** Stands for "![[note]]". */
+export function wikiEmbedWidget(editor: EditorContext, link: WikiLink) {
   const content: MountedContent = {
     key: `wiki:${editor.isReadOnly()}:${editor.preferences.locale}`,
     className: "qz-wiki-widget",
-    mount(view, element, range) {
-      element.classList.add("qz-wiki-card")
-      const embed = {target: path, syntax: "wiki" as const, width, height}
-      const block = {
-        source: raw,
-        label,
-        icon: pluginFor(editor, path)?.icon(),
-        title: alias,
-        path,
-        reference: embed,
-        rewrite: (title: string, path: string) => rewriteEmbed(link, title, path),
-        mount: (body: HTMLElement) => mountLiveEmbed(editor, body, embed, () => view.requestMeasure()),
-      }
-      return mountReferenceBlock(editor, view, element, block, range)
-    },
+    mount: (view, element, replace) => mountWikiEmbedCard(editor, view, element, link, replace),
   }
-  return new MountedBlockWidget(editor, raw, content)
+  return new MountedBlockWidget(editor, link.raw, content)
 }

@@ -1,6 +1,5 @@
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import type {TextRange} from "../../syntax"
 import {focusWidget} from "../navigation/focus-widget"
 import {bindBlockWidgetKeys} from "../navigation/widget-keys"
 import {BlockWidget} from "./block-widget"
@@ -11,11 +10,14 @@ export interface MountedContent {
   /** Content with another key is mounted anew, also for the same source. */
   key: string
   className: string
-  /** Fills the element and answers what empties it. `range` tells where the source stands now. */
+  /**
+   * Fills the element and answers what empties it. `replace` writes another text in place of the source, or answers
+   * false when that has changed.
+   */
   mount(
     view: EditorView,
     element: HTMLElement,
-    range: () => TextRange,
+    replace: (text: string) => boolean,
     signal: AbortSignal,
   ): (() => void) | undefined
 }
@@ -66,7 +68,11 @@ class MountedBlock implements LiveBlock {
     }
     bindBlockWidgetKeys(editor, view, block, range)
     try {
-      this.unmount = content.mount(view, block, range, stop.signal)
+      const replace = (text: string) => {
+        const {from, to} = range()
+        return editor.replaceRange(from, to, text, source)
+      }
+      this.unmount = content.mount(view, block, replace, stop.signal)
     } catch (error) {
       stop.abort()
       throw error

@@ -1,8 +1,7 @@
-import type {EditorContext} from "../../context"
 import {isSyntaxEnabled, wikiHref, wikiLinks} from "../../markdown"
 import type {TableCell} from "../../markdown/tables"
 import {markLinks, setReferenceAttributes, showRenderedText} from "../../references"
-import {mountLiveEmbed} from "../embeds/live-embed"
+import {type CellOwner, mountEmbeds} from "./cell-embeds"
 
 /** Elements whose text is no Markdown, or a link already. */
 const literal = "code, pre, a, .katex"
@@ -16,32 +15,15 @@ function linkWikiText(cell: TableCell) {
     if (text.data.includes("[[") && !text.parentElement!.closest(literal)) found.push(text)
   }
   for (const text of found)
-    for (const {from, to, path, label, embed, width, height} of wikiLinks(text.data).reverse()) {
+    for (const {from, to, path, label, embed} of wikiLinks(text.data).reverse()) {
       const link = document.createElement("a")
       link.className = embed ? "qz-wiki-embedded-link" : "qz-wiki-link"
-      if (width) link.dataset.wikiWidth = String(width)
-      if (height) link.dataset.wikiHeight = String(height)
       link.href = wikiHref(path)
       link.textContent = label
       setReferenceAttributes(link, {target: path, syntax: "wiki"})
       text.splitText(to)
       text.splitText(from).replaceWith(link)
     }
-}
-
-/** Shows what the embeds of a cell refer to. */
-function mountEmbeds(editor: EditorContext, cell: TableCell) {
-  const links = cell.querySelectorAll<HTMLElement>("a.qz-wiki-embedded-link")
-  return Array.from(links, link => {
-    const {wikiPath: target = "", wikiWidth, wikiHeight} = link.dataset
-    const container = document.createElement("div")
-    container.className = "qz-wiki-nested-embed"
-    link.replaceWith(container)
-    const size = {width: Number(wikiWidth) || undefined, height: Number(wikiHeight) || undefined}
-    return mountLiveEmbed(editor, container, {target, syntax: "wiki", ...size}, () =>
-      editor.view.requestMeasure(),
-    )
-  })
 }
 
 /** What ends the pictures and embeds of a cell. */
@@ -52,15 +34,26 @@ function release(cell: TableCell) {
   contents.delete(cell)
 }
 
-/** Shows a cell's HTML with its local pictures and links. */
-export function showCellContent(editor: EditorContext, cell: TableCell, html: string, isHtml: boolean) {
+/**
+ * Shows a cell's HTML with its local pictures and links.
+ * @param source what the HTML was made of
+ * @param isHtml whether that is HTML itself
+ */
+export function showCellContent(
+  owner: CellOwner,
+  cell: TableCell,
+  html: string,
+  source: string,
+  isHtml: boolean,
+) {
+  const {editor} = owner
   release(cell)
   if (html.includes("<img")) contents.set(cell, [showRenderedText(editor, cell, html)])
   else cell.innerHTML = html
   if (isHtml && html.includes("[[") && isSyntaxEnabled(editor.syntaxOptions, "extended", "wiki_links"))
     linkWikiText(cell)
   if (!cell.querySelector("a")) return
-  contents.set(cell, [...(contents.get(cell) ?? []), ...mountEmbeds(editor, cell)])
+  contents.set(cell, [...(contents.get(cell) ?? []), ...mountEmbeds(owner, cell, source, isHtml)])
   markLinks(editor, cell)
 }
 

@@ -7,9 +7,14 @@ export interface Point {
 
 /**
  * Where the caret goes in a cell: to its start or end, there on the first or last line nearest to an x; behind so many
- * characters; or to a point of the window, selecting from one to another.
+ * characters; to a point of the window, selecting from one to another; or into a formula that was drawn in the closed
+ * cell, counted from its start, where its source is nearest to an x.
  */
-export type CaretPlace = {edge: "start" | "end"; x?: number} | {offset: number} | {anchor: Point; head: Point}
+export type CaretPlace =
+  | {edge: "start" | "end"; x?: number}
+  | {offset: number}
+  | {anchor: Point; head: Point}
+  | {formula: number; rect: DOMRect; x: number}
 
 export type CaretStep = "left" | "right" | "up" | "down"
 
@@ -25,6 +30,7 @@ export interface CellInput {
   setSource(source: string): void
   focus(): void
   placeCaret(place: CaretPlace): void
+  selectAll(): void
   /** Whether a step of the caret would leave the cell. */
   endsAt(step: CaretStep): boolean
   destroy(): void

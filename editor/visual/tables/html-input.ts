@@ -41,8 +41,8 @@ export class HtmlInput implements CellInput {
     dom.ariaLabel = editorTexts(preferences.locale).table.cell
     dom.spellcheck = preferences.spellcheck === true
     dom.addEventListener("beforeinput", event => {
-      // The document has its own history.
-      if (event.inputType.startsWith("history")) event.preventDefault()
+      // The document has a history and formatting commands of its own, and these may be switched off.
+      if (/^(?:history|format)/.test(event.inputType)) event.preventDefault()
     })
     dom.addEventListener("input", event => {
       if (!this.composing) this.onInput(userEventOf(event as InputEvent))
@@ -141,6 +141,18 @@ export class HtmlInput implements CellInput {
     return selection && this.dom.contains(selection.anchorNode) ? selection.toString() : ""
   }
 
+  /** Whether nothing stands before the caret in its paragraph. */
+  get isAtParagraphStart(): boolean {
+    const selection = this.dom.ownerDocument.getSelection()
+    const {focusNode, focusOffset, isCollapsed} = selection ?? {}
+    if (!focusNode || !isCollapsed || !this.dom.contains(focusNode)) return false
+    const element = focusNode instanceof Element ? focusNode : focusNode.parentElement!
+    const before = document.createRange()
+    before.selectNodeContents(element.closest("p") ?? this.dom)
+    before.setEnd(focusNode, focusOffset!)
+    return !before.toString() && !before.cloneContents().querySelector(objects)
+  }
+
   /** The place of the text that is nearest to a point. */
   private caretAt({x, y}: Point): Range {
     const found = this.dom.ownerDocument.caretPositionFromPoint(x, y)
@@ -184,6 +196,7 @@ export class HtmlInput implements CellInput {
       return
     }
     if ("offset" in place) return this.select(this.placeBehind(place.offset))
+    if ("formula" in place) return this.select(this.caretAt({x: place.x, y: place.rect.top}))
     this.select(this.edgeOf(place.edge))
     const line = caretRect(this.dom)
     if (place.x !== undefined && line) this.select(this.caretAt({x: place.x, y: line.top + line.height / 2}))

@@ -1,5 +1,5 @@
 import {standardKeymap} from "@codemirror/commands"
-import type {LanguageSupport} from "@codemirror/language"
+import {type LanguageSupport, syntaxTree} from "@codemirror/language"
 import {EditorSelection, EditorState, MapMode, StateEffect, StateField, Transaction} from "@codemirror/state"
 import {drawSelection, EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import {isInlineHtmlTagAllowed, type SyntaxOptions} from "../../markdown"
@@ -10,12 +10,13 @@ import {
   readCellText,
   writeCellText,
 } from "../../markdown/tables"
-import {cellLanguage, syntaxOptionsFacet, visualModeFacet} from "../../syntax"
+import {cellLanguage, syntaxOptionsFacet, type TextRange, visualModeFacet} from "../../syntax"
 import {textDifference} from "../../syntax/raw-text"
 import {editorTexts} from "../../texts"
 import {isAtomic} from "../decorations/atomic"
 import {buildTextDecorations} from "../decorations/inline"
 import {isOnLineOf} from "../navigation/caret"
+import {inlineMathOffsetAtX} from "../widgets/inline-html"
 import type {CaretPlace, CaretStep, CellInput, CellInputOwner} from "./cell-input"
 
 /** Says that the line break at an offset is one of these, not the usual one. */
@@ -176,9 +177,26 @@ export class MarkdownInput implements CellInput {
       })
     if ("offset" in place) return select(Math.min(place.offset, view.state.doc.length))
     if ("anchor" in place) return select(at(place.anchor.x, place.anchor.y), at(place.head.x, place.head.y))
+    if ("formula" in place) return select(this.placeInFormula(place))
     const position = place.edge === "start" ? 0 : view.state.doc.length
     const line = place.x === undefined ? undefined : view.coordsAtPos(position)
     select(line ? at(place.x!, (line.top + line.bottom) / 2) : position)
+  }
+
+  selectAll() {
+    this.view.dispatch({selection: {anchor: 0, head: this.view.state.doc.length}})
+  }
+
+  private placeInFormula({formula, rect, x}: Extract<CaretPlace, {formula: number}>): number {
+    const {state} = this.view
+    const formulas: TextRange[] = []
+    syntaxTree(state).iterate({
+      enter({name, from, to}) {
+        if (name === "InlineMath") formulas.push({from, to})
+      },
+    })
+    const {from, to} = formulas[formula] ?? {from: 0, to: 0}
+    return from + inlineMathOffsetAtX(state.sliceDoc(from, to), rect, x)
   }
 
   endsAt(step: CaretStep) {

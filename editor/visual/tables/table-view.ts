@@ -123,7 +123,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.model = readTable(
       source,
       {inline: text => editor.parser.inline(text, undefined, references)},
-      (cell, html) => showCellContent(editor, cell, html, isHtml),
+      (cell, html, source) => showCellContent(this, cell, html, source, isHtml),
     )
     this.selection.clear()
     dom.dataset.tableFormat = this.model.html ? "html" : "markdown"
@@ -329,9 +329,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.changeText(() => view.dispatch({changes, userEvent, annotations, filter: false}))
   }
 
-  /** Changes rows, columns or whole cells, and goes on in the cell that is now at a position. */
+  /** Changes rows, columns or whole cells, and goes on in the cell that is now at a position: open or chosen, as before. */
   restructure(change: (model: TableModel) => void, target?: GridPosition) {
-    const {active, isRange} = this.selection
+    const {active} = this.selection
+    const wasOpen = this.open !== undefined
     const position = target ?? (active && this.model.grid.positionOf(active))
     this.closeCell()
     this.selection.clear()
@@ -339,7 +340,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     change(this.model)
     this.write()
     if (!position) return
-    if (!isRange) return this.openAt(position, {edge: "end"})
+    if (wasOpen) return this.openAt(position, {edge: "end"})
     const cell = this.cellNear(position)
     this.selection.select(cell)
     this.focusCell(cell)
