@@ -3,8 +3,9 @@ import {errorMessage} from "../packages/core"
 
 export interface GraphvizRequest {
   dot: string
-  /** The colour of lines and letters, and what is behind them, where the graph names none. */
-  ink: string
+  /** The colour of lines and letters, where the graph names none; default: black. */
+  ink?: string
+  /** What is behind them. */
   background: string
 }
 
@@ -17,7 +18,8 @@ const graphviz = instance()
 
 addEventListener("message", async ({data}: MessageEvent<GraphvizRequest>) => {
   const {dot, ink, background} = data
-  const colors = {color: ink, fontcolor: ink}
+  // Also when it is black: nodes would then be filled with it.
+  const colors: Record<string, string> = ink ? {color: ink, fontcolor: ink} : {}
   const reply: GraphvizReply = {}
   try {
     reply.svg = (await graphviz).renderString(dot, {

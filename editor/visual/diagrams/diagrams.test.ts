@@ -55,6 +55,48 @@ it("draws graphs in the page's colours, unless they bring some of their own", as
   await page.evaluate(() => visual.setTheme("github-light"))
 })
 
+it("keeps letters readable on shapes that were coloured for another page", async () => {
+  await page.evaluate(() => visual.setTheme("github-dark"))
+  await draw(
+    fence("mermaid", "graph TD\n  A --> B\n  style A fill:#ffe"),
+    fence("graphviz", 'digraph { a [style=filled fillcolor="#112"] }'),
+  )
+  const inks = page.$$eval(".qz-rendered-body svg", drawings =>
+    drawings.map(drawing =>
+      [...drawing.querySelectorAll("text, p, span")]
+        .filter(({childNodes}) => childNodes[0]?.nodeType === Node.TEXT_NODE)
+        .map(letters => {
+          const {fill, color} = getComputedStyle(letters)
+          const ink = letters instanceof SVGElement ? fill : color
+          const red = Number(/[\d.]+/.exec(ink)![0]) / (ink.startsWith("rgb") ? 255 : 1)
+          return red > 0.5 ? "light" : "dark"
+        }),
+    ),
+  )
+  expect(await inks).toEqual([["dark", "light"], ["light"]])
+  await page.evaluate(() => visual.setTheme("github-light"))
+})
+
+it("engraves a long score in pieces that stand as one", async () => {
+  const lines = Array.from({length: 8}, () => "CDEF-|FEDC|")
+  await draw(fence("abc", `X:1\nT:Title\nK:C\n${lines.join("\n")}\nW:words`))
+  const score = await page.evaluate(() => {
+    const [drawing] = document.querySelectorAll(".qz-rendered-body svg")
+    const count = (name: string) => drawing!.querySelectorAll(`.abcjs-${name}`).length
+    const tops = [...drawing!.querySelectorAll(".abcjs-staff")].map(
+      staff => staff.getBoundingClientRect().top,
+    )
+    const steps = tops.slice(1).map((top, index) => Math.round(top - tops[index]!))
+    return {
+      titles: count("title"),
+      ends: count("meta-bottom"),
+      staves: tops.length,
+      steps: new Set(steps).size,
+    }
+  })
+  expect(score).toEqual({titles: 1, ends: 1, staves: 8, steps: 1})
+})
+
 it("follows the page when that becomes narrower", async () => {
   await draw(
     fence("echarts", "{xAxis: {data: ['a']}, yAxis: {}, series: [{type: 'bar', data: [1]}]}"),

@@ -66,11 +66,14 @@ function themeOption(option: Option, palette: DiagramPalette): Option {
     tooltip: {backgroundColor: codeBackground, borderColor: accent, textStyle: {color: text}},
   }
   const themed = merge(theme, option)
-  for (const name of ["xAxis", "yAxis"]) {
-    const axes = themed[name]
-    const themeAxis = (axis: unknown) => (isOption(axis) ? merge(axisTheme(palette), axis) : axis)
-    if (axes) themed[name] = Array.isArray(axes) ? axes.map(themeAxis) : themeAxis(axes)
+  const themeParts = (name: string, themeOf: (part: Option) => Option) => {
+    const themePart = (part: unknown) => (isOption(part) ? merge(themeOf(part), part) : part)
+    const parts = themed[name]
+    if (parts) themed[name] = Array.isArray(parts) ? parts.map(themePart) : themePart(parts)
   }
+  for (const name of ["xAxis", "yAxis"]) themeParts(name, () => axisTheme(palette))
+  // The letters of a tree stand beside its small nodes, and would have the colours for what lies within those.
+  themeParts("series", ({type}) => (type === "tree" ? {label: {color: text, textBorderWidth: 0}} : {}))
   return themed
 }
 

@@ -51,6 +51,7 @@ export const renderFlowchart: DiagramRenderer = (target, source) => {
   const svg = inner.querySelector("svg")
   if (!svg) return
   ownArrowheads(svg)
+  target.replaceChildren(svg)
   const {x, y, width, height} = svg.getBBox()
   const place = [x - margin, y - margin, width + 2 * margin, height + 2 * margin]
   svg.setAttribute("viewBox", place.join(" "))

@@ -1,5 +1,6 @@
 import type {GraphvizReply, GraphvizRequest} from "../../../workers/graphviz.worker"
 import {isDarkDiagramHost, readDiagramPalette} from "./palette"
+import {makeReadable} from "./readable"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
@@ -42,10 +43,13 @@ const hasOwnColors = /color|filled|striped|wedged/i
 /** In the page's colours. A graph that brings some of its own was made for black on white. */
 function colorsFor(dot: string, target: Element): Omit<GraphvizRequest, "dot"> {
   if (!hasOwnColors.test(dot)) return {ink: readDiagramPalette(target).text, background: "transparent"}
-  return {ink: "black", background: isDarkDiagramHost(target) ? "white" : "transparent"}
+  return {background: isDarkDiagramHost(target) ? "white" : "transparent"}
 }
 
 export const renderGraphviz: DiagramRenderer = async (target, source, {signal}) => {
   const dot = stripCodeFence(source, ["dot", "graphviz"])
-  target.innerHTML = await layOut({dot, ...colorsFor(dot, target)}, signal)
+  const colors = colorsFor(dot, target)
+  target.innerHTML = await layOut({dot, ...colors}, signal)
+  const svg = target.querySelector("svg")
+  if (svg) makeReadable(svg, readDiagramPalette(target).background)
 }

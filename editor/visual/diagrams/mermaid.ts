@@ -2,26 +2,25 @@ import mermaid, {type MermaidConfig} from "mermaid"
 import {
   contrastTextColor,
   type DiagramPalette,
+  diagramSeriesColors,
   isDarkDiagramHost,
   mixColor,
   readDiagramPalette,
 } from "./palette"
+import {makeReadable} from "./readable"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
 /** How much of the page shows through each slice: neighbours stand apart. */
 const pieShades = [0.35, 0.75, 0.5, 0.85, 0.4, 0.7, 0.55, 0.8, 0.45, 0.65, 0.6, 0.9]
 
-/** What lies side by side or crosses is told apart by these colours, beside the page's own. */
-const companions = ["#d0a35c", "#7db58a", "#c58ab8", "#d3866c", "#8f90d8"]
-
 /** Colours that the renderer numbers, for as many kinds of things as it tells apart. */
 const numbered = (name: string, colorOf: (index: number) => string) =>
   Object.fromEntries(Array.from({length: 12}, (_, index) => [`${name}${index}`, colorOf(index)]))
 
-const darkTheme = (palette: DiagramPalette) => {
+const darkTheme = (palette: DiagramPalette, source: string) => {
   const {background, surface, codeBackground, text, mutedText, accent, highlight, line, border} = palette
-  const series = [accent, ...companions]
+  const series = diagramSeriesColors(palette)
   const seriesColor = (index: number) => series[index % series.length]!
   /** Behind the page's own letters. */
   const groundColor = (index: number) => mixColor(background, seriesColor(index), pieShades[index]! / 2)
@@ -57,6 +56,7 @@ const darkTheme = (palette: DiagramPalette) => {
     sectionBkgColor: surface,
     altSectionBkgColor: codeBackground,
     gridColor: mutedText,
+    excludeBkgColor: surface,
     taskBkgColor: accent,
     taskTextColor: contrastTextColor(accent),
     taskTextOutsideColor: text,
@@ -67,13 +67,13 @@ const darkTheme = (palette: DiagramPalette) => {
     critBkgColor: "#9b3b3b",
     critBorderColor: "#d96a6a",
     taskTextDarkColor: text,
-    // Time lines, mind maps, boards, tree maps, radars.
-    ...numbered("cScale", groundColor),
+    // Time lines, mind maps, boards and tree maps write on them; radars draw with them.
+    ...numbered("cScale", /^\s*radar/m.test(source) ? seriesColor : groundColor),
     ...numbered("cScaleInv", seriesColor),
     ...numbered("cScalePeer", seriesColor),
     ...numbered("cScaleLabel", () => text),
     ...numbered("git", seriesColor),
-    ...numbered("gitInv", () => background),
+    ...numbered("gitInv", () => text),
     ...numbered("gitBranchLabel", index => contrastTextColor(seriesColor(index))),
     commitLabelColor: text,
     commitLabelBackground: codeBackground,
@@ -82,7 +82,13 @@ const darkTheme = (palette: DiagramPalette) => {
     tagLabelBorder: accent,
     rowOdd: codeBackground,
     rowEven: surface,
-    radar: {curveOpacity: 0.7, axisColor: mutedText, graticuleColor: mutedText, graticuleOpacity: 0.12},
+    ...numbered("venn", seriesColor),
+    vennTitleTextColor: text,
+    vennSetTextColor: text,
+    treeViewLabelColor: text,
+    treeViewLineColor: line,
+    c4BoundaryColor: mutedText,
+    radar: {curveOpacity: 0.35, axisColor: mutedText, graticuleColor: mutedText, graticuleOpacity: 0.12},
     packet: {
       startByteColor: mutedText,
       endByteColor: mutedText,
@@ -95,25 +101,24 @@ const darkTheme = (palette: DiagramPalette) => {
   }
 }
 
-const themeFor = (target: Element): MermaidConfig =>
+const themeFor = (target: Element, source: string): MermaidConfig =>
   isDarkDiagramHost(target)
-    ? {
-        theme: "base",
-        themeVariables: darkTheme(readDiagramPalette(target)),
-      }
+    ? {theme: "base", themeVariables: darkTheme(readDiagramPalette(target), source)}
     : {theme: "default"}
 
 /** The renderer is set up for the whole page before each drawing, so one waits for the other. */
 let queue: Promise<unknown> = Promise.resolve()
 
 async function draw(target: HTMLElement, source: string) {
+  // Some would be drawn for a large screen, and shrunk until nobody can read them.
+  const width = Math.max(480, target.clientWidth)
   mermaid.initialize({
     startOnLoad: false,
     suppressErrorRendering: true,
     securityLevel: "strict",
-    // As wide as the page: else it would be drawn for a large screen, and shrunk until nobody can read it.
-    gantt: {useWidth: Math.max(480, target.clientWidth)},
-    ...themeFor(target),
+    gantt: {useWidth: width},
+    packet: {bitWidth: Math.min(32, Math.floor(width / 32) - 1)},
+    ...themeFor(target, source),
   })
   const id = `m-${crypto.randomUUID()}`
   try {
@@ -136,11 +141,24 @@ function sizeDrawing(svg: SVGSVGElement) {
   svg.style.maxWidth = "100%"
 }
 
+/** Leaves out dates of a chart's axis that would stand over the one before. */
+function thinOutDates(svg: SVGSVGElement) {
+  let [row, end] = [0, 0]
+  for (const date of svg.querySelectorAll("text:not([class])[text-anchor=middle]")) {
+    const {left, right, top} = date.getBoundingClientRect()
+    if (top === row && left < end + 4) date.remove()
+    else [row, end] = [top, right]
+  }
+}
+
 export const renderMermaid: DiagramRenderer = async (target, source, {signal}) => {
   const text = stripCodeFence(source, ["mermaid"])
   const turn = queue.then(() => (signal.aborted ? undefined : draw(target, text)))
   queue = turn.catch(() => undefined)
   await turn
   const svg = target.querySelector("svg")
-  if (svg) sizeDrawing(svg)
+  if (!svg) return
+  sizeDrawing(svg)
+  if (/^\s*gantt\b/m.test(text)) thinOutDates(svg)
+  makeReadable(svg, readDiagramPalette(target).background)
 }

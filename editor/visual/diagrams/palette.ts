@@ -37,7 +37,7 @@ const toHex = (channels: Iterable<number>) =>
   `#${Array.from(channels, channel => Math.round(channel).toString(16).padStart(2, "0")).join("")}`
 
 /** Red, green and blue of a colour like "#6f9fc4", each 0 to 255. */
-const colorChannels = (color: string) =>
+export const colorChannels = (color: string) =>
   [1, 3, 5].map(start => Number.parseInt(color.slice(start, start + 2), 16))
 
 /** A colour between two others: the first one at 0, the second at 1. */
@@ -53,15 +53,24 @@ export function contrastTextColor(color: string): string {
   return (299 * red + 587 * green + 114 * blue) / 1000 >= 150 ? "#171717" : "#f7f7f7"
 }
 
+/**
+ * Themes usually have one accent only. What lies side by side or crosses is then told apart by those of these colours
+ * that don't look like it.
+ */
+const companions = ["#d0a35c", "#7db58a", "#c58ab8", "#6f9fc4", "#d3866c", "#8f90d8"]
+
+const looksLike = (a: string, b: string) => {
+  const other = colorChannels(b)
+  return Math.hypot(...colorChannels(a).map((channel, index) => channel - other[index]!)) < 70
+}
+
 /** Colours for what stands side by side in a diagram. */
-export const diagramSeriesColors = ({accent, highlight, line, text}: DiagramPalette): string[] => [
-  accent,
-  highlight,
-  line,
-  mixColor(accent, text, 0.24),
-  mixColor(highlight, text, 0.34),
-  mixColor(line, text, 0.44),
-]
+export function diagramSeriesColors({accent, highlight, line, text}: DiagramPalette): string[] {
+  if (new Set([accent, highlight, line]).size < 3)
+    return [accent, ...companions.filter(color => !looksLike(color, accent))]
+  const shades = [mixColor(accent, text, 0.24), mixColor(highlight, text, 0.34), mixColor(line, text, 0.44)]
+  return [accent, highlight, line, ...shades]
+}
 
 const propertyName = (field: string) =>
   `--diagram-${field.replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`)}`

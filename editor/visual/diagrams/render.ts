@@ -60,9 +60,10 @@ export async function renderDiagram(
     const release = await renderers[renderer](target, source, options)
     if (typeof release === "function") cleanup = release as DiagramCleanup
     if (!signal.aborted) {
-      // The typesetter of formulas lets nothing of its source through.
-      if (renderer !== "katex") {
+      // The typesetter of formulas lets nothing of its source through, and scores are cleaned piece by piece.
+      if (renderer !== "katex" && renderer !== "abc")
         for (const svg of target.querySelectorAll("svg")) sanitizeDrawing(svg)
+      if (renderer !== "katex") {
         nameDrawing(target, editorTexts(options.locale).drawings[renderer])
       }
       setState("ready")
