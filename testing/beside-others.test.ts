@@ -127,6 +127,13 @@ class Session {
 
   /** The user chooses one of two versions; the words that only the other one has are given up. */
   private async choose(page: Page) {
+    // What waits for a decision in another tab has a dot there.
+    const waiting = page.locator(".tab:not(.active):has(.tab-dot)").first()
+    if (
+      !(await page.locator(".comparison, .editor-banner").first().isVisible()) &&
+      (await waiting.isVisible())
+    )
+      await this.open(page, (await waiting.getAttribute("data-tab-path"))!.at(-4)!)
     const note = this.shown.get(page)!
     const compare = page.getByRole("button", {name: "Compare versions"})
     if (await compare.isVisible()) await compare.click().catch(() => {})

@@ -8,7 +8,7 @@ import {provideMarkdownPreview} from "../plugins/markdown-preview"
 import {appRouter} from "../router"
 import {enterText, getPageParameter, languageApi, logRendererError, watchTyping} from "../services"
 import {openFileByPath} from "../stores"
-import {provideStandaloneMarkdownEditor} from "../views"
+import {provideDocumentNotices, provideStandaloneMarkdownEditor} from "../views"
 import App from "../workbench/start/App.vue"
 import {tellComponentError} from "./component-errors"
 import {markStartupMilestone} from "./milestones"
@@ -55,6 +55,7 @@ export async function bootstrapRenderer() {
   setActivePinia(stores)
   provideMarkdownPreview()
   provideStandaloneMarkdownEditor()
+  provideDocumentNotices()
   watchTyping()
   keyboardOf(document).reopen = path => void enterText(path, {open: () => openFileByPath(path)})
   registerWorkspaceHostTools()

@@ -1,4 +1,5 @@
 import {execFile} from "node:child_process"
+import {readFileSync, watch, writeFileSync} from "node:fs"
 import {
   chmod,
   mkdir,
@@ -19,6 +20,7 @@ import {promisify} from "node:util"
 import {build} from "vite"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
 import {nodeBuild} from "../../scripts/build.mjs"
+import {eventually} from "../../testing/eventually"
 import {TransactionJournal} from "./journal"
 import {createDocumentExclusive, setTransactionJournal, writeExistingDocument} from "./safe-write"
 
@@ -101,6 +103,16 @@ describe("writeExistingDocument", () => {
   it("leaves a file alone that holds another text than expected", async () => {
     await expect(writeExistingDocument(at("a.md"), "new", "older")).rejects.toMatchObject({code: "ECONFLICT"})
     expect(await text("a.md")).toBe("old\r\n")
+  })
+
+  it("has done its work when another program formats the file at once", async () => {
+    const [typed, formatted] = ["*a*\n".repeat(1_000_000), "_a_\n".repeat(1_000_000)]
+    const formatter = watch(join(folder, "notes"), () => {
+      if (readFileSync(at("a.md"), "utf8") === typed) writeFileSync(at("a.md"), formatted)
+    })
+    await writeExistingDocument(at("a.md"), typed, "old\r\n")
+    await eventually(async () => expect((await text("a.md")) === formatted).toBe(true))
+    formatter.close()
   })
 
   it("leaves a file alone that is no UTF-8 text", async () => {

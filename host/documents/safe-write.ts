@@ -38,40 +38,48 @@ const textOf = (text: Text) => (typeof text === "string" ? ChunkedText.of(text) 
 
 /**
  * Lets `write` put a text into the document's place by way of a temporary file beside it, of which nothing
- * stays behind on any path. The file's path is there as soon as the journal lists it. `write` answers whether
- * the document holds the text now; false when there was nothing to do.
+ * stays behind on any path. The file's path is there as soon as the journal lists it. `write` answers the file
+ * that has taken the place; none when there was nothing to do.
  */
 async function byTemporaryFile(
   document: string,
   text: ChunkedText,
-  write: (temporary: Promise<string>) => Promise<boolean>,
+  write: (temporary: Promise<string>) => Promise<FileStatus | undefined>,
 ) {
   const listing = journal?.register(document) ?? Promise.resolve(temporaryPathFor(document))
-  let isWritten: boolean
+  let written: FileStatus | undefined
   try {
-    isWritten = await write(listing)
+    written = await write(listing)
   } catch (error) {
     await listing.then(cleanUp, () => {})
     throw error
   }
   const temporary = await listing
-  if (isWritten) await confirm(document, temporary, text)
+  if (written) await confirm(document, temporary, text, written)
   else await cleanUp(temporary)
 }
 
 /** The text is in place. What fails or differs now leaves only doubts. */
-async function confirm(document: string, temporary: string, text: ChunkedText) {
+async function confirm(document: string, temporary: string, text: ChunkedText, written: FileStatus) {
   const [sync, reading] = await Promise.allSettled([
     syncFolder(dirname(document)),
     fileHolds(document, text),
     cleanUp(temporary),
   ])
+  const isThere = reading.status === "fulfilled" && reading.value
   const doubt =
     (sync.status === "rejected" &&
       `Replacement completed but durability confirmation failed: ${errorMessage(sync.reason)}`) ||
-    ((reading.status === "rejected" || !reading.value) && "File changed after replacement; edits retained")
+    (!isThere && (await isUntouched(document, written)) && "File changed after replacement; edits retained")
   if (doubt) throw codedError("EUNCERTAIN", doubt)
 }
+
+/** Whether no other program has written since: one that formats files does so at once, and changes a saved text. */
+const isUntouched = (document: string, written: FileStatus) =>
+  examine(document).then(
+    now => isSameVersion(now, written),
+    () => false,
+  )
 
 /** A temporary file that cannot be deleted stays in the journal for the next start. */
 async function cleanUp(temporary: string) {
@@ -107,9 +115,10 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
   }
   await byTemporaryFile(document, newText, async listing => {
     const mayBeDone = !expectedText || expectedText.equals(newText)
-    if (mayBeDone && !(await check())) return false
+    if (mayBeDone && !(await check())) return undefined
     // The system would let everybody replace it who may write in its folder.
     const [temporary] = await Promise.all([listing, access(document, constants.W_OK)])
+    let written: FileStatus | undefined
     await replaceFile(
       document,
       temporary,
@@ -119,7 +128,9 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
         mode: Number(before.mode & 0o777n),
         meanwhile: check,
         async confirm() {
-          if (!isSameVersion(await examine(document), before))
+          const [old, whole] = await Promise.all([examine(document), examine(temporary)])
+          written = whole
+          if (!isSameVersion(old, before))
             throw codedError(
               "ECONFLICT",
               "Document changed on disk; unsaved edits retained instead of overwriting it",
@@ -127,7 +138,7 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
         },
       },
     )
-    return true
+    return written
   })
 }
 
@@ -145,13 +156,14 @@ export async function createDocumentExclusive(path: string, text: Text) {
   await byTemporaryFile(document, newText, async listing => {
     const temporary = await listing
     await writeWhole(temporary, file => writeText(file, newText), {isNew: true})
+    const written = await examine(temporary)
     try {
       await link(temporary, document)
     } catch (error) {
       if (hasCode(error, "EEXIST")) throw alreadyExists(path)
       await takeNameWithoutLink(temporary, document)
     }
-    return true
+    return written
   })
 }
 

@@ -173,22 +173,15 @@ export class DocumentSaver {
     }
   }
 
-  /**
-   * The file holds another text. That is no conflict when nothing was to be saved, since edits were taken back,
-   * or when another program went on from the text that has just been saved: the document follows.
-   */
+  /** Another program has changed the file, but nothing was to be saved, since edits were taken back: it follows. */
   private async followOther(session: DocumentSession, text: ChunkedText, revision: number, error: unknown) {
-    const {state} = session
-    const isUnedited = hasCode(error, "ECONFLICT") && text.equals(session.disk)
-    if (!isUnedited && !hasCode(error, "EUNCERTAIN")) return
-    const found = await readText(state.path).catch(() => undefined)
-    const goesOn = found && !found.text.equals(text) && found.text.toString().includes(text.toString())
-    if (!found || !(isUnedited || goesOn)) return
-    session.disk = text
-    state.persistedRevision = Math.max(state.persistedRevision, revision)
+    if (!hasCode(error, "ECONFLICT") || !text.equals(session.disk)) return
+    const found = await readText(session.state.path).catch(() => undefined)
+    if (!found) return
+    session.state.persistedRevision = Math.max(session.state.persistedRevision, revision)
     if (followDisk(session, found.text) === "conflict") return
     this.sessions.publish(session)
-    return saved(session, isUnedited ? "unchanged" : "saved", revision)
+    return saved(session, "unchanged", revision)
   }
 
   /** Another file has taken the place of the document's missing one. */

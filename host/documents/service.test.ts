@@ -3,7 +3,7 @@ import {link, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile}
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
-import {type ChangeBatch, codedError, isDocumentDirty, type SentDocumentState} from "../../packages/core"
+import {type ChangeBatch, isDocumentDirty, type SentDocumentState} from "../../packages/core"
 import {writeExistingDocument} from "./safe-write"
 import {DocumentService} from "./service"
 import {WriteCoordinator} from "./write-coordinator"
@@ -254,24 +254,6 @@ describe("other programs", () => {
     expect(await service.save(documentId, one)).toMatchObject({status: "unchanged"})
     expect(service.list()).toMatchObject([{content: "once more", resourceState: "present"}])
     expect(isDocumentDirty(current(documentId))).toBe(false)
-  })
-
-  it.each([
-    ["goes on from the text just saved", "my alpha and more", "saved"],
-    ["has other text", "alpha and more", "uncertain"],
-  ])("follows a file changed at the end of a save when it %s", async (_, text, status) => {
-    await writeFile(at("a.md"), "alpha")
-    const changedAtOnce = async (...[path, saved, expected]: Parameters<typeof writeExistingDocument>) => {
-      await writeExistingDocument(path, saved, expected)
-      await writeFile(path, text)
-      throw codedError("EUNCERTAIN", "File changed after replacement")
-    }
-    service = new DocumentService(new WriteCoordinator(), () => {}, changedAtOnce)
-    const {documentId} = await service.open(at("a.md"), one)
-    type(documentId, "my ")
-    expect(await service.save(documentId, one)).toMatchObject({status})
-    const expected = status === "saved" ? {content: text} : {content: "my alpha", resourceState: "conflict"}
-    expect(current(documentId)).toMatchObject(expected)
   })
 
   it("follows a changed file when nothing is unsaved, else shows the conflict", async () => {

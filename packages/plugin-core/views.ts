@@ -55,3 +55,21 @@ export async function mountStandaloneMarkdownEditor(
   if (!create) throw new Error("Standalone Markdown editing is unavailable")
   return create(options)
 }
+
+/** Shows the notice in the element, and answers what takes it away. */
+type ShowDocumentNotice = (element: unknown, document: unknown) => () => void
+
+const notices = providerRegistry<ShowDocumentNotice>("document-notice")
+
+export const registerDocumentNotice = notices.register
+
+/**
+ * Says what stands between a document and its file, as the window does above its own documents, with the same ways out:
+ * a conflict, a file that is gone, edits that could not be saved.
+ * @param document the `document` of a `PluginDocument`
+ */
+export const showDocumentNotice: ShowDocumentNotice = (element, document) => {
+  const show = notices.get()
+  if (!show) throw new Error("Document notices are unavailable")
+  return show(element, document)
+}

@@ -60,6 +60,19 @@ it("saves by itself, makes its files with the first letter, and knows what day i
   await eventually(async () => expect(await readFile(fileOf("Quick note.md"), "utf8")).toBe("thought"))
 })
 
+it("tells of a quick note that was changed elsewhere as of any note", async () => {
+  workbench = await startWorkbench({settings: {"editor.preferences": {autoSaveInterval: 3600}}})
+  const {page} = workbench
+  await openBoard(page)
+  await page.locator(".quick-note .cm-content").first().click()
+  await page.keyboard.type("thought")
+  writeFileSync(fileOf("Quick note.md"), "elsewhere")
+  await page.getByRole("button", {name: "Compare versions"}).click()
+  await page.locator(".comparison .cm-merge-a", {hasText: "elsewhere"}).waitFor()
+  await page.getByRole("button", {name: "Overwrite disk"}).click()
+  await eventually(async () => expect(await readFile(fileOf("Quick note.md"), "utf8")).toBe("thought"))
+})
+
 /** How long the session below goes on: `BOARD_ROUNDS=60` takes about an hour. */
 const rounds = Number(process.env.BOARD_ROUNDS ?? 1)
 

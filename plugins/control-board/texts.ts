@@ -8,12 +8,6 @@ const english = {
   unsavedInTab: "Your last entries wait: the note is open in a tab, and was changed elsewhere too.",
   openNote: "Open the note",
   retry: "Try again",
-  changedElsewhere: "This note was changed elsewhere while you wrote.",
-  compare: "Compare versions",
-  fromDisk: "In the file",
-  fromHere: "Written here",
-  takeDisk: "Use the file's text",
-  keepMine: "Keep what was written here",
   reminder: "Reminder",
 }
 
@@ -27,12 +21,6 @@ const chinese: typeof english = {
   unsavedInTab: "最近的内容尚未保存：该笔记已在标签页中打开，同时也在别处被更改。",
   openNote: "打开笔记",
   retry: "重试",
-  changedElsewhere: "您书写时，此笔记已在别处更改。",
-  compare: "比较版本",
-  fromDisk: "文件中的内容",
-  fromHere: "此处书写的内容",
-  takeDisk: "使用文件中的内容",
-  keepMine: "保留此处书写的内容",
   reminder: "提醒",
 }
 

@@ -72,8 +72,9 @@ class PluginSurface implements DocumentSurface {
  */
 export class PluginDocument {
   readonly client = new DocumentClient(documentsApi)
+  /** What a notice tells of: there once it has opened. */
+  document?: OpenDocument
   private readonly surface: PluginSurface
-  private document?: OpenDocument
   private loading: Promise<void> = Promise.resolve()
   private readonly closing = new AbortController()
   private stops: (() => void)[] = []
