@@ -45,7 +45,11 @@ class Session {
 
   private path = (note: string) => this.workbench.path(`${note}.md`)
   private readonly read = (note: string) => readFileSync(this.path(note), "utf8")
-  private lines = (page: Page) => page.locator(".markdown-wysiwyg .cm-line >> visible=true").allInnerTexts()
+  /** But for the empty ones: the last of them come and go with the caret. */
+  private async lines(page: Page) {
+    const lines = await page.locator(".markdown-wysiwyg .cm-line >> visible=true").allInnerTexts()
+    return lines.filter(line => line.trim())
+  }
 
   private readonly shown = new Map<Page, string>()
 
@@ -85,13 +89,14 @@ class Session {
     const page = pick(this.windows)
     if (!this.shown.has(page)) return
     await this.settle()
-    const foreign = async () => (await this.lines(page)).join("\n").replaceAll(/ ?[abc]\dw\d+/g, "")
+    // A word that was typed slowly is taken back in parts.
+    const foreign = async () => (await this.lines(page)).map(line => line.replace(/(?<=here\.).*/, ""))
     const before = await foreign()
     const text = await this.lines(page)
     this.log.push("undoes")
     await page.locator(".markdown-wysiwyg .cm-content >> visible=true").first().focus()
     await page.keyboard.press("Control+z")
-    expect(await foreign()).toBe(before)
+    expect(await foreign()).toEqual(before)
     await page.keyboard.press("Control+y")
     expect(await this.lines(page)).toEqual(text)
   }

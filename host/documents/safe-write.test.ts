@@ -110,9 +110,12 @@ describe("writeExistingDocument", () => {
     const formatter = watch(join(folder, "notes"), () => {
       if (readFileSync(at("a.md"), "utf8") === typed) writeFileSync(at("a.md"), formatted)
     })
-    await writeExistingDocument(at("a.md"), typed, "old\r\n")
-    await eventually(async () => expect((await text("a.md")) === formatted).toBe(true))
-    formatter.close()
+    try {
+      await writeExistingDocument(at("a.md"), typed, "old\r\n")
+      await eventually(async () => expect((await text("a.md")) === formatted).toBe(true))
+    } finally {
+      formatter.close()
+    }
   })
 
   it("leaves a file alone that is no UTF-8 text", async () => {

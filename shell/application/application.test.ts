@@ -79,6 +79,7 @@ it("starts again after a crash, and ends what the crash left behind", async () =
 
 it.each([
   ["without a display", {isHeaded: true, environment: {DISPLAY: "", WAYLAND_DISPLAY: ""}}, /needs a display/],
+  ["without that display", {isHeaded: true, environment: {DISPLAY: ":9999"}}, /can't reach the display/],
   ["without a browser", {environment: {FOLIVANT_BROWSER: "/nowhere/browser"}}, /names no program/],
   ["without a place for its data", {environment: {}}, /cannot write to its data folder/],
 ])("says in one line what to do %s", async (name, settings, line) => {

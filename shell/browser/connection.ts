@@ -48,7 +48,8 @@ export class Connection {
   readonly #pending = new Map<number, Answer & {sessionId?: string}>()
   #lastId = 0
   #parts: Buffer[] = []
-  #isClosed = false
+  /** The browser is gone. */
+  isClosed = false
 
   constructor(
     private readonly output: Writable,
@@ -67,7 +68,7 @@ export class Connection {
 
   send(method: string, params: unknown, sessionId?: string): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      if (this.#isClosed) return reject(new Error("The browser is gone"))
+      if (this.isClosed) return reject(new Error("The browser is gone"))
       const id = ++this.#lastId
       this.#pending.set(id, {resolve, reject, sessionId})
       this.output.write(`${JSON.stringify({id, method, params, sessionId})}\0`)
@@ -76,7 +77,7 @@ export class Connection {
 
   /** Every request that still waits fails. */
   close() {
-    this.#isClosed = true
+    this.isClosed = true
     this.#rejectPending(() => true, "The browser is gone")
     this.#sessions.clear()
   }

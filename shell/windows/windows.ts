@@ -85,7 +85,7 @@ export class BrowserWindows implements Windows {
     session.on("Target.detachedFromTarget", ({sessionId}) => void this.#closedUnasked(sessionId))
     // Only our own pages ever run in it, and they act on the user's keys and clicks.
     const permissions: Permission[] = ["clipboardReadWrite", "clipboardSanitizedWrite", "notifications"]
-    session.send("Browser.grantPermissions", {permissions}).catch(error => console.error(error))
+    session.send("Browser.grantPermissions", {permissions}).catch(error => this.#report(error))
     session.on("Target.targetCrashed", ({targetId, status, errorCode}) =>
       this.#byTarget(targetId)?.pageEnded(goneReasons[status] ?? "crashed", errorCode),
     )
@@ -131,6 +131,11 @@ export class BrowserWindows implements Windows {
     await this.#browser?.connection.browser.send("Target.closeTarget", {targetId}).catch(() => {})
   }
 
+  /** When the browser is gone, whoever starts the next one says so, and that gets the windows. */
+  #report(error: unknown) {
+    if (this.#browser && !this.#browser.connection.isClosed) console.error(error)
+  }
+
   #session(): Session {
     if (!this.#browser) throw new Error("The browser does not run")
     return this.#browser.connection.browser
@@ -148,7 +153,7 @@ export class BrowserWindows implements Windows {
     try {
       await this.#attachWindow(window, await opened)
     } catch (error) {
-      if (this.#browser) console.error(error) // else the next browser gets the window
+      this.#report(error)
     }
   }
 
@@ -172,7 +177,7 @@ export class BrowserWindows implements Windows {
     child.isChild = true
     this.#dress(child)
     return target => {
-      this.#attachWindow(child, target).catch(error => console.error(error))
+      this.#attachWindow(child, target).catch(error => this.#report(error))
       opener.emitters.childWindow.emit(child, request)
     }
   }
