@@ -4,7 +4,7 @@
 import {readFileSync, renameSync, rmSync, writeFileSync} from "node:fs"
 import {setTimeout as sleep} from "node:timers/promises"
 import type {Page} from "playwright-core"
-import {expect, it, onTestFinished} from "vitest"
+import {expect, it, onTestFailed, onTestFinished} from "vitest"
 import {startWorkbench, type Workbench} from "./workbench"
 
 const {SEED = "1", MINUTES = "0.5"} = process.env
@@ -63,10 +63,10 @@ class Session {
 
   async type() {
     const page = pick(this.windows)
-    if (!this.shown.has(page) || random(4) === 0) await this.open(page, pick(notes))
-    const note = this.shown.get(page)!
+    const note = random(4) === 0 ? pick(notes) : (this.shown.get(page) ?? "a")
     const place = `${note}${pick(paragraphs)}`
     await this.settle(page)
+    if (this.shown.get(page) !== note) await this.open(page, note)
     await page
       .locator(".markdown-wysiwyg .cm-line >> visible=true", {
         hasText: new RegExp(`^Paragraph ${place} `, "i"),
@@ -201,6 +201,7 @@ it("what is typed stays in its paragraph, whoever else changes the notes", {
   })
   onTestFinished(() => workbench.dispose())
   const session = new Session(workbench, [workbench.page, await workbench.openWindow(workbench.notes)])
+  onTestFailed(() => console.log(session.story))
   for (const end = Date.now() + time; Date.now() < end; ) {
     const step = random(10)
     if (step < 6) await session.type()
@@ -209,9 +210,9 @@ it("what is typed stays in its paragraph, whoever else changes the notes", {
     else await session.undo()
     if (random(5) > 0) continue
     await session.settle()
-    expect(session.misplaced(), session.story).toEqual([])
+    expect(session.misplaced()).toEqual([])
   }
   await session.settle()
-  expect(session.misplaced(), session.story).toEqual([])
+  expect(session.misplaced()).toEqual([])
   console.log(`${session.words.size} words`)
 })

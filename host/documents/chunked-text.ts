@@ -1,3 +1,5 @@
+import {isUtf8} from "node:buffer"
+
 const chunkLength = 1 << 13
 
 function split(text: string): string[] {
@@ -16,10 +18,17 @@ export class ChunkedText {
     private readonly chunks: readonly string[],
     readonly length: number,
     private text?: string,
+    /** It was read from bytes that are not all UTF-8: writing it back would lose those. */
+    readonly isLossy = false,
   ) {}
 
   static of(text: string) {
     return new ChunkedText(split(text), text.length, text)
+  }
+
+  static read(bytes: Buffer) {
+    const text = bytes.toString()
+    return new ChunkedText(split(text), text.length, text, !isUtf8(bytes))
   }
 
   replace(from: number, to: number, insert: string): ChunkedText {

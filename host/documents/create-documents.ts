@@ -2,6 +2,7 @@ import * as channels from "../../packages/core/channels/documents"
 import type {Ipc} from "../ipc"
 import {DocumentProtocol, type ProtocolOptions} from "./protocol"
 import {DocumentService} from "./service"
+import {withRight} from "./session"
 import {WriteCoordinator} from "./write-coordinator"
 
 type DocumentsOptions = Omit<ProtocolOptions, "documentService"> & {ipc: Ipc}
@@ -12,8 +13,7 @@ export function createDocuments(options: DocumentsOptions) {
   const writeCoordinator = new WriteCoordinator()
   const documentService = new DocumentService(writeCoordinator, (state, windowIds) => {
     for (const window of shell.windows.all())
-      if (windowIds.includes(window.id))
-        ipc.send(window, channels.changed, {...state, writable: state.writerId === window.id})
+      if (windowIds.includes(window.id)) ipc.send(window, channels.changed, withRight(state, window))
   })
   documentService.followFiles()
   const protocol = new DocumentProtocol({...options, documentService})

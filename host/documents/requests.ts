@@ -9,6 +9,7 @@ import {TransactionJournal} from "./journal"
 import type {DocumentProtocol} from "./protocol"
 import {setTransactionJournal} from "./safe-write"
 import type {DocumentService} from "./service"
+import {withRight} from "./session"
 
 interface DocumentIpcOptions {
   shell: Pick<Shell, "app" | "dialogs" | "windows">
@@ -31,10 +32,6 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
   const {shell, ipc, documentService: service, protocol} = options
   const ask = createAsk(shell.dialogs)
   const recovery = recoverTransactions(shell.app.folders.userData)
-  const withRight = <State extends {writerId: number | null}>(state: State, {id}: ShellWindow) => ({
-    ...state,
-    writable: state.writerId === id,
-  })
 
   ipc.serve(documents, {
     ready(window) {

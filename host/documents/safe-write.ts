@@ -102,11 +102,11 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
   const expectedText = expected === undefined ? undefined : textOf(expected)
   /** Answers whether there is anything to write. */
   const check = async () => {
-    const {text: oldText, isLossless} = await whenReleased(() => readText(document, expectedText))
+    const oldText = await whenReleased(() => readText(document, expectedText))
     if (expectedText && !oldText.equals(expectedText))
       throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
     if (oldText.equals(newText)) return false
-    if (!isLossless)
+    if (oldText.isLossy)
       throw codedError(
         "EENCODING",
         "The file is not UTF-8 text and stays as it is; save your edits under another name",

@@ -147,7 +147,7 @@ export class DocumentSaver {
     try {
       const mustCreate = isNew || (recreate && !(await examineFile(state.path)))
       if (resourceState === "missing" && !mustCreate) {
-        const {text: found} = await readText(state.path, session.disk)
+        const found = await readText(state.path, session.disk)
         // The file may also be back as it was.
         if (!found.equals(session.disk)) return this.refuseOther(session, found)
       }
@@ -179,7 +179,7 @@ export class DocumentSaver {
     const found = await readText(session.state.path).catch(() => undefined)
     if (!found) return
     session.state.persistedRevision = Math.max(session.state.persistedRevision, revision)
-    if (followDisk(session, found.text) === "conflict") return
+    if (followDisk(session, found) === "conflict") return
     this.sessions.publish(session)
     return saved(session, "unchanged", revision)
   }
@@ -224,10 +224,7 @@ export class DocumentSaver {
     if (isMissing(error) || hasCode(error, "EDELETED")) state.resourceState = "missing"
     else if (hasCode(error, "ECONFLICT", "EEXIST")) {
       state.resourceState = "conflict"
-      session.external = await readText(state.path).then(
-        ({text}) => text,
-        () => session.external,
-      )
+      session.external = await readText(state.path).catch(() => session.external)
       if (session.external !== undefined) delete state.pendingCreation
     }
     this.sessions.publishFacts(session)

@@ -196,21 +196,6 @@ describe("saving", () => {
     expect(persisted).toEqual(persisted.toSorted((a, b) => a - b))
   })
 
-  it("keeps edits of a file that is no UTF-8 text, and saves them under another name", async () => {
-    await writeFile(at("latin.txt"), Buffer.from([0xe9]))
-    const {documentId} = await service.open(at("latin.txt"), one)
-    type(documentId, "x")
-    expect(await service.save(documentId, one)).toMatchObject({
-      status: "failed",
-      snapshot: {resourceState: "present", revision: 1, persistedRevision: 0},
-    })
-    expect(await readFile(at("latin.txt"))).toEqual(Buffer.from([0xe9]))
-    service.freeze(one, true)
-    await service.saveAs(documentId, one, at("copy.txt"))
-    expect(await onDisk("copy.txt")).toBe("x\uFFFD")
-    expect(isDocumentDirty(current(documentId))).toBe(false)
-  })
-
   it("creates a new file with its first words, but not over another", async () => {
     const create = {createOnSave: true}
     const {documentId} = await service.open(at("new.md"), one, create)
@@ -254,6 +239,20 @@ describe("other programs", () => {
     expect(await service.save(documentId, one)).toMatchObject({status: "unchanged"})
     expect(service.list()).toMatchObject([{content: "once more", resourceState: "present"}])
     expect(isDocumentDirty(current(documentId))).toBe(false)
+  })
+
+  it("only reads a file that is no UTF-8 text, until another program has made it one", async () => {
+    await writeFile(at("latin.txt"), "Größe", "latin1")
+    const {documentId, isLossy} = await service.open(at("latin.txt"), one)
+    expect(isLossy).toBe(true)
+    expect(() => type(documentId, "x")).toThrow("not UTF-8")
+    expect(await service.save(documentId, one)).toMatchObject({status: "unchanged"})
+    expect(await readFile(at("latin.txt"), "latin1")).toBe("Größe")
+    await writeFile(at("latin.txt"), "Größe")
+    await service.refresh(folder)
+    type(documentId, "x")
+    expect(await service.save(documentId, one)).toMatchObject({status: "saved"})
+    expect(await onDisk("latin.txt")).toBe("xGröße")
   })
 
   it("follows a changed file when nothing is unsaved, else shows the conflict", async () => {

@@ -30,6 +30,7 @@ import {
   keyOf,
   realPath,
   stateOf,
+  takeDisk,
 } from "./session"
 import {DocumentSessions, type NotifyViewers} from "./sessions"
 import {readText} from "./text-file"
@@ -167,8 +168,7 @@ export class DocumentService {
     const session = this.sessions.get(documentId, windowId, true)
     while (session.saves.size) await Promise.allSettled(session.saves)
     const {state} = this.sessions.get(documentId, windowId, true)
-    session.disk = session.text = session.external ?? session.disk
-    session.external = undefined
+    takeDisk(session, session.external ?? session.disk)
     session.replaced = []
     state.persistedRevision = ++state.revision
     if (state.resourceState === "missing") state.discardedMissingRevision = state.revision
@@ -316,7 +316,7 @@ export class DocumentService {
       return unlessMissing(error)
     })
     const file = await examineFile(path)
-    const text = ChunkedText.of(bytes?.toString() ?? "")
+    const text = bytes ? ChunkedText.read(bytes) : ChunkedText.of("")
     return {
       state: {
         documentId: randomUUID(),
@@ -326,6 +326,7 @@ export class DocumentService {
         persistedRevision: 0,
         resourceState: "present",
         ...(bytes === undefined && {pendingCreation: true as const}),
+        ...(text.isLossy && {isLossy: true as const}),
         writerId: null,
         leaseEpoch: 0,
         frozen: false,
@@ -351,7 +352,7 @@ export class DocumentService {
       if (!state.pendingCreation) state.resourceState = "missing"
       return false
     }
-    const {text} = await readText(state.path, session.disk)
+    const text = await readText(state.path, session.disk)
     session.identity = identityOf(file)
     delete state.pendingCreation
     delete state.discardedMissingRevision
@@ -386,6 +387,7 @@ export class DocumentService {
   private applyEdit(request: EditRequest, windowId: number) {
     const session = this.sessions.get(request.documentId, windowId, true)
     const {state} = session
+    if (state.isLossy) throw new Error("The file is not UTF-8 text and stays as it is")
     const isClosed = state.frozen || this.sealedOwners.has(windowId) || this.files.isChanging(session)
     if (isClosed || request.pathEpoch !== state.pathEpoch || request.leaseEpoch !== state.leaseEpoch)
       throw staleEdit()

@@ -40,6 +40,12 @@ export const stateOf = ({state, text}: DocumentSession, extra?: Partial<Document
   },
 })
 
+/** The state as a window gets it. */
+export const withRight = <State extends Pick<DocumentState, "writerId" | "isLossy">>(
+  state: State,
+  {id}: {id: number},
+) => ({...state, writable: state.writerId === id && !state.isLossy})
+
 export const hasUnsavedEdits = ({state}: DocumentSession) => state.revision !== state.persistedRevision
 
 /** Text that the host holds for nobody: its window is gone. */
@@ -94,6 +100,14 @@ export async function identifyFile(path: string): Promise<string> {
   return file?.nlink === 1n ? identityOf(file) : keyOf(place)
 }
 
+/** The document has the file's text from now on. */
+export function takeDisk(session: DocumentSession, text: ChunkedText) {
+  session.disk = session.text = text
+  session.external = undefined
+  if (text.isLossy) session.state.isLossy = true
+  else delete session.state.isLossy
+}
+
 /** Takes over what the file holds: into the document when nothing is unsaved, else beside it as a conflict. */
 export function followDisk(
   session: DocumentSession,
@@ -115,8 +129,7 @@ export function followDisk(
     ...session.replaced.slice(1 - mostReplaced),
     {revision: state.revision, text: session.text},
   ]
-  session.disk = session.text = text
-  session.external = undefined
+  takeDisk(session, text)
   state.persistedRevision = ++state.revision
   state.resourceState = "present"
   return "adopted"

@@ -1,4 +1,3 @@
-import {isUtf8} from "node:buffer"
 import {type FileHandle, stat} from "node:fs/promises"
 import {setTimeout as sleep} from "node:timers/promises"
 import {openToRead, readWhole} from "../read-file"
@@ -64,13 +63,11 @@ export async function fileHolds(path: string, text: ChunkedText): Promise<boolea
 }
 
 /**
- * Reads a file as UTF-8. `isLossless` is false when some bytes were none: writing the text back would lose them.
+ * Reads a file as UTF-8.
  * @param known the likely text, which is answered itself when the file holds it
  */
-export async function readText(path: string, known?: ChunkedText) {
-  if (known && (await fileHolds(path, known))) return {text: known, isLossless: true}
-  const bytes = await readWhole(path)
-  return {text: ChunkedText.of(bytes.toString()), isLossless: isUtf8(bytes)}
+export async function readText(path: string, known?: ChunkedText): Promise<ChunkedText> {
+  return known && (await fileHolds(path, known)) ? known : ChunkedText.read(await readWhole(path))
 }
 
 /** Milliseconds for which a file must have rested before its text counts. */
@@ -86,7 +83,7 @@ export async function readFinishedText(path: string, known: ChunkedText): Promis
   // A file that is replaced may be gone for a moment.
   const readAgain = () => sleep(REST).then(read)
   for (const end = performance.now() + LONGEST_WAIT; ; ) {
-    const {text} = await read().catch(readAgain)
+    const text = await read().catch(readAgain)
     if (text === known) return text
     const rested = Date.now() - (await stat(path)).mtimeMs
     const missing = (text.length ? REST : REST_WHEN_EMPTY) - rested

@@ -19,6 +19,8 @@ export interface DocumentState {
   resourceState: ResourceState
   /** The revision that discarding the edits of a missing document produced: there is nothing left to save. */
   discardedMissingRevision?: number
+  /** Some of the file's bytes are no UTF-8: the text can be read, but not written back. */
+  isLossy?: true
   /** The file does not exist yet; the first save creates it. */
   pendingCreation?: true
   /** The host's number of the window that may edit. */
@@ -30,7 +32,7 @@ export interface DocumentState {
   /** Raised by every notice. */
   stateVersion?: number
 
-  /** Added for the receiving window: whether it is the writer. */
+  /** Added for the receiving window: whether it may edit. */
   writable?: boolean
   /** Added to the notice of an edit. */
   operationId?: string

@@ -32,6 +32,8 @@ export const documents = {
   unsaved_discard_unchecked: "Discard unchecked",
   unsaved_save_checked: "Save checked",
   document_read_only: "This document is being edited in another window. Read-only here.",
+  document_not_utf8:
+    "This file is not UTF-8 text. It is shown as far as it can be read, and can't be changed here.",
   document_take_over: "Edit here",
   plugin_document_upgrade: "Update this plugin to support safe document editing.",
   document_loading: "Loading document…",

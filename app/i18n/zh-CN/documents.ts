@@ -30,6 +30,7 @@ export const documents: Texts<typeof en> = {
   unsaved_discard_unchecked: "放弃未勾选的修改",
   unsaved_save_checked: "保存勾选的文件",
   document_read_only: "此文档正在另一个窗口中编辑，在此处只读。",
+  document_not_utf8: "此文件不是 UTF-8 文本：仅显示可读取的内容，无法在此修改。",
   document_take_over: "在此编辑",
   plugin_document_upgrade: "请更新此插件以支持安全的文档编辑。",
   document_loading: "正在加载文档…",

@@ -82,6 +82,8 @@ export interface DocumentListener {
 export interface DocumentFacts {
   path: string
   isReadOnly: boolean
+  /** The file is no UTF-8 text: it is read only for everybody. */
+  isLossy: boolean
   condition: DocumentCondition
   /** Why edits could not be saved, when that has failed. */
   failure: string
@@ -128,7 +130,7 @@ export class OpenDocument {
   ) {
     this.announcedVersion = client.textVersion
     this.pathEpoch = client.state.pathEpoch
-    this.facts = shallowReactive({path, isReadOnly: false, condition: "clean", failure: ""})
+    this.facts = shallowReactive({path, isReadOnly: false, isLossy: false, condition: "clean", failure: ""})
     client.onChange = () => this.follow()
     this.updateFacts()
   }
@@ -189,13 +191,14 @@ export class OpenDocument {
 
   private updateFacts() {
     const {facts, client} = this
-    const {path, pathEpoch, writable} = client.state
+    const {path, pathEpoch, writable, isLossy = false} = client.state
     if (pathEpoch !== this.pathEpoch) {
       markPending(facts.path, false)
       facts.path = path
       this.pathEpoch = pathEpoch
     }
     facts.isReadOnly = writable === false
+    facts.isLossy = isLossy
     facts.condition = this.condition
     facts.failure = facts.condition === "failed" ? errorMessage(client.failure ?? this.saveFailure) : ""
     markPending(facts.path, client.dirty)

@@ -46,7 +46,13 @@ export function usePluginDocument(
   const documentId = ref("")
   const isRejected = ref(false)
   const openError = ref("")
-  const facts: DocumentFacts = shallowReactive({path: "", isReadOnly: false, condition: "clean", failure: ""})
+  const facts: DocumentFacts = shallowReactive({
+    path: "",
+    isReadOnly: false,
+    isLossy: false,
+    condition: "clean",
+    failure: "",
+  })
   /** Moves on with every document; an answer for an older one is given back. */
   let generation = 0
 
@@ -83,6 +89,7 @@ export function usePluginDocument(
     Object.assign(facts, {
       path: state.path,
       isReadOnly: state.writable === false,
+      isLossy: state.isLossy ?? false,
       condition: conditionOf({...state, isDirty, hasFailed: facts.failure !== ""}),
     })
   }
