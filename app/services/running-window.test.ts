@@ -6,6 +6,7 @@ import {promisify} from "node:util"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, expect, it} from "vitest"
 import type {WindowTools} from "../../dev/window/main"
+import type {FilePath} from "../../packages/core"
 import {type RunningApplication, startApplication} from "../../testing/application"
 import {eventually} from "../../testing/eventually"
 
@@ -102,7 +103,7 @@ it("follows what shell commands do to the folder", async () => {
 it("comes back after a restart as it was left", async () => {
   await window.evaluate(async () => {
     const {tree, layout, preferences, language, app} = (globalThis as unknown as DevelopmentPage).folivant
-    await tree.updateOpenedFiles(tree.treeManager!.findNode(`${tree.workDir}/new/inner/x.md`)!)
+    await tree.updateOpenedFiles(tree.treeManager!.findNode(`${tree.workDir}/new/inner/x.md` as FilePath)!)
     layout.updateLayout({initialLeftPx: 222})
     preferences.setMinimapWidth(200)
     language.setLocale("zh-CN")

@@ -2,6 +2,7 @@ import {mkdir, readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {createPinia, disposePinia, type Pinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import {toFilePath} from "../../packages/core"
 import * as application from "../../packages/core/channels/application"
 import * as desktopWindow from "../../packages/core/channels/window"
 import {startPageHost} from "../../testing/page-host"
@@ -57,7 +58,7 @@ beforeEach(async () => {
   await mkdir(notes)
   await writeFile(join(notes, "a.md"), "a")
   await startWindow()
-  await useFileTreeStore(stores).updateOpenedFiles(FileNode.file(join(notes, "a.md")))
+  await useFileTreeStore(stores).updateOpenedFiles(FileNode.file(toFilePath(join(notes, "a.md"))))
   useDocumentViewStateStore(stores).set(join(notes, "a.md"), {
     contentDigest: "1:1",
     hasSelection: true,
@@ -80,7 +81,7 @@ it.each([5, "x", true, [], {}, [5, null, [], {}], [[5], ["x", 5]], {x: 5, y: nul
     }
     await startWindow()
     expect(useFileTreeStore(stores).workDir).toBe(notes)
-    await useFileTreeStore(stores).updateOpenedFiles(FileNode.file(join(notes, "a.md")))
+    await useFileTreeStore(stores).updateOpenedFiles(FileNode.file(toFilePath(join(notes, "a.md"))))
     await closeWindow()
     expect((await read("state.json")).recentDirs[0]).toBe(notes)
   },

@@ -16,7 +16,7 @@ import {createApp, h, reactive} from "vue"
 import ElementsRoot from "../../app/elements/ElementsRoot.vue"
 import {FileNode, useEditorPreferencesStore, useFileTreeStore} from "../../app/stores"
 import CodeDocumentWorkspace from "../../app/views/code/CodeDocumentWorkspace.vue"
-import type {DocumentState} from "../../packages/core"
+import {type DocumentState, toFilePath} from "../../packages/core"
 import {nextFrame, placeCaret, typeAtCaret} from "../speed/typing"
 
 const unit = (number: number) => `/** Unit ${number}. */
@@ -66,7 +66,7 @@ const bridge = {
 Object.assign(globalThis, {desktopBridge: bridge})
 
 /** Stands in front before and after. */
-const other = FileNode.file("/short.ts")
+const other = FileNode.file(toFilePath("/short.ts"))
 const shown = reactive<{file: FileNode}>({file: other})
 const page = () => h(ElementsRoot, () => h(CodeDocumentWorkspace, {file: shown.file}))
 const app = createApp({render: page}).use(createPinia())
@@ -110,7 +110,7 @@ async function opened(find: () => EditorView | undefined | null): Promise<Editor
 
 const opening = {
   ours() {
-    const file = FileNode.file(`/long-${crypto.randomUUID()}.ts`)
+    const file = FileNode.file(toFilePath(`/long-${crypto.randomUUID()}.ts`))
     useFileTreeStore().opendFiles = [other, file]
     shown.file = file
     return opened(viewOf(file.path))

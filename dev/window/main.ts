@@ -25,6 +25,7 @@ import {
   useWorkspaceStore,
 } from "../../app/stores"
 import {buildWorkspaceTree, walkNodes} from "../../app/stores/tree"
+import {toFilePath} from "../../packages/core"
 import * as documents from "../../packages/core/channels/documents"
 
 setActivePinia(createPinia())
@@ -188,7 +189,7 @@ async function start() {
   const file = getPageParameter("open-file")
   const folder = file ? file.slice(0, file.lastIndexOf("/")) : useRecentOpenStore().recentDirs[0]
   if (folder) await workspace.openWorkSpace(folder)
-  if (file) await tree.updateOpenedFiles(FileNode.file(file))
+  if (file) await tree.updateOpenedFiles(FileNode.file(toFilePath(file)))
   folderField.value = tree.workDir ?? ""
   await setDocumentRendererReady()
   document.body.dataset.ready = "yes"

@@ -1,4 +1,5 @@
 import {basename, dirname, join} from "node:path"
+import {toFilePath} from "../../packages/core"
 import type {WatchEvent, WatchEventName} from "../../packages/core/channels/files"
 import type {ShellWindow} from "../../shell"
 import {logErrorEvent, logEvent} from "../logging"
@@ -218,7 +219,8 @@ export class FolderWatches {
     const restored = [...deleted].filter(path => kinds.get(path) === "file")
     for (const path of restored) deleted.delete(path)
     for (const path of deleted) {
-      this.send(entry, {event: (this.kinds.get(path) ?? "file") === "file" ? "delFile" : "delDir", path})
+      const event = (this.kinds.get(path) ?? "file") === "file" ? "delFile" : "delDir"
+      this.send(entry, {event, path: toFilePath(path)})
       this.kinds.delete(path)
     }
     // What is gone again is left out; its deletion is reported on its own.
@@ -264,8 +266,9 @@ export class FolderWatches {
     })
   }
 
-  private sendPresent(entry: WatchEntry, event: WatchEventName, path: string, kind: PathKind) {
-    this.kinds.set(path, kind)
+  private sendPresent(entry: WatchEntry, event: WatchEventName, place: string, kind: PathKind) {
+    this.kinds.set(place, kind)
+    const path = toFilePath(place)
     this.send(entry, kind === "link" ? {event, path, isLink: true} : {event, path})
   }
 

@@ -51,7 +51,7 @@ export function registerLinkIpc({ipc, app, documentService}: LinkIpcOptions): Fi
     },
   })
   return {
-    fileChanged: path => service.fileChanged(toForwardSlashes(path)),
+    fileChanged: path => service.fileChanged(path),
     folderChanged: folder => service.folderChanged(toForwardSlashes(folder)),
     folderLeft: folder => service.folderLeft(toForwardSlashes(folder)),
   }

@@ -27,16 +27,17 @@ export async function startApplication(options: ApplicationOptions) {
   const openWindow = async (startupStartedAt: number) => {
     isOpening = true
     try {
-      const [hasConsent, remembered] = await Promise.all([
+      const [hasConsent, remembered, openFile] = await Promise.all([
         consent.hasPrivacyConsent(),
         windows.remembered.read(),
+        openFiles.takeFirst(),
       ])
       const window = await windows.createMainWindow({
         ...remembered.pop(),
         onboarding: !hasConsent,
         windowRetrive: true,
         startupStartedAt,
-        openFile: openFiles.takeFirst(),
+        openFile,
       })
       openFiles.sendRest(window)
       return async () => {

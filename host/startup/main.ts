@@ -1,4 +1,5 @@
 import {join} from "node:path"
+import {toFilePath} from "../../packages/core"
 import {startShell} from "../../shell"
 import {currentBuildInfo} from "./build-info"
 import {OpenFiles} from "./open-files"
@@ -7,7 +8,7 @@ const startedAt = Date.now()
 const shell = startShell({
   name: "Folivant",
   version: currentBuildInfo().version,
-  resources: join(import.meta.dirname, ".."),
+  resources: toFilePath(join(import.meta.dirname, "..")),
   icon: join(import.meta.dirname, "tray-icon.png"),
 })
 const {app} = shell

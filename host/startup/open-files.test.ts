@@ -1,6 +1,7 @@
 import {resolve} from "node:path"
 import {expect, it} from "vitest"
 import {openFiles} from "../../packages/core/channels/window"
+import {eventually} from "../../testing/eventually"
 import {createStandInShell} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
 import {filesFromArgs, OpenFiles} from "./open-files"
@@ -10,7 +11,7 @@ it("takes the files out of a command line", () => {
   expect(filesFromArgs(args, "/home/u")).toEqual([resolve("/home/u/notes/a.md"), resolve("/b.md")])
 })
 
-it("keeps files until there is a window, and then brings them to it", () => {
+it("keeps files until there is a window, and then brings them to it", async () => {
   const {shell, events, createWindow} = createStandInShell()
   const files = new OpenFiles({...shell.app, args: ["main.js", "/first.md"]})
   events.openFile.emit("/a.md")
@@ -23,13 +24,15 @@ it("keeps files until there is a window, and then brings them to it", () => {
     windows: {mainWindows: () => shell.windows.all(), bringUp: hidden => hidden.show()},
     openWindow: () => {},
   })
-  expect(files.takeFirst()).toBe("/first.md")
+  expect(await files.takeFirst()).toBe("/first.md")
   files.sendRest(window as never)
   window.minimise()
   events.secondInstance.emit({args: ["main.js"], workingFolder: "/"})
   expect(window.isMinimised).toBe(false)
-  expect(window.messages).toEqual([
-    {channel: openFiles.name, args: [["/a.md", "/b.md", "/c.md"]]},
-    {channel: openFiles.name, args: [[]]},
-  ])
+  await eventually(() =>
+    expect(window.messages).toEqual([
+      {channel: openFiles.name, args: [["/a.md", "/b.md", "/c.md"]]},
+      {channel: openFiles.name, args: [[]]},
+    ]),
+  )
 })

@@ -1,6 +1,7 @@
 import {resolve} from "node:path"
 import {openFiles} from "../../packages/core/channels/window"
 import type {Application, ShellWindow} from "../../shell"
+import {filePathOf} from "../file-path"
 import type {Ipc} from "../ipc"
 import type {ApplicationWindows} from "../window"
 
@@ -56,8 +57,9 @@ export class OpenFiles {
   }
 
   /** The file that the next window opens first, if one waits. */
-  takeFirst() {
-    return this.pending.shift()
+  async takeFirst() {
+    const path = this.pending.shift()
+    return path && filePathOf(path)
   }
 
   /** Gives a new window the files that still wait. */
@@ -73,7 +75,7 @@ export class OpenFiles {
     for (const path of paths) if (!this.pending.includes(path)) this.pending.push(path)
   }
 
-  private send(window: ShellWindow, paths: string[]) {
-    this.receivers!.ipc.send(window, openFiles, paths)
+  private async send(window: ShellWindow, paths: string[]) {
+    this.receivers!.ipc.send(window, openFiles, await Promise.all(paths.map(filePathOf)))
   }
 }

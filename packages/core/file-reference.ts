@@ -1,19 +1,9 @@
 import {decodeAddress, hasScheme, splitAddress} from "./addresses"
+import {type FilePath, toFilePath} from "./file-path"
 import {folderOf, toForwardSlashes} from "./paths"
 import type {System} from "./system"
 
 const invalid = () => new Error("Invalid file reference")
-
-/** The path of an entry with "." and ".." resolved; ".." at the top stays there. */
-function joinPath(folder: string, path: string): string {
-  const [, root = "", rest = ""] = /^(\/\/[^/]+\/[^/]+|[a-z]:|)\/*(.*)$/i.exec(`${folder}/${path}`)!
-  const kept: string[] = []
-  for (const segment of rest.split("/")) {
-    if (segment === "..") kept.pop()
-    else if (segment && segment !== ".") kept.push(segment)
-  }
-  return `${root}/${kept.join("/")}`
-}
 
 function pathOfFileAddress(address: string): string {
   const match = /^file:(?:\/\/([^/?#]*))?([^?#]*)/i.exec(address)!
@@ -27,17 +17,18 @@ function pathOfFileAddress(address: string): string {
  * The full path of the file that an address in a document means. An address that is only a fragment means the document.
  * Throws for what can't be the address of a file.
  */
-export function resolveFileReference(source: string, href: string, system?: System): string {
+export function resolveFileReference(source: string, href: string, system?: System): FilePath {
   const isFileAddress = /^file:/i.test(href)
   const written = isFileAddress ? pathOfFileAddress(href) : decodeAddress(splitAddress(href).path)
   // In an address, "\" is no letter of a name on any system.
   const path = written.replaceAll("\\", "/")
   if (/[\0-\x1f]/.test(path) || (hasScheme(path) && !/^[a-z]:\//i.test(path))) throw invalid()
   if (!path) {
-    if (href.startsWith("#")) return toForwardSlashes(source, system)
+    if (href.startsWith("#")) return toFilePath(source, system)
     throw invalid()
   }
-  return /^(?:\/|[a-z]:\/)/i.test(path) ? path : joinPath(folderOf(source, system), path)
+  const isFull = /^(?:\/|[a-z]:\/)/i.test(path)
+  return toFilePath(isFull ? path : `${folderOf(source, system)}/${path}`, system)
 }
 
 /** How one file names another one: by the way from its folder. Another drive has none: then it is the full path. */

@@ -1,4 +1,8 @@
+import type {FilePath} from "./file-path"
 import {type System, thisSystem} from "./system"
+
+/** What is made from a path in its one form has that form too. */
+type SameForm<Path extends string> = Path extends FilePath ? FilePath : string
 
 /** Paths as texts. The system decides how they are read; left out, it is the one that this code runs on. */
 
@@ -32,14 +36,14 @@ export const folderOf = (path: string, system = thisSystem) => {
 }
 
 /** The folder that holds a path; a file at the top lies in "/" or in its drive. */
-export const parentFolder = (path: string, system = thisSystem) => {
+export const parentFolder = <Path extends string>(path: Path, system = thisSystem) => {
   const folder = folderOf(path, system) || "/"
-  return /^[a-z]:$/i.test(folder) ? `${folder}/` : folder
+  return (/^[a-z]:$/i.test(folder) ? `${folder}/` : folder) as SameForm<Path>
 }
 
 /** The path of an entry of a folder. */
-export const childPath = (folder: string, name: string) =>
-  folder.endsWith("/") ? folder + name : `${folder}/${name}`
+export const childPath = <Path extends string>(folder: Path, name: string) =>
+  (folder.endsWith("/") ? folder + name : `${folder}/${name}`) as SameForm<Path>
 
 /** Paths of the application's and the version control's own folders stay out of sight. */
 export const isHiddenPath = (path: string, system = thisSystem) =>

@@ -10,7 +10,10 @@ import {systemLocale} from "./locale"
 export interface ApplicationOptions {
   name: string
   version: string
-  /** Folder of the built application; its pages lie in "pages" below it. */
+  /**
+   * Folder of the built application; its pages lie in "pages" below it. They are known by their addresses, in which
+   * browsers write the letter of a drive large: so must this.
+   */
   resources: string
   /** Path of the image that windows show as their icon, unless their page names another. */
   icon?: string

@@ -1,4 +1,5 @@
 import {nextTick} from "vue"
+import {toFilePath} from "../../../packages/core"
 import {type AgentDocumentInfo, getTextEditorContextAPI} from "../../../packages/plugin-core"
 import {FileNode, useExtensionTabsStore, useFileTreeStore} from "../../stores"
 import type {WorkspaceAgentAPI} from "../workspace/workspace-agent-api"
@@ -23,7 +24,7 @@ export async function openDocument(workspace: WorkspaceAgentAPI, fileId: string,
     throw new HostToolError("UNKNOWN_DOCUMENT", "Use a file ID from list_documents in this workspace.")
   signal.throwIfAborted()
   const tree = useFileTreeStore()
-  const {path} = file
+  const path = toFilePath(file.path)
   await tree.updateOpenedFiles(tree.treeManager?.findNode(path) ?? FileNode.file(path))
   useExtensionTabsStore().showDocument()
   for (let round = 0; round < ROUNDS; round++) {

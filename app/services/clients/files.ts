@@ -1,4 +1,4 @@
-import {event} from "../../../packages/core"
+import {event, toFilePath} from "../../../packages/core"
 import * as files from "../../../packages/core/channels/files"
 import {ask, getBridge, hear, requester} from "../bridge"
 
@@ -66,5 +66,5 @@ export type FilesClient = typeof fsApi
 
 export const filePathApi = {
   /** The path of a dropped or picked file. */
-  getPathForFile: (file: File) => getBridge().getPathForFile(file),
+  getPathForFile: (file: File) => toFilePath(getBridge().getPathForFile(file)),
 }

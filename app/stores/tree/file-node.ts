@@ -1,5 +1,5 @@
 import {reactive, toRaw} from "vue"
-import {baseName, folderOf, toForwardSlashes} from "../../../packages/core"
+import {baseName, type FilePath, folderOf} from "../../../packages/core"
 import type {TabPresentation} from "../../../packages/plugin-core"
 
 export type {TabPresentation}
@@ -9,8 +9,7 @@ type DraftMode = "create" | "rename"
 
 /** An entry of the workspace tree; tabs hold such nodes too. */
 export class FileNode {
-  /** With "/" separators. */
-  path: string
+  path: FilePath
   /** The folder's entries are read when it opens: it stands behind a link, or the tree isn't whole yet. */
   isLazy?: boolean
   /** The file opens although it doesn't exist; its first save creates it. */
@@ -20,7 +19,7 @@ export class FileNode {
   tabPresentation?: TabPresentation
 
   constructor(
-    path: string,
+    path: FilePath,
     public name: string,
     public isDirectory: boolean,
     public isFile: boolean,
@@ -36,16 +35,16 @@ export class FileNode {
     public draftMode: DraftMode | null = null,
     public draftFileExtension: string | null = null,
     /** The path before a rename. */
-    public originalPath: string | null = null,
+    public originalPath: FilePath | null = null,
   ) {
-    this.path = toForwardSlashes(path)
+    this.path = path
   }
 
-  static file(path: string) {
+  static file(path: FilePath) {
     return new FileNode(path, baseName(path), false, true)
   }
 
-  static folder(path: string) {
+  static folder(path: FilePath) {
     return new FileNode(path, baseName(path), true, false)
   }
 
@@ -77,8 +76,8 @@ export function entriesOf({children}: FileNode): readonly FileNode[] {
 
 export function collectOpenFolders(
   node: FileNode | null | undefined,
-  folders = new Set<string>(),
-): Set<string> {
+  folders = new Set<FilePath>(),
+): Set<FilePath> {
   if (!node?.isDirectory) return folders
   if (node.isOpen) folders.add(node.path)
   for (const [index, {isDirectory}] of entriesOf(node).entries())
@@ -86,7 +85,7 @@ export function collectOpenFolders(
   return folders
 }
 
-export function listOpenFolders(node: FileNode | null | undefined, folders: string[] = []): string[] {
+export function listOpenFolders(node: FileNode | null | undefined, folders: FilePath[] = []): FilePath[] {
   folders.push(...collectOpenFolders(node))
   return folders
 }

@@ -1,5 +1,5 @@
 import {isReactive, reactive, toRaw} from "vue"
-import {baseName, childPath, parentFolder, toForwardSlashes} from "../../../packages/core"
+import {baseName, childPath, type FilePath, parentFolder, toFilePath} from "../../../packages/core"
 import {type DraftKind, FileNode} from "./file-node"
 
 /** The stored form of a node. */
@@ -13,7 +13,7 @@ interface PlainNode {
   draftKind?: FileNode["draftKind"]
   draftMode?: FileNode["draftMode"]
   draftFileExtension?: string | null
-  originalPath?: string | null
+  originalPath?: FilePath | null
   depth?: number
   children?: PlainNode[]
 }
@@ -61,11 +61,11 @@ function clearDraft(node: FileNode) {
   node.draftKind = node.draftMode = node.originalPath = null
 }
 
-const isAtOrBelow = (path: string, folder: string) =>
+const isAtOrBelow = (path: FilePath, folder: string) =>
   path === folder || path.startsWith(folder.endsWith("/") ? folder : `${folder}/`)
 
 /** The entry of a folder that is a path or holds it. */
-function entryTowards({path: folder, children}: FileNode, path: string): FileNode | undefined {
+function entryTowards({path: folder, children}: FileNode, path: FilePath): FileNode | undefined {
   if (!isAtOrBelow(path, folder)) return undefined
   const end = path.indexOf("/", folder.endsWith("/") ? folder.length : folder.length + 1)
   const next = end < 0 ? path : path.slice(0, end)
@@ -73,8 +73,8 @@ function entryTowards({path: folder, children}: FileNode, path: string): FileNod
   return children.find(child => child.path === next || child.path === path)
 }
 
-function groupBy<Item>(items: Iterable<Item>, keyOf: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>()
+function groupBy<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>()
   for (const item of items) {
     const key = keyOf(item)
     const group = groups.get(key)
@@ -85,7 +85,7 @@ function groupBy<Item>(items: Iterable<Item>, keyOf: (item: Item) => string): Ma
 }
 
 /** Whether a path or a folder around it is among the paths. */
-function isWithinAny(path: string, paths: ReadonlySet<string>): boolean {
+function isWithinAny(path: FilePath, paths: ReadonlySet<string>): boolean {
   const folder = parentFolder(path)
   return paths.has(path) || (folder.length < path.length && isWithinAny(folder, paths))
 }
@@ -121,39 +121,37 @@ export class FileTreeManager {
 
   // ------------------------------------------------------------------------------ finding
 
-  findNodeAndParent(path: string): {node: FileNode | null; parent: FileNode | null} {
-    const target = toForwardSlashes(path)
+  findNodeAndParent(path: FilePath): {node: FileNode | null; parent: FileNode | null} {
     let parent: FileNode | null = null
     // Looking at thousands of entries through their observers would take long.
     let node: FileNode | undefined = toRaw(toRaw(this).root)
-    while (node && node.path !== target) {
+    while (node && node.path !== path) {
       parent = node
-      node = entryTowards(node, target)
+      node = entryTowards(node, path)
     }
     const found = (raw: FileNode | null) => (raw && isReactive(this) ? (reactive(raw) as FileNode) : raw)
     return node ? {node: found(node), parent: found(parent)} : {node: null, parent: null}
   }
 
-  findNode(path: string): FileNode | null {
+  findNode(path: FilePath): FileNode | null {
     return this.findNodeAndParent(path).node
   }
 
   /** Whether a path lies where the tree holds only what was opened. */
-  isLazy(path: string): boolean {
-    const target = toForwardSlashes(path)
+  isLazy(path: FilePath): boolean {
     let node = toRaw(toRaw(this).root)
-    for (let next = entryTowards(node, target); next; next = entryTowards(node, target)) node = next
+    for (let next = entryTowards(node, path); next; next = entryTowards(node, path)) node = next
     return node.isLazy === true
   }
 
-  private findFolder(path: string): FileNode | null {
+  private findFolder(path: FilePath): FileNode | null {
     const node = this.findNode(path)
     return node?.isDirectory ? node : null
   }
 
   // ------------------------------------------------------------------------------ changing
 
-  deleteNode(path: string): boolean {
+  deleteNode(path: FilePath): boolean {
     const {node, parent} = this.findNodeAndParent(path)
     if (!node || !parent) return false
     parent.children.splice(parent.children.indexOf(node), 1)
@@ -161,7 +159,7 @@ export class FileTreeManager {
   }
 
   /** Moves or renames a node. False when it or the target folder is missing, or the target lies inside it. */
-  relocateNode(from: string, to: string): boolean {
+  relocateNode(from: FilePath, to: FilePath): boolean {
     const {node, parent} = this.findNodeAndParent(from)
     const folder = this.findFolder(parentFolder(to))
     if (!node || !parent || !folder || isAtOrBelow(folder.path, node.path)) return false
@@ -177,26 +175,26 @@ export class FileTreeManager {
     return true
   }
 
-  renameNode(from: string, to: string): boolean {
+  renameNode(from: FilePath, to: FilePath): boolean {
     return this.relocateNode(from, to)
   }
 
-  moveNode(from: string, folder: string): boolean {
+  moveNode(from: FilePath, folder: FilePath): boolean {
     const node = this.findNode(from)
-    return node !== null && this.relocateNode(from, childPath(toForwardSlashes(folder), node.name))
+    return node !== null && this.relocateNode(from, childPath(folder, node.name))
   }
 
-  updateNodePath(node: FileNode, path: string) {
-    node.path = toForwardSlashes(path)
+  updateNodePath(node: FileNode, path: FilePath) {
+    node.path = path
     for (const child of node.children) this.updateNodePath(child, childPath(node.path, child.name))
   }
 
   /** Adds a file and opens its folder. False when the folder is missing or the name taken. */
-  addFile(path: string): boolean {
+  addFile(path: FilePath): boolean {
     return this.addAndReveal(FileNode.file(path))
   }
 
-  addDirectory(path: string): boolean {
+  addDirectory(path: FilePath): boolean {
     return this.addAndReveal(FileNode.folder(path))
   }
 
@@ -250,8 +248,8 @@ export class FileTreeManager {
   }
 
   /** Removes nodes by their paths. */
-  removePaths(paths: ReadonlySet<string>) {
-    for (const [path, removed] of groupBy(paths, parentFolder)) {
+  removePaths(paths: ReadonlySet<FilePath>) {
+    for (const [path, removed] of groupBy(paths, gone => parentFolder(gone))) {
       const folder = isWithinAny(path, paths) ? null : this.findFolder(path)
       const gone = new Set(removed)
       const children = folder && toRaw(toRaw(folder).children)
@@ -262,19 +260,19 @@ export class FileTreeManager {
 
   // ------------------------------------------------------------------------------ drafts
 
-  createDraftNode(folder: string, kind: DraftKind): FileNode | null {
+  createDraftNode(folder: FilePath, kind: DraftKind): FileNode | null {
     return this.createDraftNodeWithOptions(folder, {kind})
   }
 
   /** Adds an entry that is being named. A tree holds one draft at most. */
   createDraftNodeWithOptions(
-    folder: string,
+    folder: FilePath,
     {kind, defaultName = "", fileExtension = null}: DraftOptions,
   ): FileNode | null {
     this.clearDraftNode()
     const parent = this.findFolder(folder)
     if (!parent) return null
-    const path = `${parent.path}/__draft__/${Date.now()}`
+    const path = childPath(childPath(parent.path, "__draft__"), String(Date.now()))
     const draft = new FileNode(path, defaultName, kind === "dir", kind === "file")
     draft.depth = parent.depth + 1
     draft.isDraft = true
@@ -306,14 +304,14 @@ export class FileTreeManager {
     return true
   }
 
-  updateDraftName(path: string, name: string): boolean {
+  updateDraftName(path: FilePath, name: string): boolean {
     const node = this.findNode(path)
     if (!node?.isDraft) return false
     node.name = name
     return true
   }
 
-  markNodeAsRenameDraft(path: string): FileNode | null {
+  markNodeAsRenameDraft(path: FilePath): FileNode | null {
     this.clearDraftNode()
     const node = this.findNode(path)
     if (!node) return null
@@ -335,7 +333,8 @@ export class FileTreeManager {
         Object.assign(node, {isDraft: true, name, draftMode, draftKind, draftFileExtension, originalPath})
       return
     }
-    const folder = this.findFolder(toRaw(earlier).findNodeAndParent(path).parent?.path ?? "")
+    const {parent} = toRaw(earlier).findNodeAndParent(path)
+    const folder = parent && this.findFolder(parent.path)
     if (!folder) return
     folder.children.push(draft)
     folder.isOpen = true
@@ -369,7 +368,7 @@ export class FileTreeManager {
     const isDirectory = Boolean(plain.isDirectory)
     const depth = typeof plain.depth === "number" ? plain.depth : parentDepth + 1
     return new FileNode(
-      plain.path,
+      toFilePath(plain.path),
       plain.name,
       isDirectory,
       plain.isFile ?? !isDirectory,

@@ -1,6 +1,13 @@
 import {defineStore} from "pinia"
 import {watch} from "vue"
-import {hasCode, isOnForeignMachine, isPathWithin, tabPathKey} from "../../../packages/core"
+import {
+  type FilePath,
+  hasCode,
+  isOnForeignMachine,
+  isPathWithin,
+  tabPathKey,
+  toFilePath,
+} from "../../../packages/core"
 import type {FileResult, Removal} from "../../../packages/core/channels/files"
 import {documentLifecycle, documentsApi, fsApi} from "../../services"
 import type {JsonStateFile} from "../../services/state-files"
@@ -74,16 +81,16 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
    * A file or folder has another path: its node and every tab at or under it follow.
    * @param isCopy the old file is still there, as after "save as"
    */
-  function followMove(from: string, to: string, isCopy = false) {
+  function followMove(from: FilePath, to: FilePath, isCopy = false) {
     const moved = opendFiles.value
       .filter(tab => isPathWithin(tab.path, from))
-      .map(tab => ({tab, oldPath: tab.path, path: to + tab.path.slice(from.length)}))
+      .map(tab => ({tab, oldPath: tab.path, path: toFilePath(to + tab.path.slice(from.length))}))
     if (!isCopy) treeManager.value?.renameNode(from, to)
     for (const {tab, oldPath, path} of moved) tabs.relocateTab(tab, oldPath, path, isCopy)
   }
 
   /** Moves a file or folder on disk, after the documents there are settled. */
-  const moveNode = (from: string, to: string): Promise<FileResult> =>
+  const moveNode = (from: FilePath, to: FilePath): Promise<FileResult> =>
     documentLifecycle.run("rename", async () => {
       const result = await fsApi.move(from, to)
       if (result.success) followMove(from, to)
@@ -169,7 +176,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     return WorkspaceResult.SUCCESS
   }
 
-  async function findFile(path: string): Promise<FileNode | undefined> {
+  async function findFile(path: FilePath): Promise<FileNode | undefined> {
     const node = treeManager.value?.findNode(path)
     if (node) return node
     try {

@@ -1,4 +1,4 @@
-import {isHiddenPath, isPathWithin, toForwardSlashes} from "../../../packages/core"
+import {type FilePath, isHiddenPath, isPathWithin, toFilePath} from "../../../packages/core"
 import type {WatchEvent} from "../../../packages/core/channels/files"
 import {fsApi} from "../../services"
 import type {FolderWatch} from "../../services/clients/files"
@@ -142,7 +142,7 @@ export class FileTreeWatcher {
       this.requestResync("unknown-event")
       return
     }
-    this.events.push({event, path: toForwardSlashes(path), isLink} as FileEvent)
+    this.events.push({event, path: toFilePath(path), isLink} as FileEvent)
     this.gather()
   }
 
@@ -162,7 +162,7 @@ export class FileTreeWatcher {
   private apply(events: FileEvent[]) {
     const manager = this.manager!
     const {onDelete, onRestore, isSupported = () => true} = this.options
-    const deleted = new Set<string>()
+    const deleted = new Set<FilePath>()
     const added = new Map<string, FileNode>()
     for (const {event, path, isLink} of events) {
       if (event === "delFile" || event === "delDir") {

@@ -2,7 +2,7 @@ import {cp, mkdir, readdir, rename, rm, symlink, writeFile} from "node:fs/promis
 import {join} from "node:path"
 import {createPinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
-import {codedError, isDocumentDirty, thisSystem} from "../../../packages/core"
+import {codedError, type FilePath, isDocumentDirty, thisSystem, toFilePath} from "../../../packages/core"
 import * as files from "../../../packages/core/channels/files"
 import {onPluginNotification} from "../../../packages/plugin-core"
 import {eventually} from "../../../testing/eventually"
@@ -15,6 +15,7 @@ import {useFileTreeStore} from "./file-tree-store"
 
 let page: PageBridge
 let folder: string
+const at = (name: string) => toFilePath(join(folder, name))
 
 beforeEach(async () => {
   vi.spyOn(console, "info").mockImplementation(() => {})
@@ -99,12 +100,12 @@ describe("reading a folder", () => {
     const tree = useFileTreeStore()
     expect(await tree.showFolder(folder)).toBe(WorkspaceResult.SUCCESS)
     expect(shown()).toEqual(["sub/", "a.md", "file2.md", "File10.md"])
-    tree.treeManager!.findNode(join(folder, "sub"))!.isOpen = true
+    tree.treeManager!.findNode(at("sub"))!.isOpen = true
     await appears("sub/deep/", "sub/b.md")
-    tree.treeManager!.createDraftNodeWithOptions(join(folder, "sub"), {kind: "file", defaultName: "new.md"})
+    tree.treeManager!.createDraftNodeWithOptions(at("sub"), {kind: "file", defaultName: "new.md"})
     goOn()
     await appears("sub/deep/c.md")
-    expect(tree.treeManager!.findNode(join(folder, "sub"))!.isOpen).toBe(true)
+    expect(tree.treeManager!.findNode(at("sub"))!.isOpen).toBe(true)
     expect(tree.treeManager!.findDraftNode()!.name).toBe("new.md")
   })
 
@@ -142,7 +143,7 @@ describe("links to folders", () => {
     return open()
   }
   const click = (path: string) => {
-    const node = useFileTreeStore().treeManager!.findNode(join(folder, path))!
+    const node = useFileTreeStore().treeManager!.findNode(at(path))!
     node.isOpen = !node.isOpen
   }
 
@@ -157,9 +158,9 @@ describe("links to folders", () => {
     expect(shown()).not.toContain("package 1/links/package 2/links/package 3/")
 
     // The tree finds the way to a note, and keeps what is open when it is read anew.
-    tree.revealPathInTree(join(folder, "out/inner/x.md"))
+    tree.revealPathInTree(at("out/inner/x.md"))
     await appears("out/inner/x.md")
-    await tree.updateOpenedFiles(FileNode.file(join(folder, "out/inner/x.md")))
+    await tree.updateOpenedFiles(FileNode.file(at("out/inner/x.md")))
     await tree.refreshTree()
     expect(tree.isPathDeleted(join(folder, "out/inner/x.md"))).toBe(false)
     await appears("out/inner/x.md", "package 1/links/package 2/readme.md")
@@ -219,7 +220,7 @@ describe("changes on disk", () => {
     await cp(source, join(folder, "copy"), {recursive: true})
     await eventually(() => expect(shown().filter(path => path.startsWith("copy/"))).toHaveLength(2004))
     expect(new Set(shown()).size).toBe(shown().length)
-    expect(tree.treeManager!.findNode(`${folder}/copy`)!.isOpen).toBe(false)
+    expect(tree.treeManager!.findNode(at("copy"))!.isOpen).toBe(false)
   })
 })
 
@@ -237,7 +238,7 @@ it.skipIf(thisSystem === "windows")("keeps a name with a backslash apart from a 
   await writeFile(join(folder, "sub\\b.md"), "beside the folder")
   const tree = await open()
   expect(shown()).toContain("sub\\b.md")
-  await tree.deleteNode(tree.treeManager!.findNode(join(folder, "sub\\b.md"))!)
+  await tree.deleteNode(tree.treeManager!.findNode(at("sub\\b.md"))!)
   await vanishes("sub\\b.md")
   expect(shown()).toContain("sub/b.md")
   expect(await readdir(folder)).not.toContain("sub\\b.md")
@@ -252,24 +253,25 @@ it("shows Markdown files with any of their endings", async () => {
 })
 
 describe("the sorted tree", () => {
-  const file = (path: string) => FileNode.file(path)
+  const path = (text: string) => toFilePath(text)
+  const file = (place: FilePath) => FileNode.file(place)
   const manager = () => {
-    const root = FileNode.folder("/w")
-    root.children = [file("/w/b.md"), FileNode.folder("/w/dir")]
+    const root = FileNode.folder(path("/w"))
+    root.children = [file(path("/w/b.md")), FileNode.folder(path("/w/dir"))]
     return new FileTreeManager(root)
   }
   const names = (tree: FileTreeManager) => tree.getRoot().children.map(node => node.name)
 
   it("lets a draft make way for the file, but keeps an entry under rename", () => {
     const tree = manager()
-    tree.createDraftNodeWithOptions("/w", {kind: "file", defaultName: "a.md"})
+    tree.createDraftNodeWithOptions(path("/w"), {kind: "file", defaultName: "a.md"})
     expect(names(tree)).toEqual(["dir", "a.md", "b.md"])
-    expect(tree.addFile("/w/a.md")).toBe(true)
-    expect(tree.addFile("/w/a.md")).toBe(false)
+    expect(tree.addFile(path("/w/a.md"))).toBe(true)
+    expect(tree.addFile(path("/w/a.md"))).toBe(false)
     expect(tree.findDraftNode()).toBeNull()
 
-    tree.markNodeAsRenameDraft("/w/b.md")
-    tree.createDraftNode("/w", "dir")
+    tree.markNodeAsRenameDraft(path("/w/b.md"))
+    tree.createDraftNode(path("/w"), "dir")
     expect(names(tree)).toEqual(["", "dir", "a.md", "b.md"])
     expect(tree.clearDraftNode()).toBe(true)
     expect(names(tree)).toEqual(["dir", "a.md", "b.md"])
@@ -277,12 +279,12 @@ describe("the sorted tree", () => {
 
   it("moves folders with all below them, but never into themselves", () => {
     const tree = manager()
-    tree.addDirectory("/w/dir/inner")
-    tree.addFile("/w/dir/inner/x.md")
-    expect(tree.relocateNode("/w/dir", "/w/dir/inner/dir")).toBe(false)
-    expect(tree.relocateNode("/w/dir/inner", "/w/outer")).toBe(true)
-    expect(tree.findNode("/w/outer/x.md")?.name).toBe("x.md")
-    expect(tree.findNode("/w/dir/inner")).toBeNull()
+    tree.addDirectory(path("/w/dir/inner"))
+    tree.addFile(path("/w/dir/inner/x.md"))
+    expect(tree.relocateNode(path("/w/dir"), path("/w/dir/inner/dir"))).toBe(false)
+    expect(tree.relocateNode(path("/w/dir/inner"), path("/w/outer"))).toBe(true)
+    expect(tree.findNode(path("/w/outer/x.md"))?.name).toBe("x.md")
+    expect(tree.findNode(path("/w/dir/inner"))).toBeNull()
     expect(FileTreeManager.fromJson(tree.toJson()).toJson()).toBe(tree.toJson())
   })
 })
@@ -291,7 +293,7 @@ it("gives up an open document with its deleted file, so that closing asks nothin
   const tree = await open()
   const path = join(folder, "sub/b.md")
   await documentsApi.open(path)
-  await tree.deleteNode(tree.treeManager!.findNode(join(folder, "sub"))!)
+  await tree.deleteNode(tree.treeManager!.findNode(at("sub"))!)
   const [document] = await documentsApi.list()
   expect(document).toMatchObject({path, resourceState: "missing"})
   expect(isDocumentDirty(document!)).toBe(false)
@@ -300,9 +302,9 @@ it("gives up an open document with its deleted file, so that closing asks nothin
 it("takes tabs along when their folder or file moves, opened at the host or not", async () => {
   const tree = await open()
   for (const name of ["a.md", "sub/b.md", "sub/deep/c.md"])
-    await tree.updateOpenedFiles(tree.treeManager!.findNode(join(folder, name))!)
-  tree.togglePinned(join(folder, "sub/b.md"))
-  expect(await tree.moveNode(join(folder, "sub"), join(folder, "moved"))).toMatchObject({success: true})
+    await tree.updateOpenedFiles(tree.treeManager!.findNode(at(name))!)
+  tree.togglePinned(at("sub/b.md"))
+  expect(await tree.moveNode(at("sub"), at("moved"))).toMatchObject({success: true})
   const tabs = () => tree.opendFiles.map(({path, name}) => [path.slice(folder.length + 1), name])
   expect(tabs()).toEqual([
     ["a.md", "a.md"],
@@ -314,7 +316,7 @@ it("takes tabs along when their folder or file moves, opened at the host or not"
 
   // After "save as" the old file keeps its place in the tree.
   await cp(join(folder, "a.md"), join(folder, "copy.md"))
-  tree.followMove(join(folder, "a.md"), join(folder, "copy.md"), true)
+  tree.followMove(at("a.md"), at("copy.md"), true)
   expect(tabs()[0]).toEqual(["copy.md", "copy.md"])
   expect(shown()).toContain("a.md")
 })

@@ -1,5 +1,5 @@
 import {onScopeDispose, type Ref, watch} from "vue"
-import {errorMessage} from "../../../packages/core"
+import {errorMessage, type FilePath} from "../../../packages/core"
 import {fsApi} from "../../services"
 import type {FolderWatch} from "../../services/clients/files"
 import {collectOpenFolders, entriesOf, type FileNode, restoreOpenFolders} from "./file-node"
@@ -24,7 +24,7 @@ export function createLazyFolders(
 ) {
   const watches = new Map<string, FolderWatch>()
   /** Folders that are to open as soon as the tree has them. */
-  let awaited = new Set<string>()
+  let awaited = new Set<FilePath>()
 
   async function read(folder: FileNode, manager: FileTreeManager) {
     try {
@@ -54,7 +54,7 @@ export function createLazyFolders(
   watch(
     () => (treeManager.value ? openLazyFolders(treeManager.value.getRoot()) : []),
     (folders, known = []) => {
-      const paths = new Set(folders.map(({path}) => path))
+      const paths = new Set<string>(folders.map(({path}) => path))
       unwatch(path => paths.has(path))
       for (const folder of folders) if (!known.includes(folder)) void read(folder, treeManager.value!)
     },
@@ -63,13 +63,13 @@ export function createLazyFolders(
 
   return {
     /** Opens a folder once the folders around it have been read. */
-    openLater(folder: string) {
+    openLater(folder: FilePath) {
       awaited.add(folder)
     },
     /** The open folders of the present tree, with those that are still to come. */
     openFolders: () => new Set([...collectOpenFolders(treeManager.value?.getRoot()), ...awaited]),
     /** Opens exactly these folders of a tree: some at once, others as they come. */
-    openOnly(manager: FileTreeManager, folders: ReadonlySet<string>) {
+    openOnly(manager: FileTreeManager, folders: ReadonlySet<FilePath>) {
       restoreOpenFolders(manager.getRoot(), folders)
       awaited = new Set([...folders].filter(path => !manager.findNode(path)))
     },

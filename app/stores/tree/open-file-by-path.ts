@@ -1,4 +1,4 @@
-import {baseName, hasCode, isMarkdownNote, toForwardSlashes} from "../../../packages/core"
+import {hasCode, isMarkdownNote, toFilePath} from "../../../packages/core"
 import {fsApi} from "../../services"
 import {FileNode, type TabPresentation} from "./file-node"
 import {useFileTreeStore} from "./file-tree-store"
@@ -15,7 +15,7 @@ export interface OpenFileOptions {
 
 /** Opens a file as a tab. Answers false for an empty path and for folders; rejects when it can't be read. */
 export async function openFileByPath(path: string, options: OpenFileOptions = {}): Promise<boolean> {
-  const target = toForwardSlashes(path.trim())
+  const target = toFilePath(path.trim())
   if (!target) return false
   let isMissing = false
   try {
@@ -25,8 +25,7 @@ export async function openFileByPath(path: string, options: OpenFileOptions = {}
     if (!isMissing) throw error
   }
   const tree = useFileTreeStore()
-  const node =
-    tree.treeManager?.findNode(target) ?? new FileNode(target, baseName(target), false, true, false)
+  const node = tree.treeManager?.findNode(target) ?? FileNode.file(target)
   if (isMissing) node.createOnSave = true
   if (options.keepWorkspace !== undefined) node.keepWorkspace = options.keepWorkspace
   if (options.presentation) node.tabPresentation = options.presentation

@@ -1,5 +1,5 @@
 import {computed, type Ref, ref} from "vue"
-import {baseName, parentFolder, tabPathKey} from "../../../packages/core"
+import {baseName, type FilePath, parentFolder, tabPathKey} from "../../../packages/core"
 import {documentLifecycle, fsApi} from "../../services"
 import {useRecentOpenStore} from "../state/recent-open"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
@@ -18,16 +18,16 @@ function keysUpwards(path: string): string[] {
 }
 
 /** The files that a window has open, their order, and which of them are pinned, temporary or gone. */
-export function createOpenTabs(revealPathInTree: (path: string) => void) {
+export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
   const extensionTabs = useExtensionTabsStore()
   const recentOpen = useRecentOpenStore()
   const opendFiles = ref<FileNode[]>([]) as Ref<FileNode[]>
   const activeFile = ref<FileNode | null>(null) as Ref<FileNode | null>
-  const selectedPath = ref<string | null>(null)
+  const selectedPath = ref<FilePath | null>(null)
   /** Raised by every activation of a tab. */
   const activationRevision = ref(0)
   const activationSource = ref<ActivationSource>("tab")
-  const pinnedPaths = ref<string[]>([])
+  const pinnedPaths = ref<FilePath[]>([])
   /** Tabs opened by a drop; they are forgotten when the window closes. */
   const temporaryKeys = ref(new Set<string>())
   const deletedKeys = ref(new Set<string>())
@@ -157,8 +157,8 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
 
   // ------------------------------------------------------------------------------ marks
 
-  const isPinned = (path: string) => pinnedPaths.value.includes(path)
-  function togglePinned(path: string) {
+  const isPinned = (path: string) => pinnedPaths.value.some(pinned => pinned === path)
+  function togglePinned(path: FilePath) {
     pinnedPaths.value = isPinned(path)
       ? pinnedPaths.value.filter(pinned => pinned !== path)
       : [...pinnedPaths.value, path]
@@ -166,7 +166,7 @@ export function createOpenTabs(revealPathInTree: (path: string) => void) {
 
   const isTemporary = (path: string) => temporaryKeys.value.has(tabPathKey(path))
   /** @param isCopy the tab's node stands for a file that keeps its place: the tab gets a node of its own */
-  function relocateTab(tab: FileNode, from: string, to: string, isCopy: boolean) {
+  function relocateTab(tab: FileNode, from: FilePath, to: FilePath, isCopy: boolean) {
     const [oldKey, newKey] = [tabPathKey(from), tabPathKey(to)]
     if (temporaryKeys.value.delete(oldKey)) temporaryKeys.value.add(newKey)
     extensionTabs.renameDocumentTab(oldKey, newKey)

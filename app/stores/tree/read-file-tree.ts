@@ -2,10 +2,10 @@ import {
   baseName,
   childPath,
   errorMessage,
+  type FilePath,
   hasCode,
   isHiddenPath,
   runJobs,
-  toForwardSlashes,
 } from "../../../packages/core"
 import {type FilesClient, fsApi} from "../../services"
 import {FileNode} from "./file-node"
@@ -57,19 +57,16 @@ function createFolderLister(): (path: string) => Promise<FolderEntry[]> {
     })
 }
 
-const folderNode = (path: string, depth = 0) =>
+const folderNode = (path: FilePath, depth = 0) =>
   new FileNode(path, baseName(path) || path, true, false, false, depth === 0, [], depth)
-
-/** Separators at the end of a path are no part of it. */
-const rootOf = (path: string) => toForwardSlashes(path).replace(/(?<=[^/:])\/+$/, "")
 
 /** Reads what is in a folder, without what is in the folders among that. */
 export const readFolder = async (folder: FileNode, isSupported: FileTest): Promise<FileNode[]> =>
   nodesOf(folder, await fsApi.readDir(folder.path), isSupported)
 
 /** Reads the top of a tree. Its folders are read when they open. */
-export async function readTopOfTree(path: string, isSupported: FileTest): Promise<FileNode> {
-  const root = folderNode(rootOf(path))
+export async function readTopOfTree(path: FilePath, isSupported: FileTest): Promise<FileNode> {
+  const root = folderNode(path)
   root.isLazy = true
   root.children = await readFolder(root, isSupported)
   return root
@@ -80,13 +77,12 @@ export async function readTopOfTree(path: string, isSupported: FileTest): Promis
  * one, or out to the whole disk. Entries that can't be read are left out; only the folder itself must be readable.
  */
 export async function readFileTree(
-  path: string,
+  path: FilePath,
   depth = 0,
   isSupported: FileTest = () => true,
 ): Promise<FileNode> {
-  const root = rootOf(path)
-  if (!(await fsApi.stat(root)).isDirectory) {
-    const file = FileNode.file(root)
+  if (!(await fsApi.stat(path)).isDirectory) {
+    const file = FileNode.file(path)
     file.depth = depth
     return file
   }
@@ -110,7 +106,7 @@ export async function readFileTree(
     }
   }
 
-  const rootNode = folderNode(root, depth)
+  const rootNode = folderNode(path, depth)
   await fillFolder(rootNode)
   await runJobs(jobs, MAX_FOLDERS)
   return rootNode

@@ -1,11 +1,18 @@
-import {isPathWithin, tabPathKey, toForwardSlashes, withoutTrailingSeparators} from "../../../packages/core"
+import {
+  type FilePath,
+  isPathWithin,
+  tabPathKey,
+  toFilePath,
+  toForwardSlashes,
+  withoutTrailingSeparators,
+} from "../../../packages/core"
 import {type TabPresentation, validTabPresentation} from "../../../packages/plugin-core"
 import {type JsonStateFile, text, textList} from "../../services/state-files"
 import {listOpenFolders} from "./file-node"
 import {FileTreeManager} from "./file-tree-manager"
 
 interface RecordedTab {
-  path: string
+  path: FilePath
   keepWorkspace: boolean
   presentation?: TabPresentation
 }
@@ -13,11 +20,11 @@ interface RecordedTab {
 /** What a window showed of its folder, as its record tells. */
 export interface WindowContents {
   tabs: RecordedTab[]
-  pinnedPaths: string[]
+  pinnedPaths: FilePath[]
   /** Empty when no tab was in front. */
-  activePath: string
+  activePath: FilePath
   /** The expanded folders; nothing when the record doesn't tell. */
-  openFolders?: string[]
+  openFolders?: FilePath[]
 }
 
 /** The stored entries of a map from texts. */
@@ -41,7 +48,7 @@ export const recordedFolder = (file: JsonStateFile) => text(file.get("workDir"),
 export function readWindowContents(file: JsonStateFile, folder: string): WindowContents {
   const recorded = withoutTrailingSeparators(recordedFolder(file))
   const placeOf = (path: string) =>
-    isPathWithin(path, recorded) ? folder + toForwardSlashes(path).slice(recorded.length) : path
+    toFilePath(isPathWithin(path, recorded) ? folder + toForwardSlashes(path).slice(recorded.length) : path)
   const pathsOf = (key: string) => textList(file.get(key), []).map(placeOf)
   const kept = new Set(pathsOf("keepWorkspacePaths").map(path => tabPathKey(path)))
   const presentations = new Map(
@@ -69,7 +76,7 @@ export function joinWindowContents(windows: readonly WindowContents[], folder: s
   return {
     tabs: windows.flatMap(({tabs}) => tabs).filter(({path}) => isInside(path)),
     pinnedPaths: windows.flatMap(({pinnedPaths}) => pinnedPaths),
-    activePath: windows[0]?.activePath ?? "",
+    activePath: windows[0]?.activePath ?? toFilePath(""),
     openFolders: windows.flatMap(({openFolders = []}) => openFolders),
   }
 }

@@ -1,5 +1,5 @@
 import {onScopeDispose, reactive, ref, shallowRef} from "vue"
-import {createTurns, isPathWithin, parentFolder} from "../../../packages/core"
+import {createTurns, type FilePath, isPathWithin, parentFolder, toFilePath} from "../../../packages/core"
 import {notifyPlugin} from "../../../packages/plugin-core"
 import {failureText, t} from "../../i18n"
 import {fsApi} from "../../services"
@@ -18,7 +18,7 @@ export async function buildWorkspaceTree(
   folder: string,
   isSupportedFile = usePluginMarketStore().isSupportedFile,
 ): Promise<FileTreeManager> {
-  const path = folder.trim()
+  const path = toFilePath(folder.trim())
   if (!path) throw new Error("Workspace directory is empty")
   return new FileTreeManager(await readFileTree(path, 0, isSupportedFile))
 }
@@ -39,7 +39,7 @@ export function createWorkspaceTree({
   onSwitch,
   onRebuild,
 }: WorkspaceTreeOptions) {
-  const workDir = ref<string>()
+  const workDir = ref<FilePath>()
   const treeManager = shallowRef<FileTreeManager | null>(null)
   const loadError = ref<string | null>(null)
   /** Raised by every change on disk. */
@@ -106,7 +106,7 @@ export function createWorkspaceTree({
     keepExtensionTabs = false,
     isCurrent: () => boolean = () => true,
   ): Promise<WorkspaceResult> {
-    const path = folder.trim()
+    const path = toFilePath(folder.trim())
     if (!path) {
       loadError.value = "Workspace directory is empty"
       return WorkspaceResult.EMPTY_WORK_DIR
@@ -123,7 +123,7 @@ export function createWorkspaceTree({
   }
 
   async function switchTo(
-    path: string,
+    path: FilePath,
     keepExtensionTabs: boolean,
     isCurrent: () => boolean,
   ): Promise<WorkspaceResult> {
@@ -199,7 +199,7 @@ export function createWorkspaceTree({
   }
 
   /** Opens the folders on the way to a path. */
-  function revealPathInTree(path: string) {
+  function revealPathInTree(path: FilePath) {
     const manager = treeManager.value
     if (!manager) return
     const root = manager.getRoot().path

@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
 import {computed, ref, watch} from "vue"
-import {createTurns, isMarkdownNote, workspaceRootFor} from "../../../packages/core"
+import {createTurns, type FilePath, isMarkdownNote, workspaceRootFor} from "../../../packages/core"
 import * as desktopWindow from "../../../packages/core/channels/window"
 import {documentLifecycle, fsApi, windowApi} from "../../services"
 import {ask, getBridge} from "../../services/bridge"
@@ -192,7 +192,7 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
     )
   }
 
-  async function reveal(path: string) {
+  async function reveal(path: FilePath) {
     const isCurrent = () => isRevealed(path)
     if (!isCurrent()) return
     const root = workspaceRootFor(path, fileTreeStore.workDir, recentOpen.recentDirs)

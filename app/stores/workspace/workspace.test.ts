@@ -2,6 +2,7 @@ import {mkdir, readdir, readFile, rename, utimes, writeFile} from "node:fs/promi
 import {join} from "node:path"
 import {createPinia, disposePinia, type Pinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
+import {toFilePath} from "../../../packages/core"
 import * as application from "../../../packages/core/channels/application"
 import * as desktopWindow from "../../../packages/core/channels/window"
 import {eventually} from "../../../testing/eventually"
@@ -19,7 +20,7 @@ let alive: string[]
 /** The stores of every window of the test. */
 let windows: Pinia[]
 
-const file = (name: string) => join(folder, name)
+const file = (name: string) => toFilePath(join(folder, name))
 const records = async (workspace = folder) => (await readdir(join(workspace, ".folivant"))).sort()
 
 /** A new window with this identity. */
@@ -107,7 +108,7 @@ describe("a window's record", () => {
     await workspace.openWorkSpace(moved)
     expect(tree.workDir).toBe(moved)
     expect(tree.opendFiles.map(tab => tab.path)).toEqual([join(moved, "sub/d.md")])
-    expect(tree.treeManager!.findNode(join(moved, "sub"))!.isOpen).toBe(true)
+    expect(tree.treeManager!.findNode(toFilePath(join(moved, "sub")))!.isOpen).toBe(true)
   })
 
   /** A record as a window with one open tab leaves it. */
@@ -182,14 +183,14 @@ it("follows a note into its own folder, and leaves other files alone", async () 
   const {workspace, tree, open, tabs} = await startWindow("1")
   await workspace.openWorkSpace(folder)
   await open("a.md")
-  await tree.updateOpenedFiles(FileNode.file(join(elsewhere, "x.txt")))
+  await tree.updateOpenedFiles(FileNode.file(toFilePath(join(elsewhere, "x.txt"))))
   await tree.updateOpenedFiles(
-    Object.assign(FileNode.file(join(elsewhere, "kept.md")), {keepWorkspace: true}),
+    Object.assign(FileNode.file(toFilePath(join(elsewhere, "kept.md"))), {keepWorkspace: true}),
   )
   await workspace.saveState()
   expect(tree.workDir).toBe(folder)
 
-  await tree.updateOpenedFiles(FileNode.file(join(elsewhere, "x.md")))
+  await tree.updateOpenedFiles(FileNode.file(toFilePath(join(elsewhere, "x.md"))))
   await eventually(async () => expect(await records(elsewhere)).toEqual(["1.open.windows.json"]))
   expect(tree.workDir).toBe(elsewhere)
   expect(tabs()).toEqual(["a.md", "x.txt", "kept.md", "x.md"])

@@ -1,5 +1,5 @@
 import type {ReferenceOptions} from "../../../editor/api"
-import {baseName, relativeHref} from "../../../packages/core"
+import {baseName, relativeHref, toFilePath} from "../../../packages/core"
 import {showMessage} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
 import {resolveEmbeddedFilePath} from "../../plugins/note-embeds/embedded-files"
@@ -32,7 +32,7 @@ async function deleteEmbeddedFile(document: ReferencingDocument, src: string): P
     isDangerous: true,
   })
   if (!agreed || !document.isCurrent()) return false
-  const node = new FileNode(path, baseName(path), false, true, false)
+  const node = FileNode.file(toFilePath(path))
   return (await useFileTreeStore().deleteNode(node)) !== "kept"
 }
 

@@ -1,11 +1,11 @@
-import {folderOf, hasCode, withoutTrailingSeparators} from "../../../packages/core"
+import {childPath, type FilePath, hasCode, parentFolder} from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {fsApi} from "../../services"
 import type {FileNode} from "../../stores"
 import {copyName, numberedName} from "./names"
 
 export interface FileItem {
-  path: string
+  path: FilePath
   name: string
   isDirectory: boolean
 }
@@ -16,19 +16,18 @@ const isTaken = (result: FileResult) => hasCode(result, "EEXIST")
 /** The folder that an action on a node works in: the node itself, or the one that holds the file. */
 export function targetFolderFor(
   node: Pick<FileNode, "path" | "isDirectory"> | null | undefined,
-  root: string,
-) {
+  root: FilePath,
+): FilePath {
   if (!node) return root
-  if (node.isDirectory) return node.path
-  return folderOf(withoutTrailingSeparators(node.path)) || root
+  return node.isDirectory ? node.path : parentFolder(node.path)
 }
 
 /** Copies an item into a folder under its own name or the first free copy name. */
 export async function copyWithUniqueName(
   item: FileItem,
-  folder: string,
-): Promise<{path: string; result: FileResult}> {
-  const pathOf = (name: string) => `${withoutTrailingSeparators(folder)}/${name}`
+  folder: FilePath,
+): Promise<{path: FilePath; result: FileResult}> {
+  const pathOf = (name: string) => childPath(folder, name)
   for (let n = 0; n <= MOST_NAMES; n++) {
     const path = pathOf(n === 0 ? item.name : copyName(item.name, item.isDirectory, n))
     if (await fsApi.exists(path)) continue

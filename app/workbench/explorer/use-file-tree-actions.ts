@@ -2,12 +2,14 @@ import {reactive, toRef} from "vue"
 import {keyboardOf} from "../../../editor/keyboard"
 import {
   baseName,
-  folderOf,
+  childPath,
+  type FilePath,
   hasCode,
   isAtOrBelow,
   isMarkdownNote,
   isPathWithin,
-  withoutTrailingSeparators,
+  parentFolder,
+  toFilePath,
 } from "../../../packages/core"
 import type {FileResult} from "../../../packages/core/channels/files"
 import {showMessage} from "../../elements/feedback"
@@ -34,13 +36,13 @@ export function useFileTreeActions() {
   const state = reactive({clipboard: null as {item: FileItem; mode: "copy" | "cut"} | null})
   const clipboard = toRef(state, "clipboard")
 
-  const root = () => tree.workDir ?? ""
+  const root = () => tree.workDir ?? toFilePath("")
   /** Where a node's folder has gone, the closest one around it that is still there. */
   function folderFor(node: Target) {
     const {treeManager} = tree
     let folder = targetFolderFor(node, root())
     while (treeManager && isPathWithin(folder, root()) && !treeManager.findNode(folder))
-      folder = folderOf(folder)
+      folder = parentFolder(folder)
     return isPathWithin(folder, root()) ? folder : root()
   }
   const fail = (result: FileResult, fallback: string) => {
@@ -50,7 +52,7 @@ export function useFileTreeActions() {
   }
 
   /** Moves inside the document lifecycle, so that open documents under the path are settled first. */
-  async function move(source: string, destination: string): Promise<FileResult | undefined> {
+  async function move(source: FilePath, destination: FilePath): Promise<FileResult | undefined> {
     try {
       const result = await tree.moveNode(source, destination)
       return hasCode(result, "CANCELLED") ? undefined : result
@@ -110,8 +112,8 @@ export function useFileTreeActions() {
     const taken = state.clipboard
     if (!taken) return showMessage("warning", t("ui.file_tree_nothing_to_paste"))
     const {item, mode} = taken
-    const folder = withoutTrailingSeparators(folderFor(node))
-    const destination = `${folder}/${item.name}`
+    const folder = folderFor(node)
+    const destination = childPath(folder, item.name)
     if (mode === "cut" && destination === item.path)
       return showMessage("warning", t("ui.file_tree_target_must_differ"))
     if (item.isDirectory && isAtOrBelow(folder, item.path))
@@ -140,19 +142,19 @@ export function useFileTreeActions() {
 
   async function moveByDrag(dragNode: FileNode, targetNode: FileNode, inside: boolean) {
     const source = dragNode.path
-    const folder = inside && targetNode.isDirectory ? targetNode.path : folderOf(targetNode.path)
-    if (folder === folderOf(source)) return showMessage("warning", t("ui.file_tree_reorder_same_level"))
+    const folder = inside && targetNode.isDirectory ? targetNode.path : parentFolder(targetNode.path)
+    if (folder === parentFolder(source)) return showMessage("warning", t("ui.file_tree_reorder_same_level"))
     if (dragNode.isDirectory && isAtOrBelow(folder, source))
       return showMessage("warning", t("ui.file_tree_cannot_move_into_child"))
-    const result = await move(source, `${folder}/${dragNode.name}`)
+    const result = await move(source, childPath(folder, dragNode.name))
     if (result && !result.success) fail(result, t("ui.file_tree_move_failed"))
   }
 
   async function moveTo(node: FileNode) {
-    const folder = await dialogApi.selectDir(folderOf(node.path))
+    const folder = await dialogApi.selectDir(parentFolder(node.path))
     if (!folder) return
     const source = node.path
-    const destination = `${withoutTrailingSeparators(folder)}/${node.name}`
+    const destination = childPath(folder, node.name)
     if (destination === source) return showMessage("warning", t("ui.file_tree_target_must_differ"))
     const result = await move(source, destination)
     if (!result) return
@@ -196,9 +198,10 @@ export function useFileTreeActions() {
     else tree.treeManager?.clearDraftNode()
   }
 
-  async function submitRename(node: FileNode, source: string, name: string) {
+  async function submitRename(node: FileNode, source: FilePath, name: string) {
     // Leaving the name as it was is no rename.
-    const result = name === baseName(source) ? undefined : await move(source, `${folderOf(source)}/${name}`)
+    const result =
+      name === baseName(source) ? undefined : await move(source, childPath(parentFolder(source), name))
     if (result && !result.success) {
       console.error("draft submit failed", result.message, result.code)
       fail(result, t("ui.file_tree_rename_failed"))
@@ -230,11 +233,12 @@ export function useFileTreeActions() {
 
   async function submitNew(node: FileNode, name: string): Promise<FileNode | undefined> {
     const isDirectory = node.draftKind === "dir"
-    const folder = folderOf(node.path).replace(/\/__draft__$/, "")
+    // Between a draft and its folder there is a name that no entry has.
+    const folder = parentFolder(parentFolder(node.path))
     // Who has named a note writes on at once.
     if (!isDirectory && isMarkdownNote(name)) keyboardOf(document).ask()
     const created = await createWithNumberedName(name, isDirectory, candidate => {
-      const path = `${folder}/${candidate}`
+      const path = childPath(folder, candidate)
       return isDirectory ? fsApi.mkdir(path) : fsApi.create(path, initialContent(path))
     })
     if (!created.result.success) {
@@ -244,7 +248,7 @@ export function useFileTreeActions() {
       return
     }
     tree.treeManager?.clearDraftNode()
-    const path = `${folder}/${created.name}`
+    const path = childPath(folder, created.name)
     if (isDirectory) return FileNode.folder(path)
     if (isMarkdownNote(path)) await openNewNote(path)
     return FileNode.file(path)

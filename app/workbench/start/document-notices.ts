@@ -1,4 +1,4 @@
-import type {DocumentState} from "../../../packages/core"
+import {type DocumentState, toFilePath} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {documentsApi, fsApi} from "../../services"
@@ -43,7 +43,7 @@ export function followDocumentStates(): void {
 
   /** A document got another path. After "save as" the old file is still there and keeps its place in the tree. */
   async function followRename(from: string, to: string) {
-    tree.followMove(from, to, await fsApi.exists(from).catch(() => false))
+    tree.followMove(toFilePath(from), toFilePath(to), await fsApi.exists(from).catch(() => false))
   }
 
   documentsApi.onChange((state: WindowState) => {

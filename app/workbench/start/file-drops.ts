@@ -1,4 +1,4 @@
-import {baseName, hasCode} from "../../../packages/core"
+import {baseName, hasCode, toFilePath} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {filePathApi, fsApi} from "../../services"
@@ -10,9 +10,13 @@ import {installFileDropHandler} from "../explorer/install-file-drop-handler"
 async function importFile(path: string, row: HTMLElement | null) {
   const tree = useFileTreeStore()
   if (!(await fsApi.stat(path)).isFile) throw new Error(t("ui.file_tree_drop_files_only"))
-  const node = row && !row.dataset.draft ? tree.treeManager?.findNode(row.dataset.filePath!) : null
-  const folder = targetFolderFor(node, tree.workDir ?? "")
-  const copy = await copyWithUniqueName({path, name: baseName(path), isDirectory: false}, folder)
+  const node =
+    row && !row.dataset.draft ? tree.treeManager?.findNode(toFilePath(row.dataset.filePath!)) : null
+  const folder = targetFolderFor(node, tree.workDir ?? toFilePath(""))
+  const copy = await copyWithUniqueName(
+    {path: toFilePath(path), name: baseName(path), isDirectory: false},
+    folder,
+  )
   if (copy.result.success) return tree.revealPathInTree(copy.path)
   const fallback = hasCode(copy.result, "EEXIST")
     ? "ui.file_tree_copy_name_unavailable"

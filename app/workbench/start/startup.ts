@@ -1,4 +1,4 @@
-import {toForwardSlashes} from "../../../packages/core"
+import {toFilePath} from "../../../packages/core"
 import {t} from "../../i18n"
 import {fsApi, initialNotesApi, runTimedPhase, windowApi} from "../../services"
 import {
@@ -22,7 +22,7 @@ async function startFolder(notesFolder: string | undefined): Promise<string> {
 async function openWelcomeNote(folder: string, name: string) {
   const path = await fsApi.join(folder, name)
   const tree = useFileTreeStore()
-  const node = tree.treeManager?.findNode(toForwardSlashes(path))
+  const node = tree.treeManager?.findNode(toFilePath(path))
   if (!node?.isFile) return console.error("default welcome note not found", path)
   await tree.updateOpenedFiles(node)
   await useAppStore().saveState()

@@ -5,10 +5,13 @@ import {type ResolvedLink, WikiWorkspaceIndex} from "../../../editor/markdown/wi
 import {
   baseName,
   childPath,
+  type FilePath,
   isAtOrBelow,
   isHiddenPath,
   isMarkdownFile,
+  pathKey,
   splitAddress,
+  toFilePath,
   withoutTrailingSeparators,
 } from "../../../packages/core"
 import type {GraphIndex} from "../../../packages/core/channels/graph"
@@ -34,14 +37,16 @@ export class WorkspaceLinks {
   private readonly drafts = new Map<string, string>()
   /** What is to be looked at again; the empty path stands for everything. */
   private readonly reported = new Set<string>()
+  private readonly root: FilePath
   private readonly listed: Promise<void>
   /** One change after the other. */
   private queue: Promise<void>
 
   constructor(
-    private readonly root: string,
+    root: string,
     private readonly onChange: (change: LinkChange) => void,
   ) {
+    this.root = toFilePath(root)
     this.listed = this.list()
     this.queue = this.listed.then(() => this.readNotes([...this.signatures.keys()]))
     // Whoever asks hears of it.
@@ -53,7 +58,7 @@ export class WorkspaceLinks {
   /** The path of a file below the folder; nothing for others. */
   relative(path: string): string | undefined {
     const root = withoutTrailingSeparators(this.root)
-    return path.startsWith(`${root}/`) ? path.slice(root.length + 1) : undefined
+    return pathKey(path).startsWith(`${pathKey(root)}/`) ? path.slice(root.length + 1) : undefined
   }
 
   // ------------------------------------------------------------------------------ reading

@@ -1,4 +1,4 @@
-import {withoutTrailingSeparators} from "../../../packages/core"
+import {childPath, toFilePath, toForwardSlashes} from "../../../packages/core"
 import type {SearchRequest} from "../../../packages/core/channels/search"
 import type {ResultStream} from "./result-stream"
 import type {RipgrepOptions, runRipgrep} from "./ripgrep"
@@ -19,8 +19,8 @@ export interface SearchTask {
 }
 
 /** The path as the windows write it: below the folder that they asked for. */
-export function pathInFolder({query}: SearchTask, relativePath: string) {
-  return `${withoutTrailingSeparators(query.root)}/${relativePath}`
-}
+export const pathInFolder = ({query}: SearchTask, relativePath: string) =>
+  childPath(toFilePath(query.root), relativePath)
 
-export const withoutDot = (path: string) => path.replace(/^\.\//, "")
+/** What the search program calls "./notes/a.md", with the system's separators. */
+export const withoutDot = (path: string) => toForwardSlashes(path).replace(/^\.\//, "")

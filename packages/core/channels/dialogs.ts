@@ -1,10 +1,11 @@
 /** Plain pickers. Each answers null when the user cancels. */
 import {notice, request} from "../channel"
+import type {FilePath} from "../file-path"
 
-export const selectDir = request<[startFolder?: string], string | null>("dialogs/selectDir")
-export const selectFile = request<[], string | null>("dialogs/selectFile")
+export const selectDir = request<[startFolder?: string], FilePath | null>("dialogs/selectDir")
+export const selectFile = request<[], FilePath | null>("dialogs/selectFile")
 /** Asks where to save a Markdown file; proposes the name of the given path. */
-export const saveFile = request<[path: string], string | null>("dialogs/saveFile")
+export const saveFile = request<[path: string], FilePath | null>("dialogs/saveFile")
 
 /** How a window looks and speaks. */
 export interface WindowLook {

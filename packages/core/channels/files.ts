@@ -1,5 +1,6 @@
 /** Files and folders, reached by windows through the host. */
 import {event, request} from "../channel"
+import type {FilePath} from "../file-path"
 
 /**
  * Answer of every operation that changes something: these never reject. Codes: the system's own (such as
@@ -100,7 +101,7 @@ export type WatchEventName = "addFile" | "addDir" | "change" | "delFile" | "delD
 export type WatchEvent =
   | {
       event: WatchEventName
-      path: string
+      path: FilePath
       /** "addDir": the folder is a link, behind which nobody watches. */
       isLink?: boolean
     }

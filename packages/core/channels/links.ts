@@ -1,5 +1,6 @@
 /** Links between the files of a workspace. The host reads all notes, and follows what becomes of them. */
 import {event, request} from "../channel"
+import type {FilePath} from "../file-path"
 import type {GraphIndex} from "./graph"
 
 /** A folder with notes, and what decides which of them a link means. */
@@ -22,7 +23,7 @@ export interface WrittenLink {
 export interface LinkTarget {
   status: "resolved" | "ambiguous" | "unresolved"
   /** The file's full path with "/" separators. */
-  path?: string
+  path?: FilePath
   /** What follows the first "#" of the target. */
   fragment?: string
   /** Only for links with a fragment into a note. */
@@ -35,7 +36,7 @@ export interface LinkTarget {
 export interface LinkOccurrence {
   kind: "wiki" | "markdown"
   /** Full path of the other file. */
-  path: string
+  path: FilePath
   /** What to select there, in offsets of the text with line feeds only. */
   from: number
   to: number

@@ -1,5 +1,6 @@
 /** Searching a folder. Results are streamed; the window acknowledges each event when it is done with it. */
 import {event, request} from "../channel"
+import type {FilePath} from "../file-path"
 
 export type SearchKind = "text" | "files"
 
@@ -28,14 +29,14 @@ export interface TextPosition {
 
 export interface FileMatch {
   kind: "file"
-  path: string
+  path: FilePath
   /** Relative to the root, with "/" separators. */
   relativePath: string
 }
 
 export interface TextMatch {
   kind: "text"
-  path: string
+  path: FilePath
   relativePath: string
   /** The match's line, or the part of a long line around the match. */
   preview: string

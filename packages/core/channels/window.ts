@@ -1,5 +1,6 @@
 /** Application windows: their frame, and what the desktop asks of them. */
 import {event, notice, request} from "../channel"
+import type {FilePath} from "../file-path"
 
 export interface NewWindowOptions {
   /** Names the window's record in its workspace, also after a restart. Default: a new one. */
@@ -47,4 +48,4 @@ export const closeTab = event<[]>("window/closeTab")
 /** Linux: whether the window is maximised or full screen. */
 export const edgeToEdge = event<[on: boolean]>("window/edgeToEdge")
 /** Absolute paths that the desktop or a second start asks to open, possibly none. */
-export const openFiles = event<[paths: string[]]>("window/openFiles")
+export const openFiles = event<[paths: FilePath[]]>("window/openFiles")
