@@ -10,7 +10,8 @@ export async function inDiskLetters(path: string): Promise<string> {
   if (folder === path) return path
   const real = await realpath(path).catch(() => "")
   if (isSameName(real, path)) return real
-  const [place, names] = await Promise.all([inDiskLetters(folder), readdir(folder).catch((): string[] => [])])
+  const place = await inDiskLetters(folder)
+  const names = await readdir(place).catch((): string[] => [])
   const name = basename(path)
   return join(place, names.includes(name) ? name : (names.find(other => isSameName(other, name)) ?? name))
 }

@@ -1,4 +1,5 @@
 import {resolve} from "node:path"
+import {createTurns} from "../../packages/core"
 import {openFiles} from "../../packages/core/channels/window"
 import type {Application, ShellWindow} from "../../shell"
 import {filePathOf} from "../file-path"
@@ -27,6 +28,7 @@ interface Receivers {
 export class OpenFiles {
   private readonly pending: string[] = []
   private receivers?: Receivers
+  private readonly inTurn = createTurns()
 
   constructor(app: Application) {
     this.keep(filesFromArgs(app.args))
@@ -75,7 +77,9 @@ export class OpenFiles {
     for (const path of paths) if (!this.pending.includes(path)) this.pending.push(path)
   }
 
-  private async send(window: ShellWindow, paths: string[]) {
-    this.receivers!.ipc.send(window, openFiles, await Promise.all(paths.map(filePathOf)))
+  private send(window: ShellWindow, paths: string[]) {
+    void this.inTurn(async () =>
+      this.receivers!.ipc.send(window, openFiles, await Promise.all(paths.map(filePathOf))),
+    )
   }
 }
