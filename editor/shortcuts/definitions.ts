@@ -1,3 +1,5 @@
+import {thisSystem} from "../../packages/core"
+
 export interface ShortcutDefinition {
   id: string
   /** Chinese name; translated names belong to the application. */
@@ -16,6 +18,8 @@ const headings = [1, 2, 3, 4, 5, 6].map(
   }),
 )
 
+const quoteKey = thisSystem === "mac" ? "Shift-Mod-9" : "Shift-Mod-q"
+
 /** The commands that have a key, in the order in which they are listed. */
 export const markdownShortcutDefinitions: readonly ShortcutDefinition[] = [
   {id: "inline.bold", label: "加粗", group: "inline", defaultKey: "Mod-b"},
@@ -25,7 +29,8 @@ export const markdownShortcutDefinitions: readonly ShortcutDefinition[] = [
   {id: "inline.image", label: "图片", group: "inline", defaultKey: "Shift-Mod-i"},
   {id: "block.paragraph", label: "正文", group: "block", defaultKey: "Mod-0"},
   ...headings,
-  {id: "block.blockquote", label: "块引用", group: "block", defaultKey: "Shift-Mod-q"},
+  // On a Mac the other key logs the user out.
+  {id: "block.blockquote", label: "块引用", group: "block", defaultKey: quoteKey},
   {id: "block.orderedList", label: "有序列表", group: "block", defaultKey: "Shift-Mod-7"},
   {id: "block.bulletList", label: "无序列表", group: "block", defaultKey: "Shift-Mod-8"},
   {id: "block.taskList", label: "任务列表", group: "block", defaultKey: "Shift-Mod-x"},

@@ -106,7 +106,9 @@ export class Companion {
   }
 
   private async show(client: ShellWindow) {
-    if (process.platform === "linux" && !process.env.DISPLAY) throw failure("noScreen")
+    // Elsewhere no window can go without a frame, or be moved by what it shows.
+    if (process.platform !== "linux") throw failure("linuxOnly")
+    if (!process.env.DISPLAY) throw failure("noScreen")
     this.watch(client)
     this.clients.add(client)
     this.opening ??= this.open(client).finally(() => (this.opening = undefined))

@@ -1,3 +1,4 @@
+import {deviceNames, thisSystem} from "../core"
 import type {SearchRequest} from "../core/channels/search"
 import {escapeRegex} from "./escape-regex"
 
@@ -23,6 +24,7 @@ export function scopeArguments({includes = [], excludes = [], ...query}: SearchR
     ...ignoring,
     ...includes.flatMap(includeGlobs).map(glob => `--glob=${glob}`),
     ...excludes.map(glob => `--glob=!${glob}`),
+    ...(thisSystem === "windows" ? deviceNames.map(name => `--iglob=!{${name},${name}.*}`) : []),
   ]
 }
 

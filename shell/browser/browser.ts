@@ -1,6 +1,7 @@
-import {type ChildProcess, spawn} from "node:child_process"
+import {type ChildProcess, execFile, spawn} from "node:child_process"
 import {mkdirSync} from "node:fs"
 import type {Readable, Writable} from "node:stream"
+import {promisify} from "node:util"
 import {defer} from "../deferred"
 import {Emitter} from "../events"
 import type {Rectangle} from "../types"
@@ -28,6 +29,24 @@ export interface BrowserOptions {
 
 /** The reason of a browser's end that somebody has asked it for. */
 export const normalEnd = "exit code 0"
+
+/**
+ * What completes a locale that knows no letters but English ones, as where the user's isn't installed: browsers read the
+ * names of files by it, and couldn't hand over those with others.
+ */
+async function completeLocale(): Promise<NodeJS.ProcessEnv> {
+  if (process.platform !== "linux") return {}
+  const letters = await promisify(execFile)("locale", ["charmap"]).catch(() => undefined)
+  return letters?.stdout.trim() === "UTF-8" ? {} : {LC_ALL: "C.UTF-8"}
+}
+
+/** Only under X11 can windows be placed, kept on top or go without a frame. */
+function displayArguments() {
+  if (process.platform !== "linux") return []
+  const {DISPLAY, WAYLAND_DISPLAY} = process.env
+  if (DISPLAY) return ["--ozone-platform=x11"]
+  return WAYLAND_DISPLAY ? ["--ozone-platform=wayland"] : []
+}
 
 const isDark = (color = "") => /^#[0-7]/.test(color)
 
@@ -67,7 +86,7 @@ export class Browser {
     const {program, profile, locale} = this.options
     this.opensWindow = firstWindow !== undefined && !this.isHeadless
     mkdirSync(profile, {recursive: true})
-    await endOrphan(profile)
+    const [letters] = await Promise.all([completeLocale(), endOrphan(profile)])
     writePreferences(profile, {locale, firstWindow, blankPage: this.options.blankPage})
     const child = spawn(
       program,
@@ -81,6 +100,7 @@ export class Browser {
         stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
         env: {
           ...process.env,
+          ...letters,
           LANGUAGE: locale.replace("-", "_"),
           // A new window's frame paints before the page does: white, unless the desktop's theme is a dark one.
           ...(isDark(firstWindow?.background) && {GTK_THEME: process.env.GTK_THEME ?? "Adwaita:dark"}),
@@ -131,8 +151,7 @@ export class Browser {
       ...asRoot,
       // One process less to start. Only here it would have no fewer rights in a process of its own.
       ...(process.platform === "linux" ? ["--enable-features=NetworkServiceInProcess2"] : []),
-      // Only there can windows be placed, kept on top or go without a frame.
-      ...(process.platform === "linux" && process.env.DISPLAY ? ["--ozone-platform=x11"] : []),
+      ...displayArguments(),
       ...this.options.extraArguments,
     ]
   }

@@ -1,4 +1,4 @@
-import {join} from "node:path"
+import {basename, join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import type {ShellApplication} from "../application/application"
 import type {PageBridge} from "../bridge/bridge"
@@ -7,7 +7,7 @@ import type {Display} from "../types"
 import type {BrowserWindows} from "../windows/windows"
 import {XDisplay} from "../x11/display"
 import {Browser, type BrowserOptions, type FirstWindow, normalEnd} from "./browser"
-import {findBrowser, missingBrowser} from "./find-browser.mjs"
+import {findBrowser, missingBrowser, snapFolder} from "./find-browser.mjs"
 import {HelperPage} from "./helper-page"
 import {ProcessMeter} from "./processes"
 
@@ -135,7 +135,10 @@ export class BrowserControl {
   }
 
   get #profile() {
-    return join(this.app().folders.userData, "browser")
+    const {userData} = this.app().folders
+    const program = findBrowser()
+    const snap = program && snapFolder(program)
+    return join(snap ? join(snap, basename(userData)) : userData, "browser")
   }
 
   #createBrowser() {

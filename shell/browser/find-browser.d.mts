@@ -1,2 +1,3 @@
 export const missingBrowser: string
 export function findBrowser(): string | undefined
+export function snapFolder(program: string): string | undefined

@@ -5,16 +5,31 @@ import {dirname} from "node:path"
 /** Openers that run in the foreground never end; one that fails does so sooner than this, in milliseconds. */
 const patience = 2000
 
-/** The system's own opener. Arguments go to it as they are; no shell reads them. */
-const openers: Partial<Record<NodeJS.Platform, string[]>> = {
-  darwin: ["open"],
-  win32: ["rundll32", "url.dll,FileProtocolHandler"],
+/** A program and its arguments, which it gets as they are: no shell reads them. */
+export type Command = [program: string, ...args: string[]]
+
+/** What the system opens an address, a file or a folder with. */
+export function openCommand(target: string, platform = process.platform): Command {
+  if (platform === "darwin") return ["open", target]
+  if (platform === "win32") return ["rundll32", "url.dll,FileProtocolHandler", target]
+  return ["xdg-open", target]
+}
+
+/** What shows a file selected in its folder; on Linux no program does. */
+export function revealCommand(path: string, platform = process.platform): Command | undefined {
+  if (platform === "darwin") return ["open", "-R", path]
+  if (platform === "win32") return ["explorer", `/select,"${path}"`]
 }
 
 /** Runs a program that outlives the application. Answers the error's text, empty on success. */
-function run([program, ...args]: string[]): Promise<string> {
+function run([program, ...args]: Command): Promise<string> {
   return new Promise(resolve => {
-    const child = spawn(program!, args, {detached: true, stdio: ["ignore", "ignore", "pipe"]})
+    const child = spawn(program, args, {
+      detached: true,
+      stdio: ["ignore", "ignore", "pipe"],
+      // Those of Windows take what follows for one path, blanks and all.
+      windowsVerbatimArguments: true,
+    })
     let output = ""
     child.stderr.on("data", text => (output += text))
     const finish = (error: string) => {
@@ -29,7 +44,7 @@ function run([program, ...args]: string[]): Promise<string> {
   })
 }
 
-const open = (target: string) => run([...(openers[process.platform] ?? ["xdg-open"]), target])
+const open = (target: string) => run(openCommand(target))
 
 export async function openAddress(url: string) {
   if (!/^(https?|mailto|tel):/i.test(url)) throw new Error(`Not a web, mail or telephone address: ${url}`)
@@ -43,7 +58,7 @@ export async function openPath(path: string) {
 
 /** Shows a file in the file manager, where that is possible selected. */
 export async function revealFile(path: string, showItem: (path: string) => Promise<boolean>) {
-  if (process.platform === "darwin") await run(["open", "-R", path])
-  else if (process.platform === "win32") await run(["explorer", `/select,${path}`])
+  const command = revealCommand(path)
+  if (command) await run(command)
   else if (!(await showItem(path))) await open(dirname(path))
 }

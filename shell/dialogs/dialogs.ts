@@ -82,7 +82,7 @@ export class ShellDialogs implements Dialogs {
       type: "picker",
       options: {
         ...{kind, title, buttonLabel, filters, isMultiple: multiple},
-        startPath: existingStart(startPath, this.shell.app.folders),
+        startPath: await existingStart(startPath, this.shell.app.folders),
       },
     }
     return (await this.#ask(request, title, pickerSize, asker)) as string[] | null

@@ -1,6 +1,6 @@
-import {existsSync} from "node:fs"
 import {lstat, mkdir, readdir, stat} from "node:fs/promises"
 import {basename, dirname, join, resolve, sep} from "node:path"
+import {setTimeout as sleep} from "node:timers/promises"
 import type {ApplicationFolders} from "../types"
 import type {FolderEntry, FolderListing, Place} from "./messages"
 
@@ -47,12 +47,30 @@ export async function listFolder(wanted: string, home: string): Promise<FolderLi
   }
 }
 
+/** Milliseconds that a drive may take to answer: one of another machine may do so much later, or never. */
+const patience = 1000
+/** Questions without an answer yet. Each keeps a thread of the process busy, so none is asked twice. */
+const asked = new Map<string, Promise<boolean>>()
+
+/** Whether something is at a path, as far as that can be told soon. */
+function isThere(path: string): Promise<boolean> {
+  const answer = asked.get(path) ?? isTaken(path).finally(() => asked.delete(path))
+  asked.set(path, answer)
+  return Promise.race([answer, sleep(patience, false, {ref: false})])
+}
+
 /** The nearest folder that exists, so that a dialog always has something to show. */
-export function existingStart(wanted: string | undefined, {documents, home}: ApplicationFolders): string {
-  if (!wanted) return existsSync(documents) ? documents : home
+export async function existingStart(
+  wanted: string | undefined,
+  {documents, home}: ApplicationFolders,
+): Promise<string> {
+  if (!wanted) return (await isThere(documents)) ? documents : home
   const path = resolve(documents, wanted)
-  if (existsSync(path) || existsSync(dirname(path))) return path
-  for (let folder = dirname(path); ; folder = dirname(folder)) if (existsSync(folder)) return folder
+  if (await isThere(path)) return path
+  for (let folder = dirname(path); ; folder = dirname(folder)) {
+    if (await isThere(folder)) return folder === dirname(path) ? path : folder
+    if (folder === dirname(folder)) return home // a drive that doesn't answer
+  }
 }
 
 /** Whether something has the name, if only a link that leads nowhere. */
@@ -69,7 +87,7 @@ export async function createFolder(parent: string, name: string): Promise<string
   return path
 }
 
-export function listPlaces({home, documents}: ApplicationFolders): Place[] {
+export async function listPlaces({home, documents}: ApplicationFolders): Promise<Place[]> {
   const drives: Place[] =
     process.platform === "win32"
       ? [..."CDEFGHIJKLMNOPQRSTUVWXYZ"].map(letter => ({name: "drive", path: `${letter}:\\`}))
@@ -82,5 +100,6 @@ export function listPlaces({home, documents}: ApplicationFolders): Place[] {
     {name: "pictures", path: join(home, "Pictures")},
     ...drives,
   ]
-  return places.filter(({path}) => existsSync(path))
+  const areThere = await Promise.all(places.map(({path}) => isThere(path)))
+  return places.filter((_, index) => areThere[index])
 }

@@ -5,6 +5,7 @@ import {setTimeout as sleep} from "node:timers/promises"
 import {pathToFileURL} from "node:url"
 import {Browser, type BrowserOptions} from "../browser/browser"
 import type {Session} from "../browser/connection"
+import {snapFolder} from "../browser/find-browser.mjs"
 import type {Printing, PrintSource} from "../types"
 
 /** A4 in inches. */
@@ -38,9 +39,10 @@ export class BrowserPrinting implements Printing {
     givenSignal?.throwIfAborted()
     const timeout = AbortSignal.timeout(this.limit)
     const signal = givenSignal ? AbortSignal.any([givenSignal, timeout]) : timeout
-    const folder = await mkdtemp(join(tmpdir(), "print-"))
+    const options = this.options()
+    const folder = await mkdtemp(join(snapFolder(options.program) ?? tmpdir(), "print-"))
     const browser = new Browser({
-      ...this.options(),
+      ...options,
       profile: join(folder, "profile"),
       // What is printed may read any file, so none of its scripts run, in no frame.
       extraArguments: ["--headless", "--blink-settings=scriptEnabled=false"],

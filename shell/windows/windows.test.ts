@@ -9,6 +9,8 @@ import type {ShellWindow} from "../types"
 
 let test: TestShell
 beforeAll(async () => {
+  // As on small systems and over ssh: files with any letters in their names must arrive all the same.
+  process.env.LC_ALL = "C"
   test = await startTestShell()
 })
 afterAll(() => test?.stop())

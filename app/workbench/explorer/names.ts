@@ -1,11 +1,11 @@
-import {thisSystem} from "../../../packages/core"
+import {isDeviceName, thisSystem} from "../../../packages/core"
 
 /** Names of files and folders: what can be one, and others for copies and for new items whose name is taken. */
 
 /** Whether a typed text can name one entry of a folder, rather than lead elsewhere. */
 export function isValidName(name: string, system = thisSystem): boolean {
   if (name === "." || name === ".." || name.includes("/") || name.includes("\0")) return false
-  return system !== "windows" || !/[\\<>:"|?*]|[. ]$/.test(name)
+  return system !== "windows" || !(/[\\<>:"|?*]|[. ]$/.test(name) || isDeviceName(name, system))
 }
 
 function splitExtension(name: string, isDirectory: boolean) {

@@ -1,7 +1,7 @@
 import type {Dirent} from "node:fs"
 import {lstat, readdir} from "node:fs/promises"
 import {join} from "node:path"
-import {childPath, isHiddenPath} from "../../../packages/core"
+import {childPath, isDeviceName, isHiddenPath} from "../../../packages/core"
 
 const deepestFolder = 64
 
@@ -36,8 +36,8 @@ export async function readTree(root: string, folder = ""): Promise<Map<string, S
     const found = await Promise.all(
       entries.map(async entry => {
         const own = relative ? childPath(relative, entry.name) : entry.name
-        const signature =
-          entry.isFile() && !isHiddenPath(own) ? await signatureOf(join(root, own)) : undefined
+        const isRead = entry.isFile() && !isHiddenPath(own) && !isDeviceName(entry.name)
+        const signature = isRead ? await signatureOf(join(root, own)) : undefined
         return {own, signature, isFolder: entry.isDirectory() && !isHiddenPath(own)}
       }),
     )

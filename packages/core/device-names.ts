@@ -1,0 +1,9 @@
+import {type System, thisSystem} from "./system"
+
+/** What Windows keeps for devices, with any ending: whoever reads "aux.md" there waits for ever. */
+export const deviceNames = ["con", "prn", "aux", "nul", "com[0-9]", "lpt[0-9]"]
+
+const pattern = new RegExp(`^(?:${deviceNames.join("|")}) *(?:\\.|$)`, "i")
+
+export const isDeviceName = (name: string, system: System = thisSystem) =>
+  system === "windows" && pattern.test(name)
