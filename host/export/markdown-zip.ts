@@ -1,6 +1,6 @@
 import {promisify} from "node:util"
 import {crc32, deflateRaw} from "node:zlib"
-import {Zip, type ZipInputFile} from "fflate"
+import type {ZipInputFile} from "fflate"
 import type {ExportAttachment} from "../../packages/core/channels/export"
 import {readWhole} from "../read-file"
 
@@ -29,6 +29,7 @@ export async function createMarkdownZip(
     sources.set(entryPath, sourcePath)
   }
 
+  const {Zip} = await import("fflate")
   const chunks: Uint8Array[] = []
   const archive = new Zip((error, chunk) => {
     if (error) throw error

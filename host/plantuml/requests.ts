@@ -1,7 +1,11 @@
-import {validatePlantUml} from "../../editor/markdown/plantuml"
 import * as plantuml from "../../packages/core/channels/plantuml"
 import type {Ipc} from "../ipc"
 
 export function registerPlantumlIpc({ipc}: {ipc: Ipc}) {
-  ipc.serve(plantuml, {validatePlantUml: (_, source, serverUrl) => validatePlantUml(source, serverUrl)})
+  ipc.serve(plantuml, {
+    async validatePlantUml(_, source, serverUrl) {
+      const {validatePlantUml} = await import("../../editor/markdown/plantuml")
+      return validatePlantUml(source, serverUrl)
+    },
+  })
 }

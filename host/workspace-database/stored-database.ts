@@ -1,6 +1,6 @@
 import {copyFile, mkdir, readFile} from "node:fs/promises"
 import {dirname} from "node:path"
-import initSqlJs, {type BindParams, type Database, type ParamsObject, type SqlJsStatic} from "sql.js"
+import type {BindParams, Database, ParamsObject, SqlJsStatic} from "sql.js"
 import {createTurns, unlessMissing} from "../../packages/core"
 import {logErrorEvent} from "../logging"
 import {replaceFile} from "../replace-file"
@@ -9,7 +9,8 @@ import {schema} from "./schema"
 let engine: Promise<SqlJsStatic> | undefined
 
 /** Loads what databases need. The first one waits for it, unless somebody called this before. */
-export const loadDatabaseEngine = () => (engine ??= initSqlJs())
+export const loadDatabaseEngine = () =>
+  (engine ??= import("sql.js").then(({default: initSqlJs}) => initSqlJs()))
 
 function connect(sqlite: SqlJsStatic, image?: Uint8Array) {
   const connection = new sqlite.Database(image)
