@@ -3,6 +3,7 @@ import {createQzEditor} from "../../editor/api"
 import {type PreviewMessages, previewMessage, readPreviewMessage} from "../themes/preview-messages"
 import sample from "./sample.md?raw"
 import {createThemeSwitch, setRootTheme} from "./theme-switch"
+import "../elements/look/fonts.css"
 import "./page.css"
 
 const parameters = new URLSearchParams(location.search)
