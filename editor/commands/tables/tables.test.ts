@@ -205,6 +205,17 @@ describe("by keys alone", () => {
     },
   )
 
+  it("goes on in another table", async () => {
+    await show(`${table}\n\n${table.replaceAll(/[a-d]/g, letter => letter.toUpperCase())}`)
+    for (const letter of ["c", "D", "a", "B"]) {
+      await clickCell(letter)
+      await press("End")
+      await type("x")
+    }
+    const written = ["| ax | b |", "| cx | d |", "| A | Bx |", "| C | Dx |"]
+    expect((await doc()).split("\n").filter(line => /[a-d]/i.test(line))).toEqual(written)
+  })
+
   it("removes a table that is empty, and only then", async () => {
     await open("a|")
     await press("Control+t", "x", "Backspace")

@@ -274,11 +274,11 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.leaveCaret()
   }
 
-  /** What was selected in the cell is selected in the document, for the keyboard to come back. */
+  /** While the keyboard is elsewhere, what was selected in the cell is selected in the document. */
   private leaveCaret() {
     const {left, view, editor} = this
     this.left = undefined
-    if (!left || editor.destroyed || view.hasFocus) return
+    if (!left || editor.destroyed || view.dom.contains(view.root.activeElement)) return
     if (Math.max(left.anchor, left.head) <= view.state.doc.length) view.dispatch({selection: left})
   }
 
