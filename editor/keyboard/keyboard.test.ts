@@ -52,6 +52,20 @@ const happenings = {
     }
     await session.send("Input.insertText", {text: "你好"})
   },
+  "a dialog comes": page =>
+    page.evaluate(() => {
+      const dialog = document.createElement("div")
+      dialog.ariaModal = "true"
+      dialog.tabIndex = -1
+      dialog.innerHTML = "<button>OK</button>"
+      document.body.append(dialog)
+      window.page.keyboard.keepTypedOn(dialog)
+      dialog.focus()
+    }),
+  "they answer it": async page => {
+    await page.keyboard.press("Tab")
+    await page.evaluate(() => document.querySelector("[aria-modal]")!.remove())
+  },
   "it is free again while a menu is open": page =>
     page.evaluate(async () => {
       const before = document.activeElement as HTMLElement
@@ -74,6 +88,10 @@ const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: stri
   [["they type 1", "the text is locked", "they press Backspace", "it is free again"], {a: "x"}],
   [["the text is locked", "they compose 你好", "they compose 你好", "it is free again"], {a: "你好你好x"}],
   [["the text is locked", "the user presses a button", "they type 1", "it is free again"], {a: "1x"}],
+  [
+    ["they type 1", "a dialog comes", "they press Backspace", "they compose 你好", "they answer it"],
+    {a: "你好x"},
+  ],
   [["the text is locked", "it is free again while a menu is open"], {a: "x"}],
   [["the user presses a button"], {a: "x"}],
   [["the user clicks beside everything"], {a: "x"}],

@@ -4,6 +4,7 @@ import {editorTexts} from "../texts"
 import {documentAround, isBusy, isMenuOpen, isShown, isText, openDialog} from "./elements"
 import {Keeper} from "./keeper"
 import {type Event, nextState, type State} from "./states"
+import {takeTypedText} from "./typed-text"
 
 /** An editor that gets the keyboard when what had it in there is gone. */
 export interface KeyboardText {
@@ -109,11 +110,15 @@ export class Keyboard {
     return this.state === "settled" && this.isUnused && !openDialog(this.page)
   }
 
-  /** Whether the user stands in a text or field. */
+  /** Whether the user stands in a text or field, be it locked. */
   get isWriting() {
     const {activeElement} = this.page
     if (this.state !== "settled") return true
-    return isText(activeElement) || Boolean((activeElement as HTMLElement | null)?.editContext)
+    return (
+      isText(activeElement) ||
+      Boolean((activeElement as HTMLElement | null)?.editContext) ||
+      [...this.texts].some(({view}) => view.contentDOM === activeElement)
+    )
   }
 
   /**
@@ -132,7 +137,9 @@ export class Keyboard {
     this.keeper.keep(typed)
     this.move("asked")
     const {activeElement} = this.page
-    if (!this.isUnused) (activeElement as HTMLElement).blur()
+    // What shows already gets it in one step: with each one, an input method begins anew.
+    if (!this.isUnused) this.give()
+    if (!this.isUnused && this.page.activeElement === activeElement) (activeElement as HTMLElement).blur()
     this.settle()
   }
 
@@ -140,6 +147,14 @@ export class Keyboard {
   refuse() {
     this.move("refused")
     this.settleSoon()
+  }
+
+  /** What is typed on an element that has come by itself stands where the user writes, once they are back there. */
+  keepTypedOn(element: HTMLElement) {
+    takeTypedText(element, typed => this.keeper.keep(typed))
+    element.addEventListener("keydown", event => {
+      if (event.target === element && !isComposed(event) && isEdit(event)) this.keeper.keep(event)
+    })
   }
 
   /** Runs what shows something by itself: who writes goes on writing where they are. */
@@ -169,7 +184,8 @@ export class Keyboard {
     this.move("taken")
     // From a button in an editor, the keyboard goes back to that editor.
     if (!isText(element) && !element.closest(".cm-editor")) {
-      if (!this.isGiving) keeper.forget()
+      // Nobody turns elsewhere by answering a dialog.
+      if (!this.isGiving && !openDialog(this.page)?.contains(element)) keeper.forget()
       return
     }
     const elements: Element[] = []
@@ -244,9 +260,7 @@ export class Keyboard {
   /** Gives the keyboard to whom it belongs, or has what is typed kept. */
   private settle() {
     if (this.state === "settled" || !this.isUnused || this.keeper.isComposing()) return
-    this.isGiving = true
     this.give()
-    this.isGiving = false
     if (!this.isUnused) return
     if (!this.isHoped) return this.move("taken")
     this.changes.observe(this.page, {subtree: true, childList: true, attributes: true})
@@ -265,6 +279,12 @@ export class Keyboard {
   }
 
   private give() {
+    this.isGiving = true
+    this.offer()
+    this.isGiving = false
+  }
+
+  private offer() {
     const {page, place, state} = this
     const [lost] = place.elements
     const dialog = openDialog(page)
