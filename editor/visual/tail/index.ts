@@ -59,7 +59,8 @@ export function virtualTail(editor: EditorContext, files?: TailFiles): Extension
   }
   const field = StateField.define<TailState>({
     create: read,
-    update: (_value, transaction) => read(transaction.state),
+    update: (value, {state, changes}) =>
+      isComposing(state) ? {...value, decorations: value.decorations.map(changes)} : read(state),
     provide: field => [
       EditorView.decorations.from(field, value => value.decorations),
       EditorView.contentAttributes.from(field, value => ({class: value.native ? "qz-native-eof" : ""})),
