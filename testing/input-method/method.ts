@@ -6,7 +6,7 @@ import {join} from "node:path"
 import type {Readable} from "node:stream"
 import {setTimeout as sleep} from "node:timers/promises"
 import {promisify} from "node:util"
-import {startDisplay} from "./display"
+import {startDisplay} from "../display"
 
 const run = promisify(execFile)
 

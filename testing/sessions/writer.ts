@@ -138,6 +138,7 @@ export class Writer {
     await this.workbench.application.until(
       async () => !isIn || (await readFile(path, "utf8")).includes(this.word),
     )
+    await this.page.locator(`.tab.dirty[data-tab-path="${path}"]`).waitFor({state: "detached"})
     return path
   }
 
