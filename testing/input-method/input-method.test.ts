@@ -1,5 +1,6 @@
 import type {CDPSession} from "playwright-core"
 import {afterAll, beforeAll, expect, it} from "vitest"
+import type {} from "../../editor/keyboard"
 import {startWorkbench, type Workbench} from "../workbench"
 import {startInputMethod} from "./method"
 import {places, settings, written} from "./places"
@@ -32,7 +33,7 @@ it.runIf(process.env.INPUT_METHOD)(
           await method.type(pinyin)
           await method.press("space")
         }
-        await expect.poll(() => written(workbench), name).toContain(Object.values(words).join(""))
+        await expect.poll(() => written(workbench), {message: name}).toContain(Object.values(words).join(""))
       }
     } finally {
       await workbench.dispose()
@@ -59,23 +60,17 @@ it.for(Object.entries(places))("composes without a break in %s", async ([, enter
   await enter(workbench)
   const composition = await page.evaluateHandle(() => {
     const count = {begun: 0}
-    addEventListener("compositionstart", () => count.begun++, true)
+    const begin = () => count.begun++
+    addEventListener("compositionstart", begin, true)
     // An element that only takes typed text has events of its own.
-    document.activeElement!.editContext?.addEventListener("compositionstart", () => count.begun++)
+    const {editContext} = document.activeElement as HTMLElement
+    editContext?.addEventListener("compositionstart", begin)
     return count
   })
-  for (const [text, colorScheme] of [
-    ["n", "dark"],
-    ["ni", "light"],
-    ["ni h", "dark"],
-    ["ni hao", "light"],
-  ] as const) {
-    await input.send("Input.imeSetComposition", {
-      text,
-      selectionStart: text.length,
-      selectionEnd: text.length,
-    })
-    await page.emulateMedia({colorScheme})
+  for (const [index, text] of ["n", "ni", "ni h", "ni hao"].entries()) {
+    const {length} = text
+    await input.send("Input.imeSetComposition", {text, selectionStart: length, selectionEnd: length})
+    await page.emulateMedia({colorScheme: index % 2 ? "light" : "dark"})
   }
   expect((await composition.jsonValue()).begun).toBe(1)
   await input.send("Input.insertText", {text: "你好"})
