@@ -157,4 +157,5 @@ it("keeps the text here or takes the file's, as the user decides after a conflic
     expect(await readFile(document.path, "utf8")).toBe(editor.text)
   }
   expect(editor.text).toBe("outside")
+  expect(editor.steps, "what was given up can be brought back").toEqual(["one typed typed"])
 })

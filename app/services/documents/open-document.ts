@@ -120,6 +120,8 @@ export class OpenDocument {
   private pathEpoch: number
   private previewTimer?: ReturnType<typeof setTimeout>
   private saveFailure?: unknown
+  /** The user gives up what was typed here: a step that can be undone, though the text comes from the file. */
+  private isDiscarding = false
 
   /** @param path as the window names it; the host's own may lead through links */
   constructor(
@@ -169,7 +171,7 @@ export class OpenDocument {
 
   private follow() {
     const previousPath = this.path
-    this.noteForeignChange()
+    if (!this.isDiscarding) this.noteForeignChange()
     this.updateFacts()
     this.updateSurfaces()
     this.announceText()
@@ -270,7 +272,7 @@ export class OpenDocument {
     const {text} = this
     const known = this.shownVersions.get(surface)
     if (known === undefined || !this.undoingAll.has(surface) || this.astray.has(surface)) {
-      surface.synchronizeContent(text)
+      surface.synchronizeContent(text, this.isDiscarding ? "step" : undefined)
       return
     }
     for (const {version, before, after} of this.foreignChanges) {
@@ -397,10 +399,15 @@ export class OpenDocument {
 
   /** Takes the text on disk. False when the user declined. */
   async discard(options?: DiscardOptions): Promise<boolean> {
-    if (!(await this.client.discard(options))) return false
-    this.saveFailure = undefined
-    this.follow()
-    return true
+    this.isDiscarding = true
+    try {
+      if (!(await this.client.discard(options))) return false
+      this.saveFailure = undefined
+      this.follow()
+      return true
+    } finally {
+      this.isDiscarding = false
+    }
   }
 
   /** Makes this window the writer of the document. */
