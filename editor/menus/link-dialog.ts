@@ -1,10 +1,9 @@
 import image from "lucide-static/icons/image.svg?raw"
 import link from "lucide-static/icons/link.svg?raw"
-import {errorMessage} from "../../packages/core"
 import {captureInsertion} from "../commands"
 import type {EditorContext} from "../context"
 import {linkDestination, linkLabel} from "../markdown/destination"
-import {editorTexts} from "../texts"
+import {editorTexts, failureText} from "../texts"
 import {createButton, createDialog} from "./dialog"
 import {createPart} from "./floating"
 
@@ -88,7 +87,7 @@ export function openLinkDialog(editor: EditorContext, kind: LinkKind) {
       form.querySelector("[role=alert]")?.remove()
       const alert = page.createElement("p")
       alert.setAttribute("role", "alert")
-      alert.textContent = errorMessage(error)
+      alert.textContent = failureText(error, editor.preferences.locale)
       form.append(alert)
     }
   })

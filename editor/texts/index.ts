@@ -1,3 +1,4 @@
+import {errorMessage, inPlainWords} from "../../packages/core"
 import {en} from "./en"
 import {zh} from "./zh"
 
@@ -5,3 +6,7 @@ export type EditorTexts = typeof zh
 
 /** What the editor says in a language. Only "en" gives English texts. */
 export const editorTexts = (locale: string | undefined): EditorTexts => (locale === "en" ? en : zh)
+
+/** What has failed, in the same language. */
+export const failureText = (failure: unknown, locale: string | undefined) =>
+  inPlainWords(errorMessage(failure), locale === "en" ? "en" : "zh-CN")

@@ -1,7 +1,6 @@
 import {defineStore} from "pinia"
 import {computed, ref, watch} from "vue"
-import {errorMessage} from "../../../packages/core"
-import {t} from "../../i18n"
+import {failureText, t} from "../../i18n"
 import type {JsonStateFile} from "../../services/state-files"
 import {
   applyThemeStylesheet,
@@ -105,7 +104,7 @@ export const useThemeStore = defineStore("theme-setting", () => {
         if (!(await applyThemeStylesheet(descriptor))) return
         address = themeStylesheetUrl(descriptor) ?? undefined
       } catch (error) {
-        issue = {themeId, name: plugin.name, kind: "load-error", detail: errorMessage(error)}
+        issue = {themeId, name: plugin.name, kind: "load-error", detail: failureText(error)}
       }
     if (own !== generation) return
     if (!address) removeThemeStylesheet()

@@ -1,8 +1,7 @@
-import {errorMessage} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {parseWikiDocument} from "../../markdown"
 import {type HeadingAnchor, headingAnchors} from "../../markdown/heading-anchors"
-import {editorTexts} from "../../texts"
+import {editorTexts, failureText} from "../../texts"
 import {createButton, createDialog} from "../dialog"
 import {createPart} from "../floating"
 import type {ChosenReference} from "./chosen-reference"
@@ -53,7 +52,7 @@ export function chooseHeading(editor: EditorContext): Promise<ChosenReference | 
       filter.value = ""
       showList()
     } catch (error) {
-      message.textContent = errorMessage(error)
+      message.textContent = failureText(error, preferences.locale)
     } finally {
       fileButton.disabled = false
       filter.focus()

@@ -1,5 +1,5 @@
 // Draws another file, or a part of it, into an element.
-import {decodeAddress, errorMessage, hasEnding, imageTypeForPath, splitAddress} from "../../../packages/core"
+import {decodeAddress, hasEnding, imageTypeForPath, splitAddress} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
 import type {Reference, ReferenceFile} from "../../options"
@@ -12,7 +12,7 @@ import {
   setReferenceAttributes,
   showRenderedText,
 } from "../../references"
-import {editorTexts} from "../../texts"
+import {editorTexts, failureText} from "../../texts"
 import {nameProperties} from "../../texts/name-properties"
 import {showPdf} from "./show-pdf"
 
@@ -140,7 +140,7 @@ export async function renderEmbed(
     } else showText(element, file.title)
   } catch (error) {
     if (signal.aborted) return
-    showText(element, texts.failed.replace("{reason}", errorMessage(error)))
+    showText(element, texts.failed.replace("{reason}", failureText(error, editor.preferences.locale)))
   }
   onRendered()
 }
