@@ -1,4 +1,5 @@
 import type {EditorView} from "@codemirror/view"
+import {isText} from "../page-nodes"
 
 /**
  * The browser may end the node of the page that holds composed text right behind it, and change what follows in a node
@@ -33,7 +34,7 @@ export class ComposedText {
     const {view, text} = this
     this.end()
     const {focusNode: composed, focusOffset} = (view!.root as Document).getSelection()!
-    if (!(composed instanceof Text && composed.data.endsWith(text) && focusOffset === composed.length)) return
+    if (!(isText(composed) && composed.data.endsWith(text) && focusOffset === composed.length)) return
     const texts = document.createTreeWalker(view!.contentDOM, NodeFilter.SHOW_TEXT)
     texts.currentNode = composed
     const next = texts.nextNode() as Text | null

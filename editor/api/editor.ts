@@ -6,6 +6,7 @@ import type {NestedEditor} from "../context"
 import {keyboardOf} from "../keyboard"
 import {MarkdownBlockIndex} from "../markdown/block-index"
 import type {ChangeCallback, ChangeSetCallback, EditorOptions} from "../options"
+import {isElement} from "../page-nodes"
 import {reportError} from "../report-error"
 import {hardBreaksField} from "../syntax"
 import {isSynchronization, RawText} from "../syntax/raw-text"
@@ -307,8 +308,7 @@ export class QzEditor extends DocumentAgent {
   private async endComposition() {
     const {dom, contentDOM} = this.view
     const {activeElement} = dom.ownerDocument
-    const input =
-      activeElement instanceof HTMLElement && dom.contains(activeElement) ? activeElement : contentDOM
+    const input = isElement(activeElement) && dom.contains(activeElement) ? activeElement : contentDOM
     input.blur()
     await nextTask()
     if (this.isComposing) endLostComposition(input)

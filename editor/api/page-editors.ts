@@ -1,5 +1,6 @@
 // Reaching the editor that the user sees, without holding on to it.
 import {EditorView} from "@codemirror/view"
+import {isElement} from "../page-nodes"
 import {focusVirtualTail} from "../visual"
 import {editorRegistry, findVisibleRoot, firstVisibleRoot, type OutlineListener} from "./registry"
 
@@ -21,7 +22,7 @@ export function moveQzEditorCursorToEnd() {
   const last = editorRegistry.lastFocused
   const isRendered = last && last.view.dom.getClientRects().length > 0
   const editor = isRendered ? last : ((root && editorRegistry.byRoot.get(root)) ?? last)
-  const view = editor?.view ?? (root instanceof HTMLElement ? EditorView.findFromDOM(root) : null)
+  const view = editor?.view ?? (isElement(root) ? EditorView.findFromDOM(root) : null)
   if (!view || focusVirtualTail(view)) return
   const {length} = view.state.doc
   if (editor) return editor.jumpToPosition(length)

@@ -3,6 +3,7 @@ import type {ParseError} from "katex"
 import type {EditorContext} from "../context"
 import {createPageElement, loadElement, type VKTooltip} from "../elements"
 import {isSyntaxEnabled, typesetMath} from "../markdown"
+import {isElement} from "../page-nodes"
 import {enclosing, isComposing, visualModeFacet} from "../syntax"
 import {editorTexts} from "../texts"
 import {floatingHostOf} from "./floating"
@@ -11,7 +12,7 @@ import {floatingHostOf} from "./floating"
 function writtenView({view}: EditorContext): EditorView | undefined {
   if (view.hasFocus) return view
   const cell = view.dom.ownerDocument.activeElement
-  const isCell = cell instanceof HTMLElement && cell.matches(".qz-cell-input") && view.dom.contains(cell)
+  const isCell = isElement(cell) && cell.matches(".qz-cell-input") && view.dom.contains(cell)
   return (isCell && EditorView.findFromDOM(cell)) || undefined
 }
 

@@ -2,6 +2,7 @@
 import type {EditorView} from "@codemirror/view"
 import {type StyledProperty, setTextStyle} from "../commands"
 import type {EditorContext} from "../context"
+import {elementOf} from "../page-nodes"
 
 export const FONT_SIZES = [12, 14, 16, 18, 20, 24, 28, 32]
 
@@ -22,7 +23,7 @@ export function currentSpanStyle({dom, state, root, domAtPos}: EditorView): Map<
   const anchor = (root as Document).getSelection()?.anchorNode
   const node = anchor && dom.contains(anchor) ? anchor : domAtPos(state.selection.main.head).node
   const styles = new Map<string, string>()
-  let element = node instanceof HTMLElement ? node : node.parentElement
+  let element = elementOf(node)
   for (; element && element !== dom; element = element.parentElement)
     for (const property of styledProperties) {
       const value = element.style.getPropertyValue(property)

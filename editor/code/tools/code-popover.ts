@@ -1,6 +1,7 @@
 import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import {codeBlockSource} from "../../commands"
 import type {EditorContext} from "../../context"
+import {elementOf} from "../../page-nodes"
 import {
   type CodeContext,
   codeBodyDocument,
@@ -149,7 +150,7 @@ class CodePopover implements PluginValue {
     const code = panel && this.code()
     if (!code || code.from < view.viewport.from) return
     const {node} = view.domAtPos(code.from)
-    const line = (node instanceof Element ? node : node.parentElement)?.closest(".cm-line")
+    const line = elementOf(node)?.closest(".cm-line")
     if (!line) return
     const {top, right} = line.getBoundingClientRect()
     const {width, height} = panel.getBoundingClientRect()

@@ -1,4 +1,5 @@
 // Reading what other programs put on the clipboard as HTML.
+import {elementOf} from "../../page-nodes"
 
 /** Parses HTML without running or loading anything. */
 export function parseInert(html: string): DocumentFragment {
@@ -42,7 +43,7 @@ export function extractHtmlFragment(html: string): string {
   range.setEndBefore(marks[1])
   let content: Node = range.cloneContents()
   const container = range.commonAncestorContainer
-  let element = container instanceof Element ? container : container.parentElement
+  let element = elementOf(container)
   for (; element; element = element.parentElement) {
     if (/^(?:html|head|body)$/i.test(element.localName)) continue
     const wrapper = element.cloneNode(false)

@@ -1,6 +1,7 @@
 import {withLineFeeds} from "../../../packages/core"
 import {markdownEscape} from "../../markdown/html-to-markdown"
 import {cellAsHtml, lineBreak, tableAsHtml} from "../../markdown/tables"
+import {elementOf} from "../../page-nodes"
 import {codeContextAt} from "../../syntax"
 import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {clipboardHtmlToMarkdown} from "../clipboard/convert"
@@ -117,7 +118,7 @@ function readImages(table: TableView, {html, plain, files}: CellPaste) {
 const isInCode = ({open}: TableView) => {
   if (open?.input instanceof MarkdownInput) return codeContextAt(open.input.view.state) !== undefined
   const node = open?.input.dom.ownerDocument.getSelection()?.anchorNode
-  return Boolean((node instanceof Element ? node : node?.parentElement)?.closest("code, pre"))
+  return Boolean(elementOf(node)?.closest("code, pre"))
 }
 
 /**

@@ -1,12 +1,12 @@
 // Formatting in the cells of HTML tables, which the browser edits.
+import {elementOf, isElement} from "../../page-nodes"
 
 const synonyms: Readonly<Record<string, string>> = {strong: "strong, b", em: "em, i"}
 
 const hasContent = (fragment: DocumentFragment) =>
   Boolean(fragment.textContent || fragment.querySelector("img, br"))
 
-const elementAt = ({startContainer}: Range) =>
-  startContainer instanceof Element ? startContainer : startContainer.parentElement
+const elementAt = ({startContainer}: Range) => elementOf(startContainer)
 
 /** A copy of what a range holds of an element, in the same formatting. */
 function contentOf(element: Element, {startContainer, startOffset, endContainer, endOffset}: StaticRange) {
@@ -15,7 +15,7 @@ function contentOf(element: Element, {startContainer, startOffset, endContainer,
   range.setEnd(endContainer, endOffset)
   let content: Node = range.cloneContents()
   for (let node: Node = range.commonAncestorContainer; node !== element; node = node.parentNode!) {
-    if (!(node instanceof Element)) continue
+    if (!isElement(node)) continue
     const copy = node.cloneNode()
     copy.appendChild(content)
     content = copy
@@ -71,7 +71,7 @@ function enterOnlyElement(range: Range): Range {
   const {startContainer, startOffset, endContainer, endOffset} = range
   const only = startContainer.childNodes[startOffset]
   const isOnly = startContainer === endContainer && endOffset === startOffset + 1 && only?.firstChild
-  if (!isOnly || !(only instanceof Element)) return range
+  if (!isOnly || !isElement(only)) return range
   range.selectNodeContents(only)
   return enterOnlyElement(range)
 }

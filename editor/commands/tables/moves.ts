@@ -1,4 +1,5 @@
 import type {TableCell} from "../../markdown/tables"
+import {isElement} from "../../page-nodes"
 import {type CaretStep, caretRect, leaveBlockWidget, type TableView, topBlockAt} from "../../visual"
 
 const isBack = (step: CaretStep) => step === "left" || step === "up"
@@ -21,7 +22,7 @@ function hasNeighbour({view, range}: TableView, step: CaretStep) {
 /** Where the caret is, from the window's left edge. */
 function caretX(table: TableView): number | undefined {
   const element = table.view.root.activeElement
-  return element instanceof HTMLElement ? caretRect(element)?.left : undefined
+  return isElement(element) ? caretRect(element)?.left : undefined
 }
 
 /** An arrow key in a table: to the next cell, or out of the table, where the caret can't go on in its cell. */

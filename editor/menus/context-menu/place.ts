@@ -1,4 +1,5 @@
 import type {EditorContext} from "../../context"
+import {elementOf} from "../../page-nodes"
 import {type CodeContext, codeContextAt} from "../../syntax"
 import {focusedTable, type TableView} from "../../visual"
 
@@ -22,7 +23,7 @@ export interface MenuPlace {
 function isPageSelectionInCode(page: Document) {
   const {anchorNode, focusNode} = page.getSelection() ?? {}
   const isCode = (node: Node | null | undefined) =>
-    Boolean((node instanceof Element ? node : node?.parentElement)?.closest("code, pre, .qz-inline-code"))
+    Boolean(elementOf(node)?.closest("code, pre, .qz-inline-code"))
   return isCode(anchorNode) && isCode(focusNode)
 }
 

@@ -1,3 +1,5 @@
+import {isText} from "../../page-nodes"
+
 /** The page's dictionary, where it has one. */
 interface Dictionary {
   isMisspelled(word: string): boolean
@@ -14,7 +16,7 @@ const wordStart = new RegExp(`^${letters}`, "u")
 /** The word at a point of the window. */
 export function wordAt(page: Document, x: number, y: number): string {
   const place = page.caretPositionFromPoint(x, y)
-  if (!(place?.offsetNode instanceof Text)) return ""
+  if (!isText(place?.offsetNode)) return ""
   const {data} = place.offsetNode
   const before = wordEnd.exec(data.slice(0, place.offset))![0]
   return before + wordStart.exec(data.slice(place.offset))![0]

@@ -2,6 +2,7 @@ import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@c
 import type {StyledProperty} from "../../commands"
 import type {EditorContext} from "../../context"
 import {isCommandEnabled, isSyntaxEnabled} from "../../markdown"
+import {elementOf} from "../../page-nodes"
 import {codeContextAt} from "../../syntax"
 import {editorTexts} from "../../texts"
 import {createFloating, createPart, floatingHostOf} from "../floating"
@@ -16,8 +17,7 @@ interface SelectedText extends StyledPlace {
   rect: {left: number; right: number; top: number; bottom: number}
 }
 
-const isCode = (node: Node | null) =>
-  Boolean((node instanceof Element ? node : node?.parentElement)?.closest("code, pre, .qz-inline-code"))
+const isCode = (node: Node | null) => Boolean(elementOf(node)?.closest("code, pre, .qz-inline-code"))
 
 /** A small bar above selected text. The focus stays in the text. */
 class SelectionToolbar implements PluginValue {

@@ -4,6 +4,7 @@ import type {StateCommand, Transaction} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {createFormatCommand} from "../../commands"
 import type {EditorContext} from "../../context"
+import {isElement} from "../../page-nodes"
 import type {TextRange} from "../../syntax"
 
 /** Does what an entry stands for, in place of the typed command. */
@@ -112,8 +113,8 @@ function enterBlock(view: EditorView, from: number) {
   const drawing = contentDOM.querySelector<HTMLElement>(`.qz-rendered-block[data-render-from="${from}"]`)
   if (drawing) return drawing.focus({preventScroll: true})
   const {node, offset} = view.domAtPos(from)
-  const place = node instanceof Element ? (node.childNodes[offset] ?? node) : node.parentElement
-  const table = place instanceof Element ? place.closest("[data-qz-table]") : undefined
+  const place = isElement(node) ? (node.childNodes[offset] ?? node) : node.parentElement
+  const table = isElement(place) ? place.closest("[data-qz-table]") : undefined
   table?.querySelector<HTMLElement>("th, td")?.click()
 }
 

@@ -1,4 +1,5 @@
 import {EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
+import {isElement} from "../../page-nodes"
 import {isComposing} from "../../syntax"
 import {caretRect} from "../navigation/caret-rect"
 import {roomBelow, scrollRectIntoView} from "../navigation/scroll-into-view"
@@ -33,7 +34,7 @@ function editorCaretRect(view: EditorView, direction: Direction) {
 /** Scrolls whatever has the focus in the editor into view. Answers whether anything had to scroll. */
 export function scrollFocusIntoView(view: EditorView, direction: Direction): boolean {
   const element = view.root.activeElement
-  if (!(element instanceof HTMLElement) || !view.dom.contains(element)) return false
+  if (!isElement(element) || !view.dom.contains(element)) return false
   const rect = () => {
     if (element.matches(".qz-virtual-tail-input")) return element.getBoundingClientRect()
     if (element === view.contentDOM) return editorCaretRect(view, direction)

@@ -2,6 +2,7 @@ import {isolateHistory} from "@codemirror/commands"
 import type {StateEffect} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {elementOf} from "../../page-nodes"
 import {type BlockFold, foldBlockEffect, foldedRangesOf} from "../folding"
 import {transferOf} from "./actions"
 import {type Insertion, placeBlock} from "./placing"
@@ -79,7 +80,7 @@ export class BlockDrag {
     dataTransfer.setData("text/html", html)
     dataTransfer.effectAllowed = "copyMove"
     const {node} = view.domAtPos(block.from, 1)
-    const line = (node instanceof Element ? node : node.parentElement)?.closest(".cm-line, .qz-block-widget")
+    const line = elementOf(node)?.closest(".cm-line, .qz-block-widget")
     if (line && line !== contentDOM) dataTransfer.setDragImage(line, 0, 0)
   }
 

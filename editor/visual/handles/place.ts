@@ -1,5 +1,6 @@
 // Where the handles of a block stand, in the coordinates of the window.
 import type {EditorView} from "@codemirror/view"
+import {isElement} from "../../page-nodes"
 import {codeContextAt} from "../../syntax"
 import type {BlockTarget} from "./target"
 
@@ -15,7 +16,7 @@ function elementAt(view: EditorView, position: number): Element | undefined {
   const {node, offset} = view.domAtPos(position, 1)
   let element = node === contentDOM ? contentDOM.childNodes[offset] : node
   while (element && element.parentNode !== contentDOM) element = element.parentNode!
-  return element instanceof Element ? element : undefined
+  return isElement(element) ? element : undefined
 }
 
 /** The middle of the first line of text in a line's element. */

@@ -1,3 +1,4 @@
+import {elementOf, isText} from "../../page-nodes"
 /** Of what the caret's last move was: backwards, none, or forwards. */
 export type CaretDirection = -1 | 0 | 1
 
@@ -34,7 +35,7 @@ function emptyLineCaret(element: HTMLElement, node: Node, offset: number) {
     const {left, top, height} = range.getBoundingClientRect()
     if (height) return caretBox(left, top, height)
   }
-  const near = (node instanceof Element ? node : node.parentElement)?.closest<HTMLElement>("p, div")
+  const near = elementOf(node)?.closest<HTMLElement>("p, div")
   const block = near && element.contains(near) ? near : element
   const {left, top, height} = block.getBoundingClientRect()
   const style = getComputedStyle(block)
@@ -56,7 +57,7 @@ export function caretRect(element: HTMLElement, direction: CaretDirection = 0): 
   // biome-ignore lint/performance/useDomNodeTextContent: hidden text doesn't make a line.
   if (!point.height && !element.innerText.replace(/[\r\n]/g, ""))
     return emptyLineCaret(element, node, offset) ?? point
-  if (!direction || !(node instanceof Text)) return point
+  if (!direction || !isText(node)) return point
 
   const start = direction > 0 ? offset : offset - 1
   if (start < 0 || start >= node.length) return point

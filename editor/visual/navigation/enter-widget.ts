@@ -1,6 +1,7 @@
 import {EditorSelection} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
+import {elementOf, isElement} from "../../page-nodes"
 import {standsAlone} from "../../syntax"
 import {liveBlocks} from "../live-blocks/live-block"
 import {columnX, leaveCaret} from "./caret"
@@ -28,13 +29,13 @@ export function enterEmbedBeside(view: EditorView, backward: boolean): boolean {
  */
 function widgetOf(view: EditorView, {from, to}: SyntaxNode, fromBelow: boolean): HTMLElement | undefined {
   const {node, offset} = fromBelow ? view.domAtPos(to, -1) : view.domAtPos(from, 1)
-  const element = node instanceof Element ? node : node.parentElement
+  const element = elementOf(node)
   for (const place of [
     element?.childNodes[offset],
     element?.childNodes[offset - 1],
     element?.closest(".cm-line"),
   ]) {
-    if (!(place instanceof HTMLElement)) continue
+    if (!isElement(place)) continue
     const widget = place.matches(blockWidgets) ? place : place.querySelector<HTMLElement>(blockWidgets)
     const position = widget ? view.posAtDOM(widget) : -1
     if (!widget || position < from || position > to) continue

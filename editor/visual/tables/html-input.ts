@@ -1,4 +1,5 @@
 import {isSyntaxEnabled} from "../../markdown"
+import {elementOf, isText} from "../../page-nodes"
 import {restoreLocalImages, showRenderedText} from "../../references"
 import {editorTexts} from "../../texts"
 import {caretRect} from "../navigation/caret-rect"
@@ -146,9 +147,9 @@ export class HtmlInput implements CellInput {
     const selection = this.dom.ownerDocument.getSelection()
     const {focusNode, focusOffset, isCollapsed} = selection ?? {}
     if (!focusNode || !isCollapsed || !this.dom.contains(focusNode)) return false
-    const element = focusNode instanceof Element ? focusNode : focusNode.parentElement!
+    const element = elementOf(focusNode)
     const before = document.createRange()
-    before.selectNodeContents(element.closest("p") ?? this.dom)
+    before.selectNodeContents(element?.closest("p") ?? this.dom)
     before.setEnd(focusNode, focusOffset!)
     return !before.toString() && !before.cloneContents().querySelector(objects)
   }
@@ -167,7 +168,7 @@ export class HtmlInput implements CellInput {
     const range = document.createRange()
     let node: Node = this.dom
     while (node.lastChild) node = edge === "start" ? node.firstChild! : node.lastChild
-    if (node instanceof Text) range.setStart(node, edge === "start" ? 0 : node.length)
+    if (isText(node)) range.setStart(node, edge === "start" ? 0 : node.length)
     else if (edge === "end" && node.nodeName !== "BR") range.setStartAfter(node)
     else range.setStartBefore(node)
     return range

@@ -1,5 +1,6 @@
 import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {elementOf, isElement} from "../../page-nodes"
 import {refreshVisualEffect} from "../../syntax"
 import {editorTexts} from "../../texts"
 import {selectFromWidget} from "../widgets/pointer"
@@ -9,7 +10,7 @@ import {placeBeside} from "./place"
 const grace = 100
 
 const markAt = (target: EventTarget | null) =>
-  target instanceof Element ? target.closest<HTMLElement>("[data-qz-footnote-label]") : null
+  isElement(target) ? target.closest<HTMLElement>("[data-qz-footnote-label]") : null
 
 /** Opens a footnote where its mark stands: under the pointer, and after a click while the caret stays at the mark. */
 class FootnoteTooltip implements PluginValue {
@@ -70,7 +71,7 @@ class FootnoteTooltip implements PluginValue {
     view.dispatch({effects: refreshVisualEffect.of()})
     const {node} = view.domAtPos(end, -1)
     this.heldAt = end
-    this.show(markAt(node instanceof Element ? node : node.parentElement) ?? mark)
+    this.show(markAt(elementOf(node)) ?? mark)
   }
 
   private onPress(target: Node) {
