@@ -41,8 +41,10 @@ const format =
 
 const heading: NodeRule = ({editor, state, list}, node) => {
   list.line(node.from, {class: `qz-heading qz-heading-${headingLevel(node)}`})
-  if (headingFoldAfter(state, state.doc.lineAt(node.to).to))
-    list.widget(node.from, new CollapsedHeadingControl(editor.preferences.locale), -1, {qzEcho: true})
+  if (headingFoldAfter(state, state.doc.lineAt(node.to).to)) {
+    const start = state.doc.lineAt(node.from).from
+    list.widget(start, new CollapsedHeadingControl(editor.preferences.locale), -1, {qzEcho: true})
+  }
   return true
 }
 
