@@ -17,10 +17,14 @@ export function referenceAttributes(reference: Reference): Record<string, string
   }
 }
 
-export function setReferenceAttributes(element: Element, reference: Reference) {
-  for (const [name, value] of Object.entries(referenceAttributes(reference)))
-    element.setAttribute(name, value)
+/** Leaves alone what is so already: for each attribute that is set, browsers look for styles that depend on it. */
+export function setAttributes(element: Element, attributes: Record<string, string>) {
+  for (const [name, value] of Object.entries(attributes))
+    if (element.getAttribute(name) !== value) element.setAttribute(name, value)
 }
+
+export const setReferenceAttributes = (element: Element, reference: Reference) =>
+  setAttributes(element, referenceAttributes(reference))
 
 /** What an element refers to, if anything. Links without attributes of ours count by their address. */
 export function readReferenceAttributes(element: Element): Reference | undefined {

@@ -1,7 +1,7 @@
 import {StateEffect} from "@codemirror/state"
 import type {EditorContext} from "../context"
 import type {Reference, ReferenceResolution} from "../options"
-import {readReferenceAttributes, setReferenceAttributes} from "./attributes"
+import {readReferenceAttributes, referenceAttributes, setAttributes} from "./attributes"
 import {referenceCache} from "./cache"
 
 /** Links have another status now, and are drawn again. */
@@ -126,9 +126,7 @@ export function markLinks(editor: EditorContext, element: Element) {
   for (const link of element.querySelectorAll("a[href]")) {
     const reference = readReferenceAttributes(link)
     if (!reference) continue
-    setReferenceAttributes(link, reference)
-    for (const [name, value] of Object.entries(linkStatusAttributes(editor, reference)))
-      link.setAttribute(name, value)
+    setAttributes(link, {...referenceAttributes(reference), ...linkStatusAttributes(editor, reference)})
   }
 }
 

@@ -1,11 +1,13 @@
 import type {GraphvizReply, GraphvizRequest} from "../../../workers/graphviz.worker"
+import {editorTexts} from "../../texts"
 import {isDarkDiagramHost, readDiagramPalette} from "./palette"
 import {makeReadable} from "./readable"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
-/** Dense graphs can take minutes. */
+/** Dense graphs can take minutes. The first one also waits for the library, on a busy computer for long. */
 const timeLimit = 10_000
+const startLimit = 20_000
 
 let idle: Worker | undefined
 
@@ -16,11 +18,12 @@ const startWorker = () =>
   })
 
 /** Lays a graph out in a worker. An abort ends it, and so does the time limit. */
-async function layOut(request: GraphvizRequest, signal: AbortSignal): Promise<string> {
+async function layOut(request: GraphvizRequest, signal: AbortSignal, locale?: string): Promise<string> {
+  const timeout = AbortSignal.timeout(idle ? timeLimit : startLimit + timeLimit)
   const worker = idle ?? startWorker()
   idle = undefined
   const answered = new AbortController()
-  const limit = AbortSignal.any([signal, AbortSignal.timeout(timeLimit)])
+  const limit = AbortSignal.any([signal, timeout])
   try {
     const {svg, error} = await new Promise<GraphvizReply>((resolve, reject) => {
       const options = {signal: answered.signal}
@@ -32,6 +35,8 @@ async function layOut(request: GraphvizRequest, signal: AbortSignal): Promise<st
     if (error !== undefined) throw new Error(error)
     idle ??= worker
     return svg!
+  } catch (error) {
+    throw timeout.aborted ? new Error(editorTexts(locale).diagrams.graphTimeout) : error
   } finally {
     answered.abort()
     if (idle !== worker) worker.terminate()
@@ -46,10 +51,10 @@ function colorsFor(dot: string, target: Element): Omit<GraphvizRequest, "dot"> {
   return {background: isDarkDiagramHost(target) ? "white" : "transparent"}
 }
 
-export const renderGraphviz: DiagramRenderer = async (target, source, {signal}) => {
+export const renderGraphviz: DiagramRenderer = async (target, source, {signal, locale}) => {
   const dot = stripCodeFence(source, ["dot", "graphviz"])
   const colors = colorsFor(dot, target)
-  target.innerHTML = await layOut({dot, ...colors}, signal)
+  target.innerHTML = await layOut({dot, ...colors}, signal, locale)
   const svg = target.querySelector("svg")
   if (svg) makeReadable(svg, readDiagramPalette(target).background)
 }
