@@ -7,9 +7,6 @@ import {fileURLToPath} from "node:url"
 
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), "..")
 
-/** A program that an installed package brings along; asking npx for it would take longer than many a run. */
-export const packageProgram = name => join(root, "node_modules/.bin", name)
-
 /** Where builds go. Another folder keeps parallel work in one checkout apart. */
 export const outputFolder = resolve(root, process.env.FOLIVANT_DIST || "dist")
 

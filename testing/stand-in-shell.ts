@@ -230,6 +230,7 @@ export function createStandInShell({locale = "en-GB"} = {}) {
       primaryDisplay: displayAnywhere,
       displayNearest: displayAnywhere,
       displayMatching: displayAnywhere,
+      pointerPosition: async () => ({x: 0, y: 0}),
       onDisplaysChanged: new Emitter().event,
       showTrayIcon: async () => true,
       removeTrayIcon() {},

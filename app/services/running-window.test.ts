@@ -1,19 +1,18 @@
-import {execFile} from "node:child_process"
 import {mkdir, mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
-import {promisify} from "node:util"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, expect, it} from "vitest"
 import type {WindowTools} from "../../dev/window/main"
 import type {FilePath} from "../../packages/core"
 import {type RunningApplication, startApplication} from "../../testing/application"
 import {eventually} from "../../testing/eventually"
+import {otherProgram} from "../../testing/other-program"
 
 const page = "dev/window/index.html"
 
-const run = promisify(execFile)
-const shell = (command: string) => run("sh", ["-c", command], {cwd: notes})
+/** What another program does in the notes folder. */
+const other = (script: string) => otherProgram(notes, script)
 
 let home: string
 let notes: string
@@ -86,17 +85,23 @@ it("follows what shell commands do to the folder", async () => {
   const count = async (part: string) =>
     (await paths()).filter(path => path.startsWith(join(notes, part))).length
 
-  await shell("mkdir -p old/inner && echo x > old/inner/x.md && echo y > y.md")
+  await other(
+    `fs.mkdirSync("old/inner", {recursive: true})
+    for (const name of ["old/inner/x.md", "y.md"]) fs.writeFileSync(name, "text")`,
+  )
   await eventually(holds("old/inner/x.md", "y.md"))
-  await shell("mv old new && rm y.md")
+  await other(`fs.renameSync("old", "new"); fs.rmSync("y.md")`)
   await eventually(holds("new/inner/x.md"))
   await eventually(async () => expect([await count("old"), await count("y.md")]).toEqual([0, 0]))
 
-  await shell("mkdir ../many && cd ../many && for n in $(seq 2000); do echo $n > $n.md; done")
-  await shell("cp -r ../many copy")
+  await other(
+    `fs.mkdirSync("../many")
+    for (let n = 0; n < 2000; n++) fs.writeFileSync("../many/" + n + ".md", "text")
+    fs.cpSync("../many", "copy", {recursive: true})`,
+  )
   await eventually(async () => expect(await count("copy/")).toBe(2000))
   expect(new Set(await paths()).size).toBe((await paths()).length)
-  await shell("rm -r copy")
+  await other(`fs.rmSync("copy", {recursive: true})`)
   await eventually(async () => expect(await count("copy")).toBe(0))
 })
 

@@ -2,6 +2,7 @@ import {mkdir, mkdtemp, readdir, readFile, rm, writeFile} from "node:fs/promises
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import {toFilePath} from "../../packages/core"
 import {StateFile} from "../state-file"
 import {ApplicationFolders} from "./application-folders"
 import {SpellcheckWords} from "./spellcheck-words"
@@ -102,7 +103,7 @@ it("copies the shipped plugins once, and again after a failure", async () => {
     welcomeNotes,
     syncBundledPlugins,
   })
-  expect(await folders.remotePluginDirectory()).toBe(at("data/remote-plugins"))
+  expect(await folders.remotePluginDirectory()).toBe(toFilePath(at("data/remote-plugins")))
   await Promise.all([folders.remotePluginDirectory(), folders.remotePluginDirectory()])
   expect(syncBundledPlugins).toHaveBeenCalledTimes(2)
   error.mockRestore()

@@ -18,7 +18,9 @@ afterEach(async () => {
   await rm(home, {recursive: true})
 })
 
-it("appears and disappears on Linux", async () => {
+const isWindows = process.platform === "win32"
+
+it.skipIf(isWindows)("appears and disappears on Linux", async () => {
   const associations = new FileAssociations(app(), "linux")
   const status = (enabled: boolean) => ({supported: true, enabled, configurable: true, extensions: [".md"]})
   expect(await associations.setFileAssociation([".markdown"], true)).toEqual(status(false))
@@ -38,7 +40,7 @@ it("is only told where it cannot be changed", async () => {
   expect(await set(true, "freebsd")).toMatchObject({...fixed, supported: false, enabled: false})
 })
 
-it("names the program so that a desktop reads back the same path", () => {
+it.skipIf(isWindows)("names the program so that a desktop reads back the same path", () => {
   expect(desktopEntryText(['/a b/100%/$x"`\\y'])).toContain('Exec="/a b/100%%/\\$x\\"\\`\\\\y" %F\n')
   expect(applicationsFolder("/home/me", {XDG_DATA_HOME: " /data "})).toBe("/data/applications")
 })

@@ -5,6 +5,7 @@ import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
 import type {ShellWindow} from "../../shell"
 import {eventually} from "../../testing/eventually"
+import {otherProgram} from "../../testing/other-program"
 import {writeExistingDocument} from "../documents"
 import {FolderWatches} from "./folder-watches"
 
@@ -32,7 +33,8 @@ let refresh: (path: string) => Promise<void>
 const one = () => new TestWindow()
 
 const at = (...names: string[]) => join(folder, ...names)
-const shell = (script: string) => execFileSync("sh", ["-c", script], {cwd: folder})
+/** What another program does in the folder. */
+const other = (script: string) => otherProgram(folder, script)
 
 beforeEach(async () => {
   vi.spyOn(console, "info").mockImplementation(() => {})
@@ -69,7 +71,7 @@ it("reports each file of a large copy once", async () => {
   await Promise.all(names.map((name, index) => writeFile(join(source, name), "x".repeat(index))))
   const window = one()
   await watches.watchDirectory(folder, window.shell)
-  shell(`cp -r '${source}' copy`)
+  await other(`fs.cpSync(${JSON.stringify(source)}, "copy", {recursive: true})`)
   // A copy that is held up in the middle of a file changes it once more.
   const events = (await settled(window)).filter(event => !event.startsWith("change"))
   expect(events.sort()).toEqual(["addDir copy", ...names.map(name => `addFile copy/${name}`)].sort())
@@ -81,11 +83,11 @@ it("follows what happens in folders that appear, move and go", async () => {
   const window = one()
   await watches.watchDirectory(folder, window.shell)
 
-  shell("mkdir -p a/b/c && echo 1 > a/b/c/deep.md")
+  await other(`fs.mkdirSync("a/b/c", {recursive: true}); fs.writeFileSync("a/b/c/deep.md", "1")`)
   expect(await settled(window)).toEqual(["addDir a", "addDir a/b", "addDir a/b/c", "addFile a/b/c/deep.md"])
-  shell("echo 2 >> a/b/c/deep.md")
+  await other(`fs.appendFileSync("a/b/c/deep.md", "2")`)
   expect(await settled(window)).toEqual(["change a/b/c/deep.md"])
-  shell("mv a z")
+  await other(`fs.renameSync("a", "z")`)
   expect(await settled(window)).toEqual([
     "delDir a",
     "addDir z",
@@ -94,15 +96,15 @@ it("follows what happens in folders that appear, move and go", async () => {
     "addFile z/b/c/deep.md",
   ])
   // Archives and copies give a folder its rights and time last.
-  shell("chmod 700 z/b; touch -d 2001-01-01 z/b")
+  await other(`fs.chmodSync("z/b", 0o700); fs.utimesSync("z/b", 1e9, 1e9)`)
   expect(await settled(window)).toEqual([])
-  shell("echo 3 >> z/b/c/deep.md; rm old.md")
+  await other(`fs.appendFileSync("z/b/c/deep.md", "3"); fs.rmSync("old.md")`)
   expect((await settled(window)).sort()).toEqual(["change z/b/c/deep.md", "delFile old.md"])
-  shell("rm -r z; mkdir z; echo 1 > z/new.md")
+  await other(`fs.rmSync("z", {recursive: true}); fs.mkdirSync("z"); fs.writeFileSync("z/new.md", "1")`)
   // Seen in time, the old folder goes first; seen late, only what is in it has changed.
   const events = await settled(window)
   expect(events.lastIndexOf("addFile z/new.md")).toBeGreaterThan(events.lastIndexOf("delDir z"))
-  shell("echo 2 >> z/new.md")
+  await other(`fs.appendFileSync("z/new.md", "2")`)
   expect(await settled(window)).toEqual(["change z/new.md"])
 })
 
@@ -186,6 +188,6 @@ it.runIf(process.platform === "linux")("finds what the system kept to itself in 
     await Promise.all(Array.from({length: 500}, (_, index) => writeFile(at("many", `${n + index}`), "")))
   const window = one()
   await watches.watchDirectory(folder, window.shell)
-  shell("rm -r many") // nothing is read meanwhile
+  execFileSync("rm", ["-r", at("many")]) // nothing is read meanwhile
   await eventually(() => expect(window.events).toContain("delFile many"))
 })

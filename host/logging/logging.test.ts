@@ -57,6 +57,7 @@ describe("the store", () => {
     expect(await records()).toEqual([
       {time: expect.any(String), session: "s", level: "info", origin: "main", event: "app.start", count: 1},
     ])
+    if (process.platform === "win32") return // which has no such rights
     expect((await stat(folder)).mode & 0o777).toBe(0o700)
     expect((await stat(store.file)).mode & 0o777).toBe(0o600)
   })

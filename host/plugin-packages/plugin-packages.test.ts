@@ -194,7 +194,8 @@ describe("the shipped plugins", () => {
     const store = new BackendGrants(at("data"))
     await Promise.all(["a", "b", "c"].map(hash => store.add("sample", hash)))
     expect(await grants()).toEqual(["sample:a", "sample:b", "sample:c"])
-    expect((await stat(at("data/plugin-backend-grants.json"))).mode & 0o777).toBe(0o600)
+    const {mode} = await stat(at("data/plugin-backend-grants.json"))
+    if (process.platform !== "win32") expect(mode & 0o777).toBe(0o600)
     expect(await store.has("sample", "d")).toBe(false)
   })
 

@@ -4,6 +4,7 @@ import {dirname, join} from "node:path"
 import {rgPath} from "@vscode/ripgrep"
 import {build} from "vite"
 import {afterAll, afterEach, beforeAll, beforeEach, describe, expect, it} from "vitest"
+import {toFilePath} from "../../packages/core"
 import type {
   SearchEvent,
   SearchKind,
@@ -182,7 +183,7 @@ describe("text", () => {
     expect(await found("new", {excludes: ["not"]})).toEqual(["a.md:2 new"])
     expect(await textMatches({pattern: "new", includes: ["a.md"]})).toMatchObject([
       {
-        path: join(folder, "a.md"),
+        path: toFilePath(join(folder, "a.md")),
         source: "document",
         documentId: "a.md",
         revision: 2,

@@ -1,5 +1,6 @@
 import {resolve} from "node:path"
 import {expect, it} from "vitest"
+import {toFilePath} from "../../packages/core"
 import {openFiles} from "../../packages/core/channels/window"
 import {eventually} from "../../testing/eventually"
 import {createStandInShell} from "../../testing/stand-in-shell"
@@ -11,10 +12,13 @@ it("takes the files out of a command line", () => {
   expect(filesFromArgs(args, "/home/u")).toEqual([resolve("/home/u/notes/a.md"), resolve("/b.md")])
 })
 
+/** A file at the top of the drive, in its one form. */
+const full = (name: string) => toFilePath(resolve("/", name))
+
 it("keeps files until there is a window, and then brings them to it", async () => {
   const {shell, events, createWindow} = createStandInShell()
   const files = new OpenFiles({...shell.app, args: ["main.js", "/first.md"]})
-  events.openFile.emit("/a.md")
+  events.openFile.emit(full("a.md"))
   events.secondInstance.emit({args: ["main.js", "a.md", "b.md", "c.md"], workingFolder: "/"})
 
   const ipc = createIpc(shell.bridge, shell.windows, (_channel, _sender, answer) => answer())
@@ -24,14 +28,14 @@ it("keeps files until there is a window, and then brings them to it", async () =
     windows: {mainWindows: () => shell.windows.all(), bringUp: hidden => hidden.show()},
     openWindow: () => {},
   })
-  expect(await files.takeFirst()).toBe("/first.md")
+  expect(await files.takeFirst()).toBe(full("first.md"))
   files.sendRest(window as never)
   window.minimise()
   events.secondInstance.emit({args: ["main.js"], workingFolder: "/"})
   expect(window.isMinimised).toBe(false)
   await eventually(() =>
     expect(window.messages).toEqual([
-      {channel: openFiles.name, args: [["/a.md", "/b.md", "/c.md"]]},
+      {channel: openFiles.name, args: [["a.md", "b.md", "c.md"].map(full)]},
       {channel: openFiles.name, args: [[]]},
     ]),
   )

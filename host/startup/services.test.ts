@@ -1,4 +1,3 @@
-import {execFileSync} from "node:child_process"
 import {mkdir, readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
@@ -15,6 +14,7 @@ import * as userState from "../../packages/core/channels/user-state"
 import type {DesktopBridge} from "../../shell"
 import {type RunningApplication, startApplication} from "../../testing/application"
 import {eventually} from "../../testing/eventually"
+import {otherProgram} from "../../testing/other-program"
 
 declare const desktopBridge: DesktopBridge
 
@@ -54,7 +54,7 @@ afterAll(() => application?.stop())
 it("reports files that another program copies", async () => {
   const events = await hear<files.WatchEvent>(files.watchEvents.addFile)
   await ask(files.watchDir, folder)
-  execFileSync("sh", ["-c", "for i in 1 2 3; do echo note > $i.md; done"], {cwd: folder})
+  await otherProgram(folder, `for (const name of ["1.md", "2.md", "3.md"]) fs.writeFileSync(name, "note\\n")`)
   await eventually(async () => expect(await events()).toHaveLength(3))
   expect((await ask(files.readDir, folder)).map(({name}) => name).sort()).toEqual(["1.md", "2.md", "3.md"])
 })
