@@ -1,4 +1,4 @@
-import {readdir} from "node:fs/promises"
+import {access, readdir} from "node:fs/promises"
 import {join} from "node:path"
 import type {BackendType} from "@parcel/watcher"
 import {watchDrives} from "./drives"
@@ -39,6 +39,7 @@ async function withContents(changes: FolderChange[]): Promise<FolderChange[]> {
 async function subscribeTo(folder: string, listener: ChangeListener): Promise<FolderSubscription> {
   const backend = watcherBackend()
   if (backend === "inotify") return TreeWatcher.start(folder, listener)
+  await access(folder) // the library doesn't say that a folder is missing
   const {subscribe} = await import("@parcel/watcher")
   let last: Promise<void> = Promise.resolve()
   return subscribe(

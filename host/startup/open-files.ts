@@ -1,5 +1,5 @@
 import {resolve} from "node:path"
-import {createTurns} from "../../packages/core"
+import {createTurns, type FilePath, toFilePath} from "../../packages/core"
 import {openFiles} from "../../packages/core/channels/window"
 import type {Application, ShellWindow} from "../../shell"
 import {filePathOf} from "../file-path"
@@ -26,7 +26,7 @@ interface Receivers {
  * from the first moment on.
  */
 export class OpenFiles {
-  private readonly pending: string[] = []
+  private readonly pending: FilePath[] = []
   private receivers?: Receivers
   private readonly inTurn = createTurns()
 
@@ -74,7 +74,8 @@ export class OpenFiles {
   }
 
   private keep(paths: string[]) {
-    for (const path of paths) if (!this.pending.includes(path)) this.pending.push(path)
+    for (const path of paths.map(path => toFilePath(path)))
+      if (!this.pending.includes(path)) this.pending.push(path)
   }
 
   private send(window: ShellWindow, paths: string[]) {
