@@ -2,7 +2,7 @@ import {mkdir, readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, expect, it} from "vitest"
-import type {RequestChannel} from "../../packages/core"
+import {type RequestChannel, toFilePath} from "../../packages/core"
 import * as dialogs from "../../packages/core/channels/dialogs"
 import * as documents from "../../packages/core/channels/documents"
 import * as exports from "../../packages/core/channels/export"
@@ -104,7 +104,7 @@ it("saves in the folder that the typed path leads to, under any name that the sy
   await dialog.press("#file-name", "Enter")
   await eventually(async () => expect(await dialog.inputValue("#file-name")).toBe(name))
   dialog.press("#file-name", "Enter").catch(() => {}) // the dialog may be gone before it has told so
-  expect(await answer).toBe(join(inner, name))
+  expect(await answer).toBe(toFilePath(join(inner, name)))
 })
 
 it("keeps its state over a restart", async () => {
