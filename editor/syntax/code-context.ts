@@ -32,9 +32,15 @@ function bodyPrefix(state: EditorState, node: SyntaxNode) {
 
 const isBlank = (state: EditorState, from: number, to: number) => !state.sliceDoc(from, to).trim()
 
-/** The position after a prefix, if the text there begins with it. */
-const skipPrefix = (state: EditorState, position: number, prefix: string) =>
-  state.sliceDoc(position, position + prefix.length) === prefix ? position + prefix.length : position
+/** The position after a prefix, if the text there begins with it; an empty line lacks the blanks at its end. */
+function skipPrefix(state: EditorState, position: number, prefix: string) {
+  const {from, text} = state.doc.lineAt(position)
+  const rest = text.slice(position - from)
+  return (
+    position +
+    (rest.startsWith(prefix) || rest === prefix.trimEnd() ? Math.min(rest.length, prefix.length) : 0)
+  )
+}
 
 function mathContext(state: EditorState, node: SyntaxNode): CodeContext {
   const opening = state.doc.lineAt(node.from)

@@ -3,6 +3,7 @@ import {deleteCharBackward, deleteCharForward, insertNewlineAndIndent, undo} fro
 import {ensureSyntaxTree} from "@codemirror/language"
 import {type EditorState, Transaction, type TransactionSpec} from "@codemirror/state"
 import {copySelection, cutCopied} from "../../editor/commands/clipboard/copy"
+import {pasteSource} from "../../editor/commands/clipboard/insert"
 import {pasteCopied} from "../../editor/commands/clipboard/paste-copied"
 import {deleteStructure} from "../../editor/commands/deletion"
 import {deleteWord} from "../../editor/commands/deletion/word"
@@ -13,7 +14,7 @@ import {continueListOnEnter} from "../../editor/commands/lists/enter"
 import {indentListItems} from "../../editor/commands/lists/indent"
 import {replacing, replacingSelection} from "../../editor/commands/replace/selection"
 import {stateOf} from "../../editor/commands/testing"
-import {lineContentStart} from "../../editor/syntax"
+import {belowFrontMatter, lineContentStart} from "../../editor/syntax"
 import type {Random} from "../random"
 import {see} from "./seen"
 
@@ -53,7 +54,10 @@ export function undoAll(state: EditorState): EditorState {
 export const moveTo = (state: EditorState, position: number) =>
   apply(state, {selection: {anchor: position}, userEvent: "select"})
 
-/** Where a selection that begins at the caret can end: keys with Shift also reach what is hidden before a line's text. */
+/**
+ * Where a selection that begins at the caret can end: keys with Shift also reach what is hidden before a line's text.
+ * The properties' card is selected as a whole or not at all.
+ */
 export function selectionEnd(state: EditorState, random: Random): number {
   const {doc, selection} = state
   const {head} = selection.main
@@ -67,14 +71,15 @@ export function selectionEnd(state: EditorState, random: Random): number {
     other.to,
     lineContentStart(state, other.from)?.to ?? other.from,
   ]
-  return random.pick(ends)
+  return random.pick(ends.map(end => (belowFrontMatter(state, end) === undefined ? end : 0)))
 }
 
 export const select = (state: EditorState, head: number) =>
   apply(state, {selection: {anchor: state.selection.main.head, head}, userEvent: "select"})
 
 function paste(state: EditorState, {plain, markdown = ""}: ReturnType<typeof copySelection>) {
-  const spec = pasteCopied(state, plain, markdown) ?? state.replaceSelection(plain)
+  const spec =
+    pasteCopied(state, plain, markdown) ?? pasteSource(state, plain) ?? state.replaceSelection(plain)
   return settled(state.update(spec, {userEvent: "input.paste"}))
 }
 
@@ -139,6 +144,8 @@ export const edits: Record<string, Edit> = {
   },
   "cut and paste elsewhere": {
     run(state, _typed, random) {
+      // Properties are such only at the top.
+      if (belowFrontMatter(state, state.selection.main.from) !== undefined) return state
       const copied = copySelection(state)
       const without = settled(cutCopied(state))
       const places = see(without).filter(

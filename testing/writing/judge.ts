@@ -19,17 +19,24 @@ export interface Made {
   breaks?: boolean
 }
 
-const withoutLists = (around: string) => around.replace(/(?:Bullet|Ordered)List>ListItem>?/g, "")
+const withoutLists = (around: string) =>
+  around.replace(/(?:Bullet|Ordered)List>ListItem>?/g, "").replace(/>$/, "")
+
+/** Between a letter and code no mark of emphasis is read as such: Markdown can't have it there. */
+const withoutLostMarks = (look: string) =>
+  look.includes("InlineCode") ? look.replace(/>(?:StrongEmphasis|Emphasis|Strikethrough)/g, "") : look
+
+const lengthOf = ({doc}: EditorState) => doc.toString().replace(/\s/g, "").length
 
 /** A mark that shows since the caret is beside it is deleted like a letter. */
 function deletesMark({before, after, takes}: Made) {
   const {head, empty} = before.selection.main
-  const gone = before.doc.length - after.doc.length
+  const gone = lengthOf(before) - lengthOf(after)
   const text = before.sliceDoc(Math.max(0, head - 1), head + 1)
   return (
     takes === "letter" &&
     empty &&
-    gone === 1 &&
+    gone <= 1 &&
     see(before).length === see(after).length &&
     /[^\s\p{L}]/u.test(text)
   )
@@ -86,7 +93,7 @@ export function complaint(made: Made): string | undefined {
     if (previous && index < previous.index) return `${seen.letter} stands before ${previous.seen.letter}`
     const joins = isTouched(seen) && (breaks ? seen.position >= end : !(seen.block === left?.block && !empty))
     const [oldLook, newLook] = [seen.look, there.look].map(look =>
-      joins ? look.replace(/^[^>]+/, "") : look,
+      withoutLostMarks(joins ? look.replace(/^[^>]+/, "") : look),
     )
     if (oldLook !== newLook) return `${seen.letter} was ${seen.look}, is ${there.look}`
     // What follows in the same list may move with the item that it belongs to.

@@ -4,7 +4,7 @@ import {randomBy} from "../random"
 import {apply, edits, moveTo, open, select, selectionEnd, undoAll} from "./edits"
 import {complaint} from "./judge"
 import {letters, randomNote} from "./notes"
-import {see} from "./seen"
+import {see, strayMarks} from "./seen"
 
 /** An edit that a person would complain of, in a session that can be repeated by its number. */
 export interface Fault {
@@ -62,10 +62,12 @@ export function session(seed: number): Fault | undefined {
       return fault(String(error))
     }
     // Blanks beside marks wait for text: seen once the caret has left.
-    const seen = edit.takes && /[ *~=]/.test(around(after)) ? moveTo(after, 0) : after
+    const seen = (edit.takes || edit.breaks) && /[ *~=]/.test(around(after)) ? moveTo(after, 0) : after
     const found = complaint({before: state, after: seen, typed, takes: edit.takes, breaks: edit.breaks})
     if (found) return fault(found, marked(after))
     state = apply(after, {selection: {anchor: after.selection.main.head}})
+    // A mark that was deleted as a letter leaves the other one.
+    if (strayMarks(state)) return
   }
   const start = undoAll(state).doc.toString()
   if (start !== note)

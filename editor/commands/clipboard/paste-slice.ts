@@ -1,15 +1,17 @@
 // Pasting Markdown so that its text joins the text around it and its blocks stay blocks.
-import {ensureSyntaxTree, language} from "@codemirror/language"
+import {language} from "@codemirror/language"
 import {ChangeSet, type EditorState, type Transaction, type TransactionSpec} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
 import {isList, quotePrefix, readItemLine, type TextRange} from "../../syntax"
 import {piecesOf} from "../inline-markup/pieces"
 import {splitPointAt} from "../inline-markup/split"
+import {parsedAtCaret} from "../keys/parsed-text"
 import {continuationPrefix, listItemAt} from "../lists/items"
 import {arranged} from "../replace/arranged"
 import {type Leaf, leavesWithin} from "../replace/leaves"
 import {joinTexts} from "../replace/replace"
 import {replacing} from "../replace/selection"
-import {joinParts, missingBlank, partOf, type TextPart} from "../replace/text"
+import {joinParts, missingBlank, partOf, type TextPart, withLineBreaks} from "../replace/text"
 import type {Slice} from "./selected-source"
 
 /** Several edits, each made on what the one before has left, as one. */
@@ -26,9 +28,7 @@ class Steps {
 
   private add(transaction: Transaction) {
     this.changes = this.changes.compose(transaction.changes)
-    const {state} = transaction
-    ensureSyntaxTree(state, Math.min(state.doc.length, state.selection.main.to + 1000), 100)
-    this.state = state.update({filter: false}).state
+    this.state = parsedAtCaret(transaction.state)
   }
 
   get spec(): TransactionSpec {
@@ -127,13 +127,9 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
   const {head} = selection.main
   const inline = openEnd && openStart ? inlineText(state, slice.text) : undefined
   if (inline) {
-    const inside = continuationPrefix(steps.state, head)
-    const isOneLine = !slice.text.includes("\n")
-    steps.apply(
-      isOneLine
-        ? pasteInline(steps.state, leaf, inline)
-        : steps.state.replaceSelection(withPrefix(slice.text, inside)),
-    )
+    const isHeading = leaf.node?.name.startsWith("ATX") ?? false
+    const part = withLineBreaks(inline, isHeading, continuationPrefix(steps.state, head))
+    steps.apply(pasteInline(steps.state, leaf, part))
     return steps.spec
   }
 
@@ -147,8 +143,11 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
   const isDrawn = /^(?:Table|HTMLBlock|HorizontalRule)$/.test(top.lastChild?.name ?? "")
   const item = listItemAt(steps.state, leaf.from)
   const gap = `\n${prefix.trimEnd()}\n${prefix}`
-  const breakFor = (isItems: boolean) => (isItems && item ? `\n${prefix}` : gap)
-  const below = breakFor(isList(top.lastChild))
+  // Right below text, numbers other than 1 begin no list but go on with one.
+  const goesOn = (list: SyntaxNode | null) =>
+    isList(list) && item && (list.name === "BulletList" || list.name === item.parent?.name)
+  const breakFor = (block: SyntaxNode | null) => (goesOn(block) ? `\n${prefix}` : gap)
+  const below = breakFor(top.lastChild)
 
   if (!hasBefore && (!isText || !slice.openEnd || (item && isList(top.lastChild)))) {
     // The blocks go above the one at whose beginning the caret is, or in the place of an empty one.
@@ -168,11 +167,10 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
   // Blanks at the ends would not be text there.
   const lead = isText ? /^[ \t]*/.exec(source)![0] : ""
   const trail = hasAfter ? /^[ \t]*/.exec(doc.sliceString(split.to, leaf.to))![0] : ""
-  const opening = hasBefore ? split.close + lead + breakFor(isList(top.firstChild)) : ""
-  // What follows stays an item where items go on below it.
-  const isBeside = openEnd && item && leaf.start > line.from + prefix.length && isList(top.lastChild)
-  const marker = isBeside ? doc.sliceString(line.from + prefix.length, leaf.from) : ""
-  const closing = hasAfter ? (isBeside ? `\n${prefix}${marker}` : gap) + split.open : ""
+  const opening = hasBefore ? split.close + lead + breakFor(top.firstChild) : ""
+  // Beside the item that it is put in, what follows becomes an item of its own.
+  const marker = doc.sliceString(line.from + prefix.length, leaf.start)
+  const closing = hasAfter ? (marker ? below : gap) + marker + split.open : ""
   const body = withPrefix(source.slice(hasBefore ? lead.length : 0), prefix) + trail
   const start = split.from + opening.length
   const end = start + body.length

@@ -8,10 +8,11 @@ import {
   mathFencesToDollars,
   outward,
   quoteAround,
+  readItemLine,
   type TextRange,
 } from "../../syntax"
 import {continuationPrefix} from "../lists/items"
-import {type Leaf, selectedLeaves, tableCells} from "../replace/leaves"
+import {type Leaf, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
 import {joinParts, partOf, plainPart} from "../replace/text"
 
 /** A part of a note as Markdown that stands for itself. */
@@ -23,8 +24,6 @@ export interface Slice {
 }
 
 const nothing = plainPart("", [])
-
-const clamp = (position: number, {from, to}: TextRange) => Math.max(from, Math.min(to, position))
 
 /** The selected text of a table's cells: half a table would be none. */
 const cellTexts = (state: EditorState, leaf: Leaf, range: TextRange) =>
@@ -43,23 +42,32 @@ function sourceOf(state: EditorState, leaf: Leaf, from: number, to: number): str
 
 const isAround = (node: SyntaxNode) => node.name === "Blockquote" || isListItem(node)
 
-/** What the lines of two blocks begin with because of the quotes and items that hold both and begin above them. */
-function sharedPrefix(state: EditorState, first: Leaf, last: Leaf): string {
-  const line = state.doc.lineAt(first.start)
-  for (const node of outward(first.parent)) {
-    if (!isAround(node) || node.to < last.start || node.from >= line.from) continue
-    const from = state.doc.lineAt(node.from)
-    return isListItem(node) ? (listContinuationIndent(state, node) ?? "") : quoteAround(from.text)
+/**
+ * What a line of a selection begins with because of the quotes and items that begin above the selection: pasted, its
+ * blocks stand for themselves. A quote that holds all of the selection goes as well.
+ */
+function prefixesAround(state: EditorState, first: Leaf, last: Leaf): (line: number) => string {
+  const {doc} = state
+  const start = doc.lineAt(first.start)
+  const around = [...outward(first.parent)].filter(isAround)
+  const above = around.filter(({from}) => from < start.from)
+  const isQuoted = around.some(({name, to}) => name === "Blockquote" && to >= last.start)
+  return index => {
+    const {from} = doc.line(Math.min(doc.lines, start.number + index))
+    const node = above.find(({to}) => to >= from)
+    if (!node) return isQuoted ? quoteAround(start.text) : ""
+    return isListItem(node)
+      ? (listContinuationIndent(state, node) ?? "")
+      : quoteAround(doc.lineAt(node.from).text)
   }
-  const quotes = [...outward(first.parent)].filter(({name, to}) => name === "Blockquote" && to >= last.start)
-  return quotes.length ? quoteAround(line.text) : ""
 }
 
-/** Lines without what they all begin with. */
-const withoutPrefix = (text: string, prefix: string) =>
+/** Lines without what they begin with. */
+const withoutPrefixes = (text: string, prefixOf: (line: number) => string) =>
   text
     .split("\n")
-    .map(line => {
+    .map((line, index) => {
+      const prefix = prefixOf(index)
       let width = 0
       while (width < prefix.length && line[width] === prefix[width]) width++
       return line.slice(width)
@@ -73,8 +81,14 @@ const withoutPrefix = (text: string, prefix: string) =>
 export function selectedSlice(state: EditorState): Slice {
   const {doc, selection} = state
   const {main} = selection
-  const leaves = selectedLeaves(state, main)
-  const [first, last] = [leaves[0], leaves.at(-1)]
+  const [above, ...below] = selectedLeaves(state, main)
+  // Of a text that ends where the selection begins, the end of its line is all that is selected.
+  if (above?.kind === "text" && below.length && main.from === above.to && above.from < above.to) {
+    const next = {anchor: state.doc.lineAt(below[0]!.start).from, head: main.to}
+    const rest = selectedSlice(state.update({selection: next, filter: false}).state)
+    return {...rest, text: `\n${rest.text}`}
+  }
+  const [first, last] = [above, below.at(-1) ?? above]
   if (!first || !last || (main.from === 0 && main.to === doc.length))
     return {text: mathFencesToDollars(state, main.from, main.to), openStart: false, openEnd: false}
   const line = doc.lineAt(first.start)
@@ -83,32 +97,41 @@ export function selectedSlice(state: EditorState): Slice {
     const isItem = isListItem(first.parent) && first.parent.from >= line.from && first.kind === "text"
     if (isItem && main.from <= first.from && main.to >= line.to) {
       const text = mathFencesToDollars(state, line.from, Math.min(main.to, first.end))
-      return {text, openStart: false, openEnd: true}
+      return {
+        text: withoutPrefixes(text, prefixesAround(state, first, last)),
+        openStart: false,
+        openEnd: true,
+      }
     }
     const prefix = continuationPrefix(state, first.from)
     // Code that is drawn is selected with its fences, and properties with the lines around them.
-    const isWhole = first.from > first.start && main.from <= first.start && main.to >= first.end
-    if (first.kind === "raw" && isWhole) {
-      const text = mathFencesToDollars(state, first.start, first.end)
-      return {text: withoutPrefix(text, prefix), openStart: false, openEnd: false}
-    }
-    const text = sourceOf(state, first, clamp(main.from, first), clamp(main.to, first))
-    return {text: withoutPrefix(text, prefix), openStart: true, openEnd: true}
+    const isFenced = (first.kind === "raw" && first.from > first.start) || first.node?.name === "FrontMatter"
+    const isWhole = isFenced && main.from <= first.start && main.to >= first.end
+    const text = isWhole
+      ? mathFencesToDollars(state, first.start, first.end)
+      : sourceOf(state, first, positionIn(state, first, main.from), positionIn(state, first, main.to))
+    return {text: withoutPrefixes(text, () => prefix), openStart: !isWhole, openEnd: !isWhole}
   }
 
   const openStart = main.from > first.from
   // Without the end of a line, text that is cut joins what follows: that has to come along to part them again.
-  const openEnd = main.to > last.from || (openStart && first.kind === "text" && last.kind === "text")
+  const areTexts = openStart && first.kind === "text" && last.kind === "text"
+  const openEnd = main.to > last.from || (areTexts && !isListItem(last.parent))
   const isPart = (leaf: Leaf) => leaf.kind === "table" && (main.from > leaf.from || main.to < leaf.to)
   let text = isPart(first) ? "" : state.sliceDoc(line.from, first.from)
-  text += openStart
-    ? sourceOf(state, first, clamp(main.from, first), first.to)
+  const part = openStart
+    ? sourceOf(state, first, positionIn(state, first, main.from), first.to)
     : mathFencesToDollars(state, first.from, first.to)
+  // Blanks behind a marker would ask more indentation of the item's further lines.
+  text += text ? part.trimStart() : part
+  // Right below text, an item with a number other than 1 would be text as well.
+  const next = doc.line(Math.min(doc.lines, doc.lineAt(first.end).number + 1))
+  if (!readItemLine(line.text) && /^\d/.test(readItemLine(next.text)?.marker ?? "")) text += "\n"
   const start = isPart(first) ? first.end : first.to
   if (openEnd) {
     text += mathFencesToDollars(state, start, isPart(last) ? last.start : last.from)
-    text += sourceOf(state, last, last.from, clamp(main.to, last))
+    text += sourceOf(state, last, last.from, positionIn(state, last, main.to))
     if (last.kind === "raw" && last.node && closingFence(last.node)) text += state.sliceDoc(last.to, last.end)
   } else text += mathFencesToDollars(state, start, doc.lineAt(last.start).from)
-  return {text: withoutPrefix(text, sharedPrefix(state, first, last)), openStart, openEnd}
+  return {text: withoutPrefixes(text, prefixesAround(state, first, last)), openStart, openEnd}
 }

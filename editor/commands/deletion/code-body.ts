@@ -1,6 +1,19 @@
-import {closingFence, codeContextAt, rawLineStart} from "../../syntax"
+import type {EditorState, Line} from "@codemirror/state"
+import {type CodeContext, closingFence, codeContextAt, rawLineStart} from "../../syntax"
 import {type CommandTarget, editableCaret} from "../target"
 import {deleteText} from "./delete"
+
+/**
+ * What joins a line of code with the next one. A blank line may lack what the others begin with: the next one brings its
+ * own.
+ */
+function betweenLines(state: EditorState, {node, prefix}: CodeContext, line: Line) {
+  const next = state.doc.line(line.number + 1)
+  const start = rawLineStart(state, node, next)
+  return line.text.startsWith(prefix)
+    ? {from: line.to, to: start}
+    : {from: line.from, to: next.from, caret: line.from + start - next.from}
+}
 
 /** Backspace in a fenced block: never eats into what stands before the code, removes the block once it is empty. */
 export function codeBodyBackspace(target: CommandTarget): boolean {
@@ -15,7 +28,7 @@ export function codeBodyBackspace(target: CommandTarget): boolean {
   if (prefix && caret <= code.to && line.text.startsWith(prefix)) {
     const textStart = line.from + prefix.length
     if (caret <= textStart && line.from > code.bodyFrom)
-      return deleteText(target, -1, {from: line.from - 1, to: textStart})
+      return deleteText(target, -1, betweenLines(state, code, doc.line(line.number - 1)))
     if (caret > textStart && !state.sliceDoc(textStart, caret).trim())
       return deleteText(target, -1, {from: caret - 1, to: caret})
   }
@@ -30,11 +43,7 @@ export function codeBodyBackspace(target: CommandTarget): boolean {
         userEvent: "delete",
       }),
     )
-  } else if (caret === line.to) {
-    const next = doc.line(line.number + 1)
-    const to = rawLineStart(state, code.node, next)
-    deleteText(target, -1, {from: caret, to, alone: true})
-  }
+  } else if (caret === line.to) deleteText(target, -1, {...betweenLines(state, code, line), alone: true})
   return true
 }
 
@@ -46,15 +55,5 @@ export function codeBodyDelete(target: CommandTarget): boolean {
   if (caret === undefined || !code?.fenced || caret > code.to) return false
   if (caret === code.to) return closingFence(code.node) !== null
   const line = state.doc.lineAt(caret)
-  if (!code.prefix || caret !== line.to) return false
-  const next = state.doc.line(line.number + 1)
-  // A blank line may lack what the others begin with: the next one brings its own.
-  if (!line.text.startsWith(code.prefix)) {
-    const start = rawLineStart(state, code.node, next)
-    return deleteText(target, 1, {from: line.from, to: next.from, caret: line.from + start - next.from})
-  }
-  return deleteText(target, 1, {
-    from: caret,
-    to: rawLineStart(state, code.node, next),
-  })
+  return code.prefix !== "" && caret === line.to && deleteText(target, 1, betweenLines(state, code, line))
 }

@@ -2,6 +2,7 @@ import type {StateCommand} from "@codemirror/state"
 import type {CommandTarget} from "../target"
 import {deleteListIndentSpace} from "./blank"
 import {codeBodyBackspace, codeBodyDelete} from "./code-body"
+import {deleteEmptyMarks} from "./empty-marks"
 import {exitEmptyQuoteLine} from "./exit-quote"
 import {deleteHeadingMark} from "./heading-mark"
 import {isAfterQuoteMarker, joinBlocksCommand} from "./join-blocks"
@@ -14,6 +15,7 @@ type DeletionRule = [rule: StateCommand, inSource?: "inSource"]
 
 /** What Backspace tries in the visual mode; the first rule that handles the key wins. */
 const backspaceRules: DeletionRule[] = [
+  [deleteEmptyMarks(-1), "inSource"],
   [deleteHeadingMark, "inSource"],
   // Before all that take blanks for part of a marker or a line break.
   [deleteListIndentSpace],
@@ -33,6 +35,7 @@ const backspaceRules: DeletionRule[] = [
 ]
 
 const deleteRules: DeletionRule[] = [
+  [deleteEmptyMarks(1), "inSource"],
   [codeBodyDelete, "inSource"],
   [joinLines(1)],
   [deleteAtQuoteBoundary(1)],

@@ -1,3 +1,4 @@
+import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
 import {
   breakWidth,
@@ -8,9 +9,18 @@ import {
   isListItem,
   lineContentStart,
   listContinuationIndent,
+  type TextRange,
 } from "../../syntax"
+import {replacing} from "../replace/selection"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
+
+/** Deletes what is between two texts, which then are one. */
+function joinTexts({state, dispatch}: CommandTarget, direction: Direction, between: TextRange): true {
+  const userEvent = direction < 0 ? "delete.backward" : "delete.forward"
+  dispatch(state.update(replacing(state, between), {userEvent, annotations: isolateHistory.of("full")}))
+  return true
+}
 
 /** Backspace after, or Delete before, a line break within a paragraph joins the two lines. */
 export const joinLines =
@@ -39,7 +49,10 @@ export const joinLines =
     const continues = paragraph !== undefined && paragraph.to >= textStart
     const isTail = width > 0 && isBlankQuoteLine(next.text) && isHardBreakTailLine(state, next.number)
     if (!continues && !isTail) return false
-    return deleteText(target, direction, {from, to: textStart, alone: true})
+    const range = {from, to: textStart}
+    return isTail
+      ? deleteText(target, direction, {...range, alone: true})
+      : joinTexts(target, direction, range)
   }
 
 const isOwnBlock = (state: EditorState, position: number, side: -1 | 1) =>
@@ -63,5 +76,6 @@ export const joinAnyLines =
     if (caret !== (direction < 0 ? textStart : above.to)) return false
     const isBlank = !state.sliceDoc(textStart, line.to).trim()
     if (!isBlank && (isOwnBlock(state, above.to, -1) || isOwnBlock(state, textStart, 1))) return true
-    return deleteText(target, direction, {from: above.to, to: textStart})
+    if (isBlank) return deleteText(target, direction, {from: above.to, to: textStart})
+    return joinTexts(target, direction, {from: above.to, to: textStart})
   }

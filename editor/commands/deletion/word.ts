@@ -6,6 +6,7 @@ import {replacing} from "../replace/selection"
 import {partOf} from "../replace/text"
 import {type CommandTarget, editableCaret} from "../target"
 import type {Direction} from "./delete"
+import {deleteEmptyMarks} from "./empty-marks"
 
 /** Where the word beside a caret ends, as a number of characters; blanks right at the caret belong to it. */
 function wordLength(state: EditorState, text: string, direction: Direction): number {
@@ -55,6 +56,7 @@ export const deleteWord =
   (target: CommandTarget): boolean => {
     const caret = editableCaret(target)
     if (caret === undefined || codeBlockAt(target.state, caret)) return false
+    if (deleteEmptyMarks(direction)(target)) return true
     const word = wordBeside(target.state, caret, direction)
     // Marks alone are no word.
     if (!word) return true

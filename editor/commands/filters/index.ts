@@ -1,5 +1,5 @@
 import type {Extension} from "@codemirror/state"
-import {emptyMarksField} from "../../syntax"
+import {emptiedItemField, emptyMarksField} from "../../syntax"
 import {editGate} from "../replace/gate"
 import {beforeBlockFilter} from "./before-block"
 import {caretClampFilter} from "./caret-clamp"
@@ -20,6 +20,7 @@ import {tornItemFilter} from "./torn-item"
  */
 export const inputFilters: Extension = [
   emptyMarksField,
+  emptiedItemField,
   // After all that change what is deleted.
   tornItemFilter,
   renumberFilter,

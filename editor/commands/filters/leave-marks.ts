@@ -1,5 +1,5 @@
 import type {ChangeSpec, EditorState} from "@codemirror/state"
-import {codeContextAt, emptyMarksOf} from "../../syntax"
+import {codeContextAt, emptiedItemGap, emptyMarksOf, nodeAt} from "../../syntax"
 import {visualFilter} from "./visual-filter"
 
 /** Marks that count as such only right beside text. */
@@ -12,6 +12,10 @@ const opening = new RegExp(`${marks}$`)
 function freeBlanks(state: EditorState, caret: number): ChangeSpec | undefined {
   const line = state.doc.lineAt(caret)
   const [before, after] = [line.text.slice(0, caret - line.from), line.text.slice(caret - line.from)]
+  // A mark that is read as one needs no help.
+  const isMark = (side: -1 | 1) =>
+    /^(?:Emphasis|Strikethrough|Highlight)Mark$/.test(nodeAt(state, caret, side).name)
+  if (isMark(-1) || isMark(1)) return
   const close = closing.exec(after)?.[1]
   const blanks = close && behindBlanks.exec(before)?.[2]
   if (
@@ -35,17 +39,17 @@ function freeBlanks(state: EditorState, caret: number): ChangeSpec | undefined {
 }
 
 /**
- * Formatting is tidied up when the caret leaves it: marks without text between them go, and blanks that were typed last
- * move out.
+ * What was left for text to come is tidied up when the caret leaves it: marks without text between them go, and so does
+ * an item's empty beginning; blanks that were typed last in formatted text move out.
  */
 export const leaveMarksFilter = visualFilter(transaction => {
   const {startState, selection, docChanged} = transaction
   const {head, empty} = startState.selection.main
   if (docChanged || !selection || !empty || startState.readOnly || selection.main.head === head)
     return transaction
-  const pair = emptyMarksOf(startState)
+  const waiting = emptyMarksOf(startState) ?? emptiedItemGap(startState)
   const isBesideBlank = /[ \t][*~=]|[*~=][ \t]/.test(startState.sliceDoc(Math.max(0, head - 1), head + 1))
   const changes =
-    pair ?? (isBesideBlank && !codeContextAt(startState, head) ? freeBlanks(startState, head) : undefined)
+    waiting ?? (isBesideBlank && !codeContextAt(startState, head) ? freeBlanks(startState, head) : undefined)
   return changes ? [transaction, {changes, sequential: true, userEvent: "input.format"}] : transaction
 })

@@ -1,6 +1,7 @@
 import {syntaxTreeAvailable} from "@codemirror/language"
 import type {EditorState, Line} from "@codemirror/state"
 import {quotePrefix, readItemLine} from "../../syntax"
+import {parsedAtCaret} from "../keys/parsed-text"
 import {listItemAt} from "../lists/items"
 import {visualFilter} from "./visual-filter"
 
@@ -33,12 +34,13 @@ export const tornItemFilter = visualFilter(transaction => {
     const isFirst = item && /^\D|^1[.)]$/.test(item.marker) && line.text.length > item.contentStart
     return item !== undefined && !isFirst && newDoc.line(line.number - 1).text.trim() !== ""
   }
-  const torn = [...numbers]
+  const wereItems = [...numbers]
     .filter(number => number > 1 && number <= newDoc.lines)
     .map(number => newDoc.line(number))
     .filter(isCandidate)
     .filter(line => beginsItem(startState, changes.invertedDesc.mapPos(line.to, -1)))
-    .find(line => syntaxTreeAvailable(transaction.state, line.to) && !beginsItem(transaction.state, line.to))
+  const after = wereItems.length ? parsedAtCaret(transaction.state) : startState
+  const torn = wereItems.find(line => syntaxTreeAvailable(after, line.to) && !beginsItem(after, line.to))
   if (!torn) return transaction
   const blank = {from: torn.from, insert: `${quotePrefix(torn.text).trimEnd()}\n`}
   return [transaction, {changes: blank, sequential: true}]

@@ -2,7 +2,7 @@ import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import type {TextRange} from "../../syntax"
-import {isRawBlock, isTextBlock} from "../../syntax"
+import {isRawBlock, isTextBlock, lineContentStart} from "../../syntax"
 
 /** A block whose text can be formatted. */
 export interface FormattableBlock {
@@ -25,14 +25,15 @@ export function textOf(state: EditorState, node: SyntaxNode): TextRange {
   return {from: start, to: Math.max(start, to)}
 }
 
-/** A selection without the line breaks at its ends, whose marks are no text. */
+/** A selection without the line breaks at its ends, and what a quote or list puts behind them: those are no text. */
 function withoutEdgeBreaks(state: EditorState, {from, to}: TextRange): TextRange {
   if (from >= to) return {from, to}
-  const start = /^\\?\n[ \t>]*/.exec(state.sliceDoc(from, Math.min(to, from + 64)))?.[0].length ?? 0
+  const lineBreak = /^\\?\n/.exec(state.sliceDoc(from, from + 2))?.[0].length ?? 0
+  const start = Math.max(from, lineContentStart(state, from + lineBreak)?.to ?? from + lineBreak)
   const text = state.sliceDoc(Math.max(from, to - 64), to)
   const isBeforeBreak = state.sliceDoc(to, to + 1) === "\n"
   const end = (isBeforeBreak ? /\\$/ : /\\?\n[ \t>]*$/).exec(text)?.[0].length ?? 0
-  return {from: from + start, to: Math.max(from + start, to - end)}
+  return {from: start, to: Math.max(start, to - end)}
 }
 
 /** The blocks of text that a range touches; of a table only a cell that holds the whole range. */

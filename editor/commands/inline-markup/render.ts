@@ -49,13 +49,14 @@ function freeBlanks(pieces: RestyledPiece[], read: ReadText): RestyledPiece[] {
     const neighbours = [pieces.slice(0, index).findLast(filled), pieces.slice(index + 1).find(filled)]
     const isNewEdge = (markup: readonly Markup[], other: RestyledPiece | undefined) => {
       const last = markup.at(-1)!
-      const wentOn = !piece.before.includes(last) || other?.before.includes(last)
+      const isNew = !piece.before.includes(last) || piece.before.length !== piece.markup.length
+      const wentOn = isNew || other?.before.includes(last)
       return wentOn && sharedDepth(markup, other?.markup) < markup.length
     }
     let {markup} = piece
-    // Code that is nothing but a blank would show.
+    // Code that is nothing but a blank would show, and a link would have no text.
     const isAlone = neighbours.every(other => sharedDepth(markup, other?.markup) < markup.length)
-    if (markup.at(-1)?.kind === "InlineCode" && isAlone) markup = markup.slice(0, -1)
+    if (markup.length && !needsText(markup.at(-1)!) && isAlone) markup = markup.slice(0, -1)
     while (markup.length && needsText(markup.at(-1)!) && neighbours.some(other => isNewEdge(markup, other)))
       markup = markup.slice(0, -1)
     return {...piece, markup}

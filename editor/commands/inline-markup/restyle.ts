@@ -76,12 +76,14 @@ type Placement = (markup: readonly Markup[]) => number
 
 /** Puts new markup around the selected pieces, and takes markup of the same kind that they touch into it. */
 function within(
-  {pieces, chosen, kind}: Selected,
+  {pieces, kind}: Selected,
   selected: TextRange,
   added: Markup,
   place: Placement,
 ): RestyledPiece[] {
-  const touched = new Set(chosen.flatMap(piece => piece.markup.filter(ofKind(kind))))
+  const touched = new Set(
+    pieces.filter(piece => isWithin(piece, selected)).flatMap(piece => piece.markup.filter(ofKind(kind))),
+  )
   return pieces.map(piece => {
     const before = piece.markup
     const joins = isWithin(piece, selected) || before.some(markup => touched.has(markup))
@@ -116,7 +118,9 @@ export function restyle(
   const candidates: RestyledPiece[][] = []
   if (add) {
     const marks =
-      delimiters.kind === "InlineCode" ? codeDelimiters(read(selected.from, selected.to)) : delimiters
+      delimiters.kind === "InlineCode"
+        ? codeDelimiters(found.chosen.map(({from, to}) => read(from, to)).join(""))
+        : delimiters
     const added: Markup = {
       kind: delimiters.kind,
       from: selected.from,
@@ -131,7 +135,8 @@ export function restyle(
       const index = markup.findIndex(one => one.kind === "InlineCode" || isWithin(one, selected))
       return index < 0 ? markup.length : index
     }
-    for (const place of [asSelected, (markup: readonly Markup[]) => markup.length, () => 0])
+    const inside: Placement = markup => markup.length
+    for (const place of delimiters.kind === "InlineCode" ? [inside] : [asSelected, inside, () => 0])
       candidates.push(within(found, selected, added, place))
   } else candidates.push(without(found, selected))
 

@@ -52,6 +52,14 @@ function withUnderscores(pieces: RestyledPiece[], kind: string): RestyledPiece[]
   return pieces.map(piece => ({...piece, markup: piece.markup.map(swap), before: piece.before.map(swap)}))
 }
 
+/** The same pieces without emphasis around code: beside a letter, its marks aren't read as such. */
+const withBareCode = (pieces: RestyledPiece[]) =>
+  pieces.map(piece =>
+    piece.markup.at(-1)?.kind === "InlineCode"
+      ? {...piece, markup: piece.markup.filter(({kind}) => /^(?:Link|InlineCode)$|^</.test(kind))}
+      : piece,
+  )
+
 /** The changes that give a text one of several markups: the first that reads as it is meant. */
 export function spell(
   state: EditorState,
@@ -63,6 +71,7 @@ export function spell(
     pieces,
     withUnderscores(pieces, "Emphasis"),
     withUnderscores(pieces, "StrongEmphasis"),
+    withBareCode(pieces),
   ])
   let first: TextChange[] | undefined
   for (const pieces of spellings) {

@@ -1,4 +1,5 @@
-import {forceParsing} from "@codemirror/language"
+import {ensureSyntaxTree, forceParsing} from "@codemirror/language"
+import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 
 /**
@@ -8,7 +9,7 @@ import type {EditorView} from "@codemirror/view"
 const reaches = [
   {characters: 1_000, patience: 1_000},
   {characters: 100_000, patience: 25},
-]
+] as const
 
 /** Makes the syntax tree reach as far as commands look. */
 export function parseAtCaret(view: EditorView) {
@@ -17,6 +18,14 @@ export function parseAtCaret(view: EditorView) {
     // Asked even when the text was parsed: the state may not know the tree yet that was made for drawing.
     forceParsing(view, end, patience)
   }
+}
+
+/** The same for a state on the way to another: the text near its caret is read, however long that takes. */
+export function parsedAtCaret(state: EditorState): EditorState {
+  const [{characters, patience}] = reaches
+  ensureSyntaxTree(state, Math.min(state.doc.length, state.selection.main.to + characters), patience)
+  // A state keeps the tree that it began with.
+  return state.update({filter: false}).state
 }
 
 /** Runs a command once the syntax tree reaches as far as the command looks. */

@@ -59,5 +59,8 @@ export function addItem(
   // At the start of a further line the item begins with that line.
   const isLineStart = line.from > item.from && caret === lineContentStart(state, caret)?.to
   const start = isLineStart ? Math.min(from, line.from - 1) : from
-  return insertStructure(target, {from: start, to, insert: close + text + open, further})
+  // Blanks behind the marker would ask more indentation of the item's further lines.
+  const rest = listContentEnd(item) > line.to ? state.sliceDoc(to, line.to) : ""
+  const end = to + rest.length - rest.trimStart().length
+  return insertStructure(target, {from: start, to: end, insert: close + text + open, further})
 }

@@ -54,11 +54,12 @@ const firstItemLine = (state: EditorState, item: SyntaxNode) => readItemLine(sta
 function continuedText(state: EditorState, caret: number) {
   const line = state.doc.lineAt(caret)
   const isAtStart = isBlankQuoteLine(line.text.slice(0, caret - line.from))
-  for (const node of outward(nodeAt(state, caret, isAtStart ? 1 : -1))) {
+  const start = isAtStart ? line.to - line.text.slice(caret - line.from).trimStart().length : caret
+  for (const node of outward(nodeAt(state, start, isAtStart ? 1 : -1))) {
     if (node.name === "Blockquote" || isRawBlock(node)) return
     if (!isListItem(node.parent) || !isTextBlock(node)) continue
     const isFirst = node.from <= state.doc.lineAt(node.parent.from).to
-    return {item: node.parent, isFirst, isStart: node.from === caret}
+    return {item: node.parent, isFirst, isStart: node.from === start}
   }
 }
 

@@ -137,7 +137,7 @@ function removeMarkers(
   const last = items.at(-1)!
   const next = adjacentSibling(last, 1)
   if (isListItem(next) && !isSplitByGap(state, visual, last, next))
-    markers.push({from: Math.max(listContentEnd(last), doc.lineAt(last.from).to), insert: separator})
+    markers.push({from: doc.lineAt(listContentEnd(last)).to, insert: separator})
 
   const changeSet = state.changes([...markers, ...rest.changes])
   const {anchor, head} = state.selection.main
@@ -241,7 +241,8 @@ function renumberMoved(
   let start = 1
   if (direction > 0) {
     start = nextNumberIn(state, parent, own.delimiter)
-    changes.renumberAfter(last, lastNumber, -items.length)
+    const above = itemNumber(state, parent)?.value ?? own.value - 1
+    changes.renumberAfter(last, lastNumber, above - lastNumber)
   } else {
     const outer = itemNumber(state, parent)
     if (outer) {

@@ -1,7 +1,7 @@
 import {Transaction} from "@codemirror/state"
 import {isTextEdit, visualFilter} from "../filters/visual-filter"
 import {arranged} from "./arranged"
-import {replaceText} from "./replace"
+import {replacing} from "./selection"
 
 /** What a transaction puts in the place of the selection; nothing when it changes anything else. */
 function replacementOf({changes, startState}: Transaction): string | undefined {
@@ -27,10 +27,8 @@ export const editGate = visualFilter(
       return transaction
     const insert = replacementOf(transaction)
     if (insert === undefined) return transaction
-    const {changes, caret} = replaceText(startState, startState.selection.main, insert)
     return {
-      changes,
-      selection: {anchor: caret},
+      ...replacing(startState, startState.selection.main, insert),
       effects: transaction.effects,
       userEvent: transaction.annotation(Transaction.userEvent),
       scrollIntoView: transaction.scrollIntoView,

@@ -8,8 +8,10 @@ import {
   codeContextAt,
   isRawBlock,
   isTextBlock,
+  lineContentStart,
   nodeAt,
   quotePrefix,
+  rawLineStart,
   type TableCells,
   type TextRange,
   tableAround,
@@ -30,9 +32,9 @@ export function tableCells(state: EditorState, node: SyntaxNode): TableCells | u
 export interface Leaf extends TextRange {
   /**
    * - text: joins other text
-   * - raw: lines of code, a formula, HTML or properties
+   * - raw: lines of code, a formula or HTML
    * - table: cells of text
-   * - drawn: a picture or a rule, there as a whole or not at all
+   * - drawn: a picture, a rule or the properties, there as a whole or not at all
    */
   kind: "text" | "raw" | "table" | "drawn"
   /** Missing for a line without text that shows as a paragraph or an item. */
@@ -44,6 +46,16 @@ export interface Leaf extends TextRange {
   end: number
 }
 
+/** The position in a block that one in or around it stands for, behind what a quote or list puts before each line. */
+export function positionIn(state: EditorState, leaf: Leaf, position: number) {
+  const clamped = Math.max(leaf.from, Math.min(leaf.to, position))
+  const line = state.doc.lineAt(clamped)
+  if (line.from <= leaf.from && leaf.kind !== "raw") return clamped
+  const start =
+    leaf.kind === "raw" ? rawLineStart(state, leaf.node!, line) : lineContentStart(state, clamped)?.to
+  return Math.max(leaf.from, Math.min(leaf.to, Math.max(clamped, start ?? clamped)))
+}
+
 const otherBlocks = /^(?:Table|FrontMatter|HorizontalRule|LinkReference)$/
 
 const isPicture = ({firstChild, from, to}: SyntaxNode) =>
@@ -52,7 +64,8 @@ const isPicture = ({firstChild, from, to}: SyntaxNode) =>
 function leafOf(state: EditorState, node: SyntaxNode): Leaf {
   const {from, to, name} = node
   const source = {node, parent: node.parent, start: from, end: to}
-  if (name === "HorizontalRule" || isPicture(node)) return {kind: "drawn", ...source, from, to}
+  if (/^(?:HorizontalRule|FrontMatter)$/.test(name) || isPicture(node))
+    return {kind: "drawn", ...source, from, to}
   if (isTextBlock(node)) {
     const text = textOf(state, node)
     if (text.from < text.to) return {kind: "text", ...source, ...text}
@@ -64,9 +77,7 @@ function leafOf(state: EditorState, node: SyntaxNode): Leaf {
   if (cells) return {kind: "table", ...source, from: cells[0]?.from ?? from, to: cells.at(-1)?.to ?? to}
   const code = name === "FencedCode" ? codeContextAt(state, from) : undefined
   if (code) return {kind: "raw", ...source, from: code.from, to: code.to}
-  if (name !== "FrontMatter") return {kind: "raw", ...source, from, to}
-  const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)]
-  return {kind: "raw", ...source, from: first.to + 1, to: Math.max(first.to + 1, last.from - 1)}
+  return {kind: "raw", ...source, from, to}
 }
 
 const isLeaf = (node: SyntaxNode) => isTextBlock(node) || isRawBlock(node) || otherBlocks.test(node.name)

@@ -4,6 +4,7 @@ import type {ChangeSpec, EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {escapeTablePipes} from "../../markdown/tables/cell-source"
 import {
+  breakWidth,
   cellsWithin,
   codeContextAt,
   enclosing,
@@ -11,13 +12,13 @@ import {
   isListItem,
   lineContentStart,
   quotePrefix,
-  rawLineStart,
   sourceRangeOf,
   type TextRange,
 } from "../../syntax"
+import {edgeBlock} from "../deletion/neighbours"
 import {continuationPrefix} from "../lists/items"
 import {itemNumber} from "../lists/numbering"
-import {type Leaf, leavesWithin, selectedLeaves, tableCells} from "./leaves"
+import {type Leaf, leavesWithin, positionIn, selectedLeaves, tableCells} from "./leaves"
 import {containersFrom, settleRest} from "./rest"
 import {joinParts, missingBlank, partOf, plainPart} from "./text"
 
@@ -32,8 +33,6 @@ export interface Replacement {
   /** In the changed text. */
   caret: number
 }
-
-const clamp = (position: number, {from, to}: TextRange) => Math.max(from, Math.min(to, position))
 
 /** What stays of a change when both texts begin and end alike. */
 function smallest(state: EditorState, from: number, to: number, insert: string): ChangeSpec[] {
@@ -81,7 +80,8 @@ function writeText(
 ): Written {
   const after = partOf(state, last, to, last.to)
   // The mark of a line break goes with the break.
-  if (from < to && state.sliceDoc(from - 1, from + 1) === "\\\n") from--
+  const line = state.doc.lineAt(from)
+  if (from < to && from === line.to && line.text.endsWith("\\")) from -= breakWidth(line.text)
   // A line break at the end would not show.
   const end = insert || after.source ? from : withoutLineBreak(state, first.from, from)
   const before = partOf(state, first, first.from, end)
@@ -104,17 +104,13 @@ function writeText(
 
 /** A block of lines that aren't Markdown, which keep what a quote or list puts before them. */
 function writeRaw(state: EditorState, leaf: Leaf, from: number, to: number, insert: string): Written {
-  const ownStart = (position: number) => {
-    const start = rawLineStart(state, leaf.node!, state.doc.lineAt(position))
-    return clamp(Math.max(position, start), leaf)
-  }
-  const start = ownStart(from)
-  const end = Math.max(start, ownStart(to))
-  const prefix = codeContextAt(state, leaf.start)?.prefix ?? ""
-  const line = state.doc.lineAt(start)
-  const missing = insert && start > leaf.from && start === line.to ? prefix.slice(start - line.from) : ""
-  const before = state.sliceDoc(leaf.from, start) + missing + insert
-  return {text: before + state.sliceDoc(end, leaf.to), caret: before.length}
+  const {prefix = "", bodyFrom = leaf.from} = codeContextAt(state, leaf.start) ?? {}
+  const line = state.doc.lineAt(from)
+  const rest = state.sliceDoc(to, leaf.to)
+  // A blank line may lack what the others begin with.
+  const isBlank = from === line.to && from >= bodyFrom && !/^(?:\n|$)/.test(insert + rest)
+  const before = state.sliceDoc(leaf.from, from) + (isBlank ? prefix.slice(from - line.from) : "") + insert
+  return {text: before + rest, caret: before.length}
 }
 
 /** A table loses the selected text of its cells. New text goes into the first of them. */
@@ -138,7 +134,7 @@ function writeTable(state: EditorState, leaf: Leaf, from: number, to: number, in
 
 /** What is left of a block when a stretch of it is replaced. */
 function write(state: EditorState, leaf: Leaf, from: number, to: number, insert: string): Written {
-  const [start, end] = [clamp(from, leaf), clamp(to, leaf)]
+  const [start, end] = [positionIn(state, leaf, from), positionIn(state, leaf, to)]
   if (leaf.kind === "text") return writeText(state, leaf, start, leaf, end, insert)
   return leaf.kind === "table"
     ? writeTable(state, leaf, start, end, insert)
@@ -155,12 +151,6 @@ function gapAbove({doc}: EditorState, number: number): string {
   let above = number - 1
   while (above > 0 && isBlankQuoteLine(doc.line(above).text)) above--
   return doc.sliceString(above > 0 ? doc.line(above).to : 0, doc.line(number).from)
-}
-
-const contentOf = (item: SyntaxNode) => {
-  let child = item.firstChild
-  while (child && /^(?:List|Quote)Mark$/.test(child.name)) child = child.nextSibling
-  return child ?? undefined
 }
 
 /** What an item's line begins with once it follows the one above a position: it counts on from there. */
@@ -181,7 +171,7 @@ function lineStartOf(state: EditorState, leaf: Leaf, start: number, above: Leaf)
   const top = containersFrom(leaf.parent, above.end).at(-1) ?? leaf.node
   const item = containersFrom(leaf.parent, start).findLast(isListItem)
   const line = doc.lineAt(item?.from ?? leaf.start)
-  const content = item && contentOf(item)
+  const content = item && edgeBlock(item, 1)
   const movesUp = content && doc.lineAt(content.from).number < doc.lineAt(leaf.start).number
   const place = movesUp ? content.from : undefined
   const text = doc.sliceString(line.from, place ?? leaf.start)
@@ -217,7 +207,7 @@ function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number, i
   const from = needsGap ? line.from - 1 : line.from
   const rest = write(state, last, last.from, end, insert)
   const head = (needsGap ? apart(gap, text) : "") + text + state.sliceDoc(last.start, last.from)
-  const further = place === undefined ? [] : settleRest(state, last.node!, place)
+  const further = place === undefined ? [] : settleRest(state, last, place)
   return replacement(
     state,
     {from, to: last.to, insert: head + rest.text, caret: head.length + rest.caret},
@@ -243,7 +233,7 @@ function cutBoth(
     (isSibling || isNext ? gap : apart(gap, text)) +
     text +
     state.sliceDoc(last.start, last.from)
-  const further = place === undefined ? [] : settleRest(state, last.node!, place)
+  const further = place === undefined ? [] : settleRest(state, last, place)
   return replacement(
     state,
     {from: first.from, to: last.to, insert: above.text + between + below.text, caret: above.caret},
@@ -259,8 +249,15 @@ function join(
   {from, to}: TextRange,
   insert: string,
 ): Replacement {
-  const {text, caret} = writeText(state, first, clamp(from, first), last, clamp(to, last), insert)
-  const further = last.node ? settleRest(state, last.node, first.from) : []
+  const {text, caret} = writeText(
+    state,
+    first,
+    positionIn(state, first, from),
+    last,
+    positionIn(state, last, to),
+    insert,
+  )
+  const further = settleRest(state, last, first.from)
   return replacement(state, {from: first.from, to: last.to, insert: text, caret}, further)
 }
 
@@ -334,6 +331,6 @@ export function replaceText(state: EditorState, range: TextRange, insert = ""): 
     goes.first && !insert ? {text: "", caret: 0} : write(state, first, range.from, first.to, insert)
   const start = goes.first && !insert ? first.start : first.from
   const end = goes.first && !insert ? "" : state.sliceDoc(first.to, first.end)
-  const further = last.node ? settleRest(state, last.node, first.start) : []
+  const further = settleRest(state, last, first.start)
   return replacement(state, {from: start, to: last.end, insert: kept.text + end, caret: kept.caret}, further)
 }

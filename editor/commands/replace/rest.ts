@@ -2,10 +2,11 @@
 import type {ChangeSpec, EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {isList, isListItem, nodeAt, outward, quotePrefix} from "../../syntax"
-import {neighbourOf} from "../deletion/neighbours"
+import {edgeBlock, neighbourOf} from "../deletion/neighbours"
 import {contentColumn} from "../lists/indentation"
 import {continuationPrefix, listContentEnd} from "../lists/items"
 import {itemNumber, ListChanges} from "../lists/numbering"
+import type {Leaf} from "./leaves"
 
 const isContainer = (node: SyntaxNode) => node.name === "Blockquote" || isList(node) || isListItem(node)
 
@@ -38,24 +39,26 @@ function countFromStart(state: EditorState, rest: ListChanges, item: SyntaxNode)
  * The changes behind a block whose text goes to a position above, into a block there or in its place. What its item
  * held besides moves along with its indentation, and what would read as part of the text is set apart.
  */
-export function settleRest(state: EditorState, block: SyntaxNode, above: number): ChangeSpec[] {
+export function settleRest(state: EditorState, block: Leaf, above: number): ChangeSpec[] {
   const {doc} = state
   const changes: ChangeSpec[] = []
   const containers = containersFrom(block.parent, above)
-  const next = [block, ...containers.slice(0, -1)].map(node => neighbourOf(node, 1)).find(Boolean)
+  const [inner] = containers
+  const inside = block.node ? neighbourOf(block.node, 1) : isListItem(inner) && edgeBlock(inner, 1)
+  const next = inside || containers.map(node => neighbourOf(node, 1)).find(Boolean)
   if (!next) return changes
 
-  const last = doc.lineAt(block.to)
+  const last = doc.lineAt(block.end)
   const prefix = continuationPrefix(state, above)
   const item = containers.findLast(isListItem)
-  const home = itemAround(state, above, block.from)
+  const home = itemAround(state, above, block.start)
   const nextLine = doc.lineAt(next.from)
   if (!(home && (isList(next) || isListItem(next))) && nextLine.number <= last.number + 2) {
     const around = quotePrefix(prefix).trimEnd()
     const blank = nextLine.text.startsWith(around) ? around : ""
     changes.push({from: last.to, to: nextLine.from, insert: `\n${blank}\n`})
   }
-  const quoteDepth = quotePrefix(doc.lineAt(block.from).text).split(">").length - 1
+  const quoteDepth = quotePrefix(doc.lineAt(block.start).text).split(">").length - 1
   const rest = new ListChanges(state, true, quoteDepth)
   if (home && isListItem(next)) countFromStart(state, rest, next)
   if (!item || next.from >= item.to) return [...changes, ...rest.changes]
@@ -64,9 +67,10 @@ export function settleRest(state: EditorState, block: SyntaxNode, above: number)
   const end = doc.lineAt(listContentEnd(item))
   for (let line = nextLine.number; line <= end.number; line++) rest.shiftLine(line, columns)
   changes.push(...rest.changes)
-  // Out of the list, the rest of the item would take in the items after it.
+  // The rest of the item would take in items after it, but for those that go on in the same list.
   const following = neighbourOf(item, 1)
-  if (!home && following && doc.lineAt(following.from).number === end.number + 1)
+  const isText = !home || (following !== null && itemNumber(state, following) !== undefined)
+  if (isText && following && doc.lineAt(following.from).number === end.number + 1)
     changes.push({from: end.to, insert: `\n${quotePrefix(prefix).trimEnd()}`})
   return changes
 }

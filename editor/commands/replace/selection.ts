@@ -1,35 +1,89 @@
-import type {EditorState, StateCommand, Transaction, TransactionSpec} from "@codemirror/state"
-import {containerPrefixLength, enclosing, isLocked, type TextRange, visualModeFacet} from "../../syntax"
+import {
+  ChangeSet,
+  type EditorState,
+  type StateCommand,
+  type Transaction,
+  type TransactionSpec,
+} from "@codemirror/state"
+import {
+  clampCaretToContent,
+  containerPrefixLength,
+  emptyMarksOf,
+  enclosing,
+  isBlankQuoteLine,
+  isLocked,
+  sourceRangeOf,
+  type TextRange,
+  visualModeFacet,
+} from "../../syntax"
+import {missingGaps} from "../empty-line"
+import {parsedAtCaret} from "../keys/parsed-text"
 import {arranged} from "./arranged"
 import {replaceText} from "./replace"
 
-/** What puts text without line breaks, by default none, in the place of a stretch of the note. */
+/**
+ * What puts text without line breaks, by default none, in the place of a stretch of the note. An empty line that is left
+ * for the caret shows.
+ */
 export function replacing(state: EditorState, range: TextRange, insert = ""): TransactionSpec {
   const {changes, caret} = replaceText(state, range, insert)
-  return {changes, selection: {anchor: caret}, scrollIntoView: true, annotations: arranged.of(true)}
+  let changeSet = state.changes(changes)
+  let anchor = caret
+  const line = changeSet.apply(state.doc).lineAt(caret)
+  // Where no caret can stand: on a line that doesn't show, or in front of an item's marker.
+  const isHidden = isBlankQuoteLine(line.text) || caret < line.from + containerPrefixLength(line.text)
+  if (isHidden && !insert && !sourceRangeOf(state)) {
+    const changed = () => parsedAtCaret(state.update({changes: changeSet, filter: false}).state)
+    const gaps = missingGaps(changed(), caret)
+    if (gaps) {
+      const {above, below} = gaps
+      changeSet = changeSet.compose(ChangeSet.of({from: caret, insert: above + below}, changeSet.newLength))
+      anchor += above.length
+    }
+    anchor = clampCaretToContent(changed(), anchor, anchor)
+  }
+  return {
+    changes: changeSet,
+    selection: {anchor},
+    scrollIntoView: true,
+    annotations: arranged.of(true),
+  }
 }
 
-/** Lets a command that needs a caret act on what is left when the selection is deleted, as one change. */
+/**
+ * Lets a command that needs a caret act on what is left when the selection is deleted, as one change. So are marks that
+ * still wait for text.
+ */
 export const replacingSelection =
   (command: StateCommand): StateCommand =>
   target => {
     const {state} = target
     const {main} = state.selection
-    if (main.empty || isLocked(state)) return command(target)
+    const marks = emptyMarksOf(state)
+    if ((main.empty && !marks) || isLocked(state)) return command(target)
     const isVisual = state.facet(visualModeFacet)
-    const deletion = state.update(isVisual ? replacing(state, main) : state.replaceSelection(""))
+    const deletion = state.update(
+      marks
+        ? {changes: marks, selection: {anchor: marks.from}, filter: false}
+        : isVisual
+          ? replacing(state, main)
+          : state.replaceSelection(""),
+    )
     // Where nothing is left, that is the new line: a further one would leave the list or quote.
     // In a table's row there is no place for any.
     const {head} = deletion.newSelection.main
     const line = deletion.newDoc.lineAt(head)
     const isDone =
       containerPrefixLength(line.text) === line.length || enclosing(deletion.state, head, -1, "Table")
-    if (isVisual && isDone) {
+    if (isVisual && isDone && !marks) {
       target.dispatch(state.update(replacing(state, main), {userEvent: "input"}))
       return true
     }
     let result: Transaction | undefined
-    const handled = command({state: deletion.state, dispatch: transaction => (result = transaction)})
+    const handled = command({
+      state: parsedAtCaret(deletion.state),
+      dispatch: transaction => (result = transaction),
+    })
     if (!handled || !result) return false
     target.dispatch(
       state.update({

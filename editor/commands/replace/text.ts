@@ -43,6 +43,24 @@ function follow(position: number, changes: readonly TextChange[], side: -1 | 1) 
   return moved
 }
 
+/** Text whose further lines begin as those of the block that it comes to; a heading has none. */
+export function withLineBreaks({source, pieces}: TextPart, isHeading: boolean, prefix: string): TextPart {
+  const breaks = isHeading ? /(?: {2,}|\\)?\n[ \t]*/g : /\n[ \t]*/g
+  const changes = [...source.matchAll(breaks)].map(({0: {length}, index}) => ({
+    from: index,
+    to: index + length,
+    insert: isHeading ? " " : `\n${prefix}`,
+  }))
+  return {
+    source: changed(source, changes),
+    pieces: pieces.map(piece => ({
+      ...piece,
+      from: follow(piece.from, changes, -1),
+      to: follow(piece.to, changes, 1),
+    })),
+  }
+}
+
 /**
  * Writes parts one behind the other as one text, in which each keeps its formatting.
  * The caret goes behind the new text, or to where the others meet.

@@ -1,12 +1,9 @@
-import type {BlockContext, Element, Line, MarkdownConfig} from "@lezer/markdown"
+import type {Element, Line, MarkdownConfig} from "@lezer/markdown"
+import {continuesContainers} from "../open-containers"
 
 const marks = "$$"
 
 const startsMath = (line: Line) => line.indent < line.baseIndent + 4 && line.text.startsWith(marks, line.pos)
-
-/** Whether a line goes on in all blocks that were open on the line before. */
-const continuesContainers = (cx: BlockContext, line: Line) =>
-  (line as Line & {depth: number}).depth >= cx.depth
 
 /** Display math between "$$" marks. It reads as fenced code whose text begins with "$$". */
 export const MathFence: MarkdownConfig = {

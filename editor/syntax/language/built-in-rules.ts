@@ -1,5 +1,6 @@
 import {Language, LanguageSupport} from "@codemirror/language"
 import type {BlockContext, Element, LeafBlock, LeafBlockParser, Line, MarkdownParser} from "@lezer/markdown"
+import {continuesContainers} from "../../markdown/open-containers"
 import {isHashOnlyLine} from "../../markdown/rules/heading"
 import {boundedRules, type InlineRule} from "./bounded-inline"
 
@@ -15,6 +16,14 @@ const inlineSyntax = /[\\&`*_<[\]~^=:$@\n]|www\./
 
 type BlockRule = (cx: BlockContext, line: Line) => boolean | null
 type LeafRule = (cx: BlockContext, leaf: LeafBlock) => LeafBlockParser | null
+type EndRule = (cx: BlockContext, line: Line, leaf: LeafBlock) => boolean
+
+/**
+ * Whether a line begins a list outside of the item or quote that a paragraph is in: any item does. Within them only one
+ * with text and the number 1 ends the paragraph.
+ */
+const startsListOutside: EndRule = (cx, line) =>
+  !continuesContainers(cx, line) && /^(?:[-+*]|\d{1,9}[.)])(?:[ \t]|$)/.test(line.text.slice(line.pos))
 
 /** The rules that a parser holds. Its configuration can add and remove them, but not change the built-in ones. */
 interface ParserRules {
@@ -23,7 +32,7 @@ interface ParserRules {
   leafBlockParsers: (LeafRule | undefined)[]
   inlineNames: string[]
   inlineParsers: (InlineRule | undefined)[]
-  endLeafBlock: ((cx: BlockContext, line: Line, leaf: LeafBlock) => boolean)[]
+  endLeafBlock: EndRule[]
   parseInline(text: string, offset: number): Element[]
 }
 
@@ -94,9 +103,10 @@ export function withChangedRules(
     const bound = boundedRules[rules.inlineNames[index]!]
     return parse && bound ? bound(parse) : parse
   })
-  rules.endLeafBlock = rules.endLeafBlock.map(
-    ends => (cx, line, leaf) => !isHashOnly(line) && ends(cx, line, leaf),
-  )
+  rules.endLeafBlock = [
+    startsListOutside,
+    ...rules.endLeafBlock.map<EndRule>(ends => (cx, line, leaf) => !isHashOnly(line) && ends(cx, line, leaf)),
+  ]
   // Most cells of a table, and many lines, hold plain text: trying every rule at every character tells nothing.
   const parseInline = rules.parseInline.bind(parser)
   rules.parseInline = (text, offset) => (inlineSyntax.test(text) ? parseInline(text, offset) : [])

@@ -57,7 +57,7 @@ const blocksOfReader = (text: string) =>
     .filter(({type}) => !/paragraph|list|quote/.test(type))
     .map(({type, from, to}) => `${type} ${lineOf(text, from)}-${lineOf(text, to)}`)
 
-function inlinesOfTree(text: string, tree: Tree) {
+function partsOfTree(text: string, tree: Tree) {
   const found: string[] = []
   tree.iterate({
     enter({name, node, from}) {
@@ -65,22 +65,22 @@ function inlinesOfTree(text: string, tree: Tree) {
       if (name === "URL" && parent !== "LinkReference") found.push(parent === "Image" ? "image" : "link")
       if (name === "Link" && text.startsWith("[^", from) && !node.getChild("URL")) found.push("footnote")
       if (name === "InlineMath") found.push("math")
+      if (name === "ListItem") found.push("item")
     },
   })
   return found.sort()
 }
 
-const inlineTokens: Record<string, string> = {
+const partTokens: Record<string, string> = {
   link_open: "link",
   image: "image",
   qz_footnote_reference: "footnote",
   qz_math_inline: "math",
+  list_item_open: "item",
 }
 
-const inlinesOfReader = (tokens: readonly Token[]): string[] =>
-  tokens
-    .flatMap(({type, children}) => [inlineTokens[type] ?? [], inlinesOfReader(children ?? [])].flat())
-    .sort()
+const partsOfReader = (tokens: readonly Token[]): string[] =>
+  tokens.flatMap(({type, children}) => [partTokens[type] ?? [], partsOfReader(children ?? [])].flat()).sort()
 
 it("ends HTML in a quote with an empty line", () => {
   const text = "> <div>a</div>\n>\n> b\n>\n> <!-- c\n>\n> d -->\n> e"
@@ -93,7 +93,7 @@ it("ends HTML in a quote with an empty line", () => {
   expect(names).toEqual(["HTMLBlock 1-1", "Paragraph 3-3", "CommentBlock 5-7", "Paragraph 8-8"])
 })
 
-it("finds the same blocks, links, pictures, footnotes and formulas as the renderer", () => {
+it("finds the same blocks, items, links, pictures, footnotes and formulas as the renderer", () => {
   const texts = [
     ...dialect.map(({name, markdown}) => ({name, text: markdown})),
     ...commonmark.map(({number, markdown}) => ({
@@ -103,9 +103,9 @@ it("finds the same blocks, links, pictures, footnotes and formulas as the render
   ]
   const differing = texts.filter(({text}) => {
     const tree = parser.parse(text)
-    const ofTree = [blocksOfTree(text, tree), inlinesOfTree(text, tree)]
+    const ofTree = [blocksOfTree(text, tree), partsOfTree(text, tree)]
     return (
-      JSON.stringify(ofTree) !== JSON.stringify([blocksOfReader(text), inlinesOfReader(reader.parse(text))])
+      JSON.stringify(ofTree) !== JSON.stringify([blocksOfReader(text), partsOfReader(reader.parse(text))])
     )
   })
   expect(differing.map(({name}) => name).sort()).toEqual(Object.keys(differences).sort())

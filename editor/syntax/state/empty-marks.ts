@@ -29,6 +29,11 @@ function emptiedMarks({changes, startState}: Transaction): TextRange | null {
   return marks
 }
 
+const movedMarks = ({from, to}: TextRange, {changes}: Transaction): TextRange => ({
+  from: changes.mapPos(from, 1),
+  to: changes.mapPos(to, -1),
+})
+
 /** A pair of marks with only the caret between them: it waits for text, and reads as nothing else meanwhile. */
 export const emptyMarksField = StateField.define<TextRange | null>({
   create: () => null,
@@ -39,6 +44,7 @@ export const emptyMarksField = StateField.define<TextRange | null>({
       return value && main.empty && main.head > value.from && main.head < value.to ? value : null
     }
     if (transaction.isUserEvent("input.format")) return insertedMarks(transaction)
+    if (transaction.isUserEvent("input.indent")) return value && movedMarks(value, transaction)
     return transaction.isUserEvent("delete") ? emptiedMarks(transaction) : null
   },
 })

@@ -1,7 +1,7 @@
 import type {EditorState, Line} from "@codemirror/state"
 import {rawLineStart} from "../code-context"
 import {leadingIndentWidth, quotePrefix} from "../lines"
-import {readMarkerGroup} from "../list-marker"
+import {readItemLine} from "../list-marker"
 import {isListItem, isRawBlock, listContinuationIndent, nodeAt, outward} from "../nodes"
 import {quotedListContinuationLine} from "../text-blocks"
 
@@ -22,9 +22,8 @@ export function lineContentStart(state: EditorState, position: number): LineCont
 
   const quote = quotePrefix(line.text)
   const blanks = /^[ \t]*/.exec(line.text.slice(quote.length))![0]
-  const group = readMarkerGroup(line.text.slice(quote.length + blanks.length))
-  const markerWidth = group ? blanks.length + group.marker.length + group.blanks.length : 0
-  let width = quote.length + markerWidth
+  const group = readItemLine(line.text)
+  let width = group ? group.lead.length + group.marker.length + group.blanks.length : quote.length
   let inContainer = false
   for (const node of outward(nodeAt(state, Math.min(line.to, line.from + width), -1))) {
     if (isRawBlock(node)) {
