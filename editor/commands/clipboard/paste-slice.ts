@@ -143,10 +143,7 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
   const isDrawn = /^(?:Table|HTMLBlock|HorizontalRule)$/.test(top.lastChild?.name ?? "")
   const item = listItemAt(steps.state, leaf.from)
   const gap = `\n${prefix.trimEnd()}\n${prefix}`
-  // Right below text, numbers other than 1 begin no list but go on with one.
-  const goesOn = (list: SyntaxNode | null) =>
-    isList(list) && item && (list.name === "BulletList" || list.name === item.parent?.name)
-  const breakFor = (block: SyntaxNode | null) => (goesOn(block) ? `\n${prefix}` : gap)
+  const breakFor = (block: SyntaxNode | null) => (isList(block) && item ? `\n${prefix}` : gap)
   const below = breakFor(top.lastChild)
 
   if (!hasBefore && (!isText || !slice.openEnd || (item && isList(top.lastChild)))) {

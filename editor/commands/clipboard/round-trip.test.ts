@@ -24,6 +24,10 @@ describe("what was copied", () => {
     ["a paragraph between others", "a\n\n|b\n\n|c", "x\n\n|y", "x\n\nb|\n\ny"],
     ["parts of two paragraphs", "a|b\n\nc|d", "x|y", "xb\n\nc|y"],
     ["parts of two items", "- a|b\n- c|d", "1. x|y\n2. z", "1. xb\n- c|y\n1. z"],
+    ["items from further in", "- a\n  - |b\n- c|", "x|y", "x\n\n- b\n- c|y"],
+    ["numbers below text", "1. a|\n2. b|", "- x|y", "- x\n2. b|y"],
+    ["lines of text", "a|b\\\nc| d", "- **x|y**\n- z", "- **xb\\\n  c|y**\n- z"],
+    ["lines of text into a heading", "a|b\\\nc| d", "# x|y", "# xb c|y"],
     ["code with its fences", "a|b\n\n```js\nc|d\n```", "x|y", "xb\n\n```js\nc\n```|\n\ny"],
     ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nx|\n```"],
   ])("%s", (_name, from, to, after) => expect(move(from, to)).toBe(after))

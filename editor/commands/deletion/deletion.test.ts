@@ -124,6 +124,7 @@ describe("line breaks within a paragraph", () => {
   it("Delete", () => {
     check(joinLines(1), "one|  \ntwo", "one|two")
     check(joinLines(1), "one  |\ntwo", "one|two")
+    check(joinLines(1), "`one`|\n`two`", "`one|two`")
   })
 })
 
@@ -133,6 +134,7 @@ describe("Backspace in a code block", () => {
     ["removes an empty first line", "```js\n|\na\n```", "```js\n|a\n```"],
     ["keeps the fence above text", "```js\n|a\n```", "```js\n|a\n```"],
     ["joins quoted lines without their markers", "> ```\n> a\n> |b\n> ```", "> ```\n> a|b\n> ```"],
+    ["joins a line with a bare one", "- ```\n  a\n\n  |b\n  ```", "- ```\n  a\n  |b\n  ```"],
     ["is ordinary elsewhere", "```\na|b\n```", null],
   ])("%s", (_name, before, after) => check(codeBodyBackspace, before, after))
 })

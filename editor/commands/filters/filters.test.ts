@@ -30,6 +30,28 @@ describe("a caret that is moved", () => {
   ])("%s", (_name, before, expected) => expect(move(before)).toBe(expected))
 })
 
+describe("what a deletion leaves empty", () => {
+  /** Deletes the selection, then moves the caret to the document's start. */
+  const deleteAndLeave = (marked: string) => {
+    const state = stateWithFilters(marked)
+    const emptied = apply(state, state.replaceSelection(""), {userEvent: "delete.selection"})
+    return [markedText(emptied), apply(emptied, {selection: {anchor: 0}}).doc.toString()]
+  }
+
+  it.each([
+    ["the first text of an item", "a\n\n- |b|\n\n  c\n- d", "a\n\n- |\n\n  c\n- d", "a\n\n- c\n- d"],
+    ["above a list in the item", "a\n\n- |b|\n\n  1. c", "a\n\n- |\n\n  1. c", "a\n\n- \n  1. c"],
+    ["an item's first word", "a\n\n1. |b| c\n\n   d", "a\n\n1. | c\n\n   d", "a\n\n1. c\n\n   d"],
+  ])("waits for text and goes with the caret: %s", (_name, before, emptied, left) =>
+    expect(deleteAndLeave(before)).toEqual([emptied, left]),
+  )
+
+  it("leaves marks alone that the caret only stood at", () => {
+    const state = stateWithFilters("*重*点 |*字*")
+    expect(apply(state, {selection: {anchor: 0}}).doc.toString()).toBe("*重*点 *字*")
+  })
+})
+
 describe("typing", () => {
   const type = (marked: string, text: string) => {
     const state = stateWithFilters(marked)

@@ -50,6 +50,8 @@ describe("other formats", () => {
     ["no italic in bold", "*", "**a *|b|***", "**a |b|**"],
     ["code with a backtick in it", "`", "|a`b|", "``|a`b|``"],
     ["code inside bold", "`", "|**a**|", "|**`a`**|"],
+    ["code from within code", "`", "`a| ` b| c", "`a|  b|` c"],
+    ["code in bold text that a letter touches", "`", "a|**b**|", "a|`b`|"],
     ["highlight", "==", "|a|", "==|a|=="],
     ["math", "$", "a |x | b", "a $|x$ | b"],
     ["no math", "$", "a $|x|$ b", "a |x| b"],

@@ -45,7 +45,9 @@ export function settleRest(state: EditorState, block: Leaf, above: number): Chan
   const containers = containersFrom(block.parent, above)
   const [inner] = containers
   const inside = block.node ? neighbourOf(block.node, 1) : isListItem(inner) && edgeBlock(inner, 1)
-  const next = inside || containers.map(node => neighbourOf(node, 1)).find(Boolean)
+  // The next item of a list that goes on above stays where it is.
+  const ended = isListItem(containers.at(-1)) ? containers.slice(0, -1) : containers
+  const next = inside || ended.map(node => neighbourOf(node, 1)).find(Boolean)
   if (!next) return changes
 
   const last = doc.lineAt(block.end)

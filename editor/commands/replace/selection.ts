@@ -31,7 +31,8 @@ export function replacing(state: EditorState, range: TextRange, insert = ""): Tr
   let anchor = caret
   const line = changeSet.apply(state.doc).lineAt(caret)
   // Where no caret can stand: on a line that doesn't show, or in front of an item's marker.
-  const isHidden = isBlankQuoteLine(line.text) || caret < line.from + containerPrefixLength(line.text)
+  const marker = line.text.slice(caret - line.from, containerPrefixLength(line.text)).trim()
+  const isHidden = isBlankQuoteLine(line.text) || marker !== ""
   if (isHidden && !insert && !sourceRangeOf(state)) {
     const changed = () => parsedAtCaret(state.update({changes: changeSet, filter: false}).state)
     const gaps = missingGaps(changed(), caret)
