@@ -66,6 +66,8 @@ const edits: [key: string, takes?: Made["takes"]][] = [
 const stateOf = ({text, anchor, head}: Moment) =>
   apply(open(text), {selection: {anchor, head}, filter: false})
 
+const around = ({text, head}: Moment) => text.slice(Math.max(0, head - 1), head + 1)
+
 function marked({text, anchor, head}: Moment) {
   const [from, to] = [Math.min(anchor, head), Math.max(anchor, head)]
   return `${text.slice(0, from)}‸${from < to ? `${text.slice(from, to)}‸` : ""}${text.slice(to)}`
@@ -97,11 +99,16 @@ async function session(seed: number): Promise<string | undefined> {
     const typed = edit === "type" ? String.fromCharCode(letter) : ""
     await page.keyboard.press(typed ? `Shift+${typed}` : edit)
     await drawn()
+    // What waits for text is tidied up once the caret leaves.
+    const isWaiting = takes && /^[ *~=\n]|[ *~=]$/.test(around(await now()))
+    if (isWaiting) await page.keyboard.press("Control+Home")
+    await drawn()
     const after = await now()
     const fault = (complaint: string) =>
       `${seed} ${[...keys, typed || edit].join(" ")}: ${complaint}\n${marked(before)}\n=>\n${marked(after)}`
     if (!after.isEditor) return fault("the keyboard is gone")
-    if (typed && !after.text.includes(typed)) return fault("what was typed is lost")
+    // A card that is selected takes no letters, and fields of properties have their own text.
+    if (typed && before.isText && !after.text.includes(typed)) return fault("what was typed is lost")
     if (!before.isText || !after.isText) continue
     const made = {before: stateOf(before), after: stateOf(after), typed, takes, breaks: edit === "Enter"}
     const found = complaint(made)

@@ -1,6 +1,7 @@
 import type {StateCommand} from "@codemirror/state"
 import type {CommandTarget} from "../target"
 import {deleteListIndentSpace} from "./blank"
+import {keepBlockEnds} from "./block-ends"
 import {codeBodyBackspace, codeBodyDelete} from "./code-body"
 import {deleteEmptyMarks} from "./empty-marks"
 import {exitEmptyQuoteLine} from "./exit-quote"
@@ -16,6 +17,7 @@ type DeletionRule = [rule: StateCommand, inSource?: "inSource"]
 /** What Backspace tries in the visual mode; the first rule that handles the key wins. */
 const backspaceRules: DeletionRule[] = [
   [deleteEmptyMarks(-1), "inSource"],
+  [keepBlockEnds(-1), "inSource"],
   [deleteHeadingMark, "inSource"],
   // Before all that take blanks for part of a marker or a line break.
   [deleteListIndentSpace],
@@ -36,6 +38,7 @@ const backspaceRules: DeletionRule[] = [
 
 const deleteRules: DeletionRule[] = [
   [deleteEmptyMarks(1), "inSource"],
+  [keepBlockEnds(1), "inSource"],
   [codeBodyDelete, "inSource"],
   [joinLines(1)],
   [deleteAtQuoteBoundary(1)],

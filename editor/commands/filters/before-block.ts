@@ -1,4 +1,4 @@
-import {draftFence, isPendingRuleLine, nodeAt, outward} from "../../syntax"
+import {draftFence, isPendingRuleLine, lineTextStart, nodeAt, outward} from "../../syntax"
 import {continuationPrefix} from "../lists/items"
 import {visualFilter} from "./visual-filter"
 
@@ -14,20 +14,22 @@ export const beforeBlockFilter = visualFilter(transaction => {
   const {startState, changes, newSelection} = transaction
   if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
   const {head, empty} = startState.selection.main
+  const line = startState.doc.lineAt(head)
+  const rest = line.text.slice(head - line.from)
+  const isEmptyHeading = /^#{1,6}[ \t]+$/.test(rest) && head === lineTextStart(startState, head)
   const block = [...outward(nodeAt(startState, head, 1))].find(({name}) => blocks.test(name))
-  if (!empty || block?.from !== head || draftFence(startState) || isPendingRuleLine(startState, head))
-    return transaction
+  const isBefore = isEmptyHeading || block?.from === head
+  if (!empty || !isBefore || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
   let typed: {from: number; to: number; text: string} | undefined
   changes.iterChanges((from, to, fromB, toB, text) => {
     if (from === head && to === head) typed = {from: fromB, to: toB, text: text.toString()}
   })
   if (!typed) return transaction
   const {from, to, text} = typed
-  const line = startState.doc.lineAt(head)
-  if (block.name.startsWith("ATXHeading")) {
+  if (isEmptyHeading || block?.name.startsWith("ATXHeading")) {
     // Other signs make a quote, a list or a deeper heading of it.
     if (!/^[\p{L}\p{N}]/u.test(text)) return transaction
-    const [mark] = /^#+[ \t]*/.exec(line.text.slice(head - line.from))!
+    const [mark] = /^#+[ \t]*/.exec(rest)!
     const moved = [
       {from, insert: mark},
       {from: to, to: to + mark.length},
@@ -36,7 +38,7 @@ export const beforeBlockFilter = visualFilter(transaction => {
     return [transaction, {changes: moved, selection, sequential: true}]
   }
   // A line that only makes room takes text like any other.
-  if (lineBreak.test(line.text.slice(head - line.from))) return transaction
+  if (lineBreak.test(rest)) return transaction
   const prefix = continuationPrefix(startState, head)
   const insert = `\n${prefix.trimEnd()}\n${prefix}`
   return [transaction, {changes: {from: to, insert}, selection: newSelection, sequential: true}]

@@ -77,6 +77,7 @@ describe("typing", () => {
     ],
     ["above a rule", "|---", "a", "a|\n\n---"],
     ["a word in front of a heading's mark", "a\n\n|## b", "c", "a\n\n## c|b"],
+    ["in front of an empty heading's mark", "a\n\n|## ", "c", "a\n\n## c|"],
     ["a sign there", "|## b", "#", "#|## b"],
     ["above code in an item", "- |```\n  a\n  ```", "b", "- b|\n\n  ```\n  a\n  ```"],
     ["before a mere line break", "- |<br>", "a", "- a|<br>"],
@@ -129,6 +130,8 @@ describe("deleting a selection", () => {
   }
 
   it.each([
+    ["leaves properties above it alone", "---\na: b\n---|\n\n|# c", "---\na: b\n---\n\n# |c"],
+    ["and a picture", "![](a)|\n\n|b", "![](a)\n\n|b"],
     ["keeps the marker in front of it", "a\n|- b|c", "a\n- |c"],
     ["takes a marker whole", "- a|b\n- |c", "- a|c"],
     ["takes lines whole, with their markers", "- a\n- |b\n|- c", "- a\n- |c"],

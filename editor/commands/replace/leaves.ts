@@ -12,6 +12,7 @@ import {
   nodeAt,
   quotePrefix,
   rawLineStart,
+  sourceRangeOf,
   type TableCells,
   type TextRange,
   tableAround,
@@ -32,9 +33,9 @@ export function tableCells(state: EditorState, node: SyntaxNode): TableCells | u
 export interface Leaf extends TextRange {
   /**
    * - text: joins other text
-   * - raw: lines of code, a formula or HTML
+   * - raw: lines of code, a formula, HTML or properties that show as source
    * - table: cells of text
-   * - drawn: a picture, a rule or the properties, there as a whole or not at all
+   * - drawn: a picture, a rule or the card of properties, there as a whole or not at all
    */
   kind: "text" | "raw" | "table" | "drawn"
   /** Missing for a line without text that shows as a paragraph or an item. */
@@ -64,6 +65,10 @@ const isPicture = ({firstChild, from, to}: SyntaxNode) =>
 function leafOf(state: EditorState, node: SyntaxNode): Leaf {
   const {from, to, name} = node
   const source = {node, parent: node.parent, start: from, end: to}
+  if (name === "FrontMatter" && sourceRangeOf(state)) {
+    const [first, last] = [state.doc.lineAt(from), state.doc.lineAt(to)]
+    return {kind: "raw", ...source, from: first.to + 1, to: Math.max(first.to + 1, last.from - 1)}
+  }
   if (/^(?:HorizontalRule|FrontMatter)$/.test(name) || isPicture(node))
     return {kind: "drawn", ...source, from, to}
   if (isTextBlock(node)) {

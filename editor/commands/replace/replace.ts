@@ -294,6 +294,11 @@ export function replaceText(state: EditorState, range: TextRange, insert = ""): 
   const first = leaves[0]
   if (!first) return asItStands(range, insert)
 
+  // Behind what is drawn, the selection begins in the next block.
+  const next = leaves[1]
+  if (first.kind === "drawn" && next && range.from >= first.to)
+    return replaceText(state, {from: next.start, to: Math.max(next.start, range.to)}, insert)
+
   let last = leaves.at(-1)!
   const startsWhole = range.from <= first.from
   if (first !== last && range.to <= last.from && !(range.to >= last.end && last.kind === "drawn")) {
