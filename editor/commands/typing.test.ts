@@ -233,6 +233,16 @@ describe("in the real browser", () => {
   })
 })
 
+it("takes keys with Caps Lock for what they are otherwise", async () => {
+  await show("a|")
+  await press("'b")
+  await undo()
+  const key = {key: "z", code: "KeyZ", windowsVirtualKeyCode: 90, modifiers: 2 + 8}
+  await input.send("Input.dispatchKeyEvent", {type: "rawKeyDown", ...key})
+  await input.send("Input.dispatchKeyEvent", {type: "keyUp", ...key})
+  expect(await text()).toBe("ab|")
+})
+
 describe("formatting commands", () => {
   const changedKey = "Shift-Alt-j"
   const places: [name: string, marked: string][] = [

@@ -6,6 +6,7 @@ import {autoCloseFencesPlugin} from "./fences/auto-close"
 import {autoCloseFence} from "./fences/closing"
 import {inputFilters} from "./filters"
 import {followUpChanges} from "./follow-up"
+import {capsLockKeys} from "./keys/caps-lock"
 import {visualKeymap} from "./keys/visual-keymap"
 import {tabStaysInText} from "./tab-key"
 import {typeText} from "./type-text"
@@ -34,5 +35,6 @@ export const visualEditingExtension = [
     cut: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view, true),
   }),
   tabStaysInText,
+  capsLockKeys,
   visualKeymap,
 ]

@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {closingFence, enclosing} from "../../syntax"
+import {closingFence, codeContextAt, enclosing} from "../../syntax"
 import {type CommandTarget, editableCaret} from "../target"
 import type {Direction} from "./delete"
 
@@ -12,13 +12,22 @@ function isBlockEnd(state: EditorState, node: SyntaxNode, letter: number) {
   return closing !== null && (letter < node.firstChild!.to || letter >= closing.from)
 }
 
-/** Where a block shows as source, its fences stay: without one, the rest of the note would be code. */
+/**
+ * Fences stay, since without one the rest of the note would be code: from outside, Backspace and Delete lead into it.
+ * So do the lines around properties.
+ */
 export const keepBlockEnds =
   (direction: Direction) =>
   (target: CommandTarget): boolean => {
     const caret = editableCaret(target)
     if (caret === undefined) return false
+    const {state} = target
     const letter = direction < 0 ? caret - 1 : caret
-    const node = enclosing(target.state, letter, 1, "FencedCode", "FrontMatter")
-    return node !== undefined && isBlockEnd(target.state, node, letter)
+    const node = enclosing(state, letter, 1, "FencedCode", "FrontMatter")
+    if (!node || !isBlockEnd(state, node, letter)) return false
+    const code = codeContextAt(state, node.from)
+    const anchor = direction < 0 ? code?.to : code?.from
+    if (anchor !== undefined && (anchor - caret) * direction > 0)
+      target.dispatch(state.update({selection: {anchor}, scrollIntoView: true, userEvent: "select"}))
+    return true
   }

@@ -3,6 +3,7 @@ import {describe, expect, it} from "vitest"
 import {composingField} from "../../syntax"
 import {check, markedText, run, stateOf} from "../testing"
 import {deleteListIndentSpace} from "./blank"
+import {keepBlockEnds} from "./block-ends"
 import {codeBodyBackspace, codeBodyDelete} from "./code-body"
 import {exitEmptyQuoteLine, exitQuoteOnEnter} from "./exit-quote"
 import {isAfterQuoteMarker, joinBlocksCommand} from "./join-blocks"
@@ -126,6 +127,13 @@ describe("line breaks within a paragraph", () => {
     check(joinLines(1), "one  |\ntwo", "one|two")
     check(joinLines(1), "`one`|\n`two`", "`one|two`")
   })
+})
+
+it("leads from a fence into its code", () => {
+  check(keepBlockEnds(-1), "$$a$$|\n\nb", "$$a|$$\n\nb")
+  check(keepBlockEnds(1), "|```\na\n```", "```\n|a\n```")
+  check(keepBlockEnds(1), "---\na: b|\n---\n\nc", "---\na: b|\n---\n\nc")
+  check(keepBlockEnds(-1), "```\na|\n```", null)
 })
 
 describe("Backspace in a code block", () => {
