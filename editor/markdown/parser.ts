@@ -29,7 +29,10 @@ export class MarkdownParser extends MarkdownReader {
    * made. They end where no element is open that the text's own HTML has begun.
    */
   *htmlPieces(text: string): Generator<string> {
-    const {tokens, environment} = this.read(text)
+    const reading = this.readInPieces(text)
+    let read = reading.next()
+    for (; !read.done; read = reading.next()) yield ""
+    const {tokens, environment} = read.value
     const elements = new OpenElements()
     let html = ""
     let start = 0

@@ -4,6 +4,28 @@ import {isSyntaxEnabled, normalizeSyntaxOptions, type SyntaxOptions} from "./syn
 import {createTokenizer} from "./tokenizer"
 import type {LinkReference, MarkdownEnvironment, Token, Tokenizer} from "./tokens"
 
+/** Characters whose formats and links take a few hundredths of a second to find. */
+const PIECE_LENGTH = 50_000
+
+type CoreState = InstanceType<Tokenizer["core"]["State"]>
+
+/** Finds the formats, links and the like within blocks, which takes most of the time. */
+function* inlinePieces({tokens, md, env}: CoreState) {
+  let length = 0
+  for (const {type, content, children} of tokens) {
+    if (type !== "inline" || !children) continue
+    md.inline.parse(content, md, env, children)
+    length += content.length
+    if (length < PIECE_LENGTH) continue
+    length = 0
+    yield
+  }
+}
+
+function parseInline(state: CoreState) {
+  for (const _ of inlinePieces(state));
+}
+
 interface ParsedText {
   text: string
   tokens: Token[]
@@ -20,11 +42,27 @@ export class MarkdownReader {
 
   constructor(readonly options: SyntaxOptions = normalizeSyntaxOptions()) {
     this.md = createTokenizer(options)
+    this.md.core.ruler.at("inline", parseInline)
   }
 
   protected parseAfresh(text: string): ParsedText {
     const environment: MarkdownEnvironment = {}
     return {text, tokens: this.md.parse(text, environment), environment}
+  }
+
+  /** Reads a text in steps, so that others get their turn while it is a long one. */
+  protected *readInPieces(text: string): Generator<void, ParsedText> {
+    if (this.last?.text === text) return this.last
+    const {core} = this.md
+    const environment: MarkdownEnvironment = {}
+    const state = new core.State(text, this.md, environment)
+    for (const rule of core.ruler.getRules("")) {
+      if (rule === parseInline) yield* inlinePieces(state)
+      else rule(state)
+      yield
+    }
+    this.last = {text, tokens: state.tokens, environment}
+    return this.last
   }
 
   protected read(text: string): ParsedText {

@@ -5,6 +5,8 @@ import {i18n} from "../../i18n"
 const LONG_BLOCK = 20
 /** Columns of a table that fit on a page only in small letters. */
 const WIDE_TABLE = 8
+/** Letters that find room beside each other on a page, with the small ones of wide tables, and beside each column. */
+const LINE = {normal: 68, small: 90, padding: 3}
 
 /** Shows the kind of an alert as the editor does, in place of its mark. */
 function nameAlerts(page: Document) {
@@ -38,11 +40,30 @@ function divideLongBlocks(page: Document) {
   }
 }
 
-function narrowWideTables(page: Document) {
+/** What can't be parted over two lines: all but Chinese and its like. */
+const words = /[^\s\u2e80-\uffef]+/g
+
+const longestWord = (text: string) =>
+  Math.max(0, ...Array.from(text.matchAll(words), ([word]) => word.length))
+
+/** Whether all words of a table stay whole on a page. */
+function fits(table: HTMLTableElement, letters: number) {
+  if (table.querySelector("img, svg, [colspan]")) return false
+  const columns: number[] = []
+  for (const {cells} of table.rows)
+    for (const [index, {textContent}] of [...cells].entries())
+      columns[index] = Math.max(columns[index] ?? 0, longestWord(textContent))
+  return columns.reduce((sum, longest) => sum + longest + LINE.padding, 0) <= letters
+}
+
+/** On paper a table can't be scrolled: its letters become smaller, or its words are divided. */
+function fitTables(page: Document) {
   for (const table of page.querySelectorAll("table")) {
     const columns = table.rows[0]?.cells.length ?? 0
-    if (columns < WIDE_TABLE) continue
-    table.classList.add("wide")
+    const isWide = columns >= WIDE_TABLE
+    if (isWide) table.classList.add("wide")
+    if (fits(table, isWide ? LINE.small : LINE.normal)) continue
+    table.classList.add("divided")
     table.style.setProperty("--columns", String(columns))
   }
 }
@@ -54,5 +75,5 @@ export function adaptContent(page: Document) {
   nameFootnotes(page)
   scaleDrawings(page)
   divideLongBlocks(page)
-  narrowWideTables(page)
+  fitTables(page)
 }

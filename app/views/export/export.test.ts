@@ -14,6 +14,8 @@ const text = [
   "> [!NOTE]\r\n> An alert",
   "Text[^1]\r\n\r\n[^1]: Small print",
   "```js\r\nlet code = '[code](b.md)'\r\n```",
+  "| Module | Number |\r\n| --- | --- |\r\n| Optimization | 1 |",
+  `${"| Optimization ".repeat(9)}|\r\n${"| --- ".repeat(9)}|`,
 ].join("\r\n\r\n")
 
 const drawing = (colour: string) =>
@@ -72,6 +74,8 @@ it("makes a page that needs nothing else", async () => {
   expect(article).toMatch(/>1\.<\/span> Small print/)
   expect(article).toContain("YAML document properties")
   expect(article).toMatch(/<span class="[^"]+">let<\/span> code/)
+  // On paper, words are divided only where they have to be.
+  expect(article.match(/(?<=<table)[^>]*/g)).toEqual(["", ' class="wide divided" style="--columns: 9;"'])
   const style = html.slice(0, html.indexOf("<article"))
   // Too long to be printed.
   expect(/font-family:\s*KaTeX_Main[^}]*url\(data:font\/woff2/.test(style)).toBe(true)

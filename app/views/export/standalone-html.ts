@@ -11,6 +11,7 @@ import {
   resolveFileReference,
   splitAddress,
 } from "../../../packages/core"
+import fonts from "../../elements/look/fonts.css?inline"
 import {t} from "../../i18n"
 import {dataUrl} from "../../services"
 import {adaptContent} from "./adapt-content"
@@ -153,6 +154,7 @@ export async function buildStandaloneHtml(html: string, documentPath: string): P
   const style = page.createElement("style")
   const formulas = page.querySelector(".katex") ? await formulaStyle() : ""
   style.textContent = [
+    fonts,
     THEME_DOCUMENT_CSS,
     await themeStyle(),
     DOCUMENT_STYLE_API_CSS,
