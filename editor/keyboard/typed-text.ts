@@ -27,6 +27,9 @@ export function takeTypedText(element: HTMLElement, receive: (typed: string) => 
   if (!window.EditContext) return () => isComposing
   const context = new window.EditContext()
   element.editContext = context
+  // The browser has an input method at work only while the selection stands in something that can be written in. Where it
+  // was before, the text may be locked or go.
+  element.addEventListener("focus", () => element.ownerDocument.getSelection()?.collapse(element, 0))
   const end = () => {
     const {text} = context
     context.updateText(0, text.length, "")
