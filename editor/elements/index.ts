@@ -6,7 +6,7 @@ export {iconMarkup} from "./icon-markup"
 export {MENU_ICONS} from "./menu-icons"
 export type {OptionIcon, VKSelect} from "./select"
 export type {VKSuggestInput} from "./suggest-input"
-export type {TableSize, VKGridSizer, VKTableSizer} from "./table-sizer"
+export type {TableSize} from "./table-sizer"
 export type {VKTooltip} from "./tooltip"
 
 const modules = {

@@ -12,7 +12,7 @@ export interface TableSize {
 const range = (length: number) => Array.from({length}, (_item, index) => index)
 
 /** A grid in which the user points at a size. Sends "change" for each size pointed at, and "select" for a click. */
-export class VKGridSizer extends PageElement {
+class VKGridSizer extends PageElement {
   static override properties = {
     initialRowNum: {type: Number},
     initialColNum: {type: Number},
@@ -116,7 +116,7 @@ export class VKGridSizer extends PageElement {
  * A grid and two number fields for the size of a table. Sends "confirm" with the size, which may be 0 or no number
  * after typing, and "click-outside" for every press elsewhere.
  */
-export class VKTableSizer extends PageElement {
+class VKTableSizer extends PageElement {
   static override properties = {
     initialRowNum: {type: Number},
     initialColNum: {type: Number},

@@ -9,7 +9,7 @@ export interface Point {
 export type Side = "left" | "right"
 
 export const petSize: Size = {width: 168, height: 204}
-export const agendaWidth = 244
+const agendaWidth = 244
 export const smallestPanel: Size = {width: 300, height: 320}
 const panelGap = 10
 

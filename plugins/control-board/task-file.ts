@@ -24,7 +24,7 @@ const closingReasons: readonly PreparationReason[] = ["close", "quit", "update"]
  * The Markdown file with the tasks. Each change is saved at once, also when windows and other programs write the
  * same file. What can't be saved is kept, and tried again.
  */
-export class TaskFile {
+class TaskFile {
   readonly state = reactive({text: "", failure: "", isShared: false})
 
   private document?: DocumentState

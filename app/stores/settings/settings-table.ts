@@ -55,7 +55,10 @@ function shortcutOverrides(stored: unknown): Record<string, string> {
 
 // ------------------------------------------------------------------------------ the tables
 
-/** The editor's preferences, in the order in which they are stored. */
+/**
+ * The editor's preferences, in the order in which they are stored. One that the editor itself must know also stands in
+ * its `EditorPreferences`, and `editorPreferenceSnapshot` hands it over; its switch is in `app/workbench/preferences`.
+ */
 export const editorPreferences = {
   autoSave: {initial: true, check: truthy, absent: true},
   /** Seconds between the last change and its save. */

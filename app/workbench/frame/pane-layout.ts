@@ -15,10 +15,10 @@ export interface PaneLimits {
 const clamp = (value: number, least: number, most: number) =>
   Math.min(Math.max(value, least), Math.max(least, most))
 
-export const clampLeft = (width: number, right: number, {minLeft, minMiddle, available}: PaneLimits) =>
+const clampLeft = (width: number, right: number, {minLeft, minMiddle, available}: PaneLimits) =>
   clamp(width, minLeft, available - right - minMiddle)
 
-export const clampRight = (width: number, left: number, {minRight, minMiddle, available}: PaneLimits) =>
+const clampRight = (width: number, left: number, {minRight, minMiddle, available}: PaneLimits) =>
   clamp(width, minRight, available - left - minMiddle)
 
 /** The width of a dragged side: it closes below half its minimum and follows the pointer back out. */

@@ -4,7 +4,7 @@ const storageKey = "qzeditor.slash.recent"
 const mostRecent = 3
 const initial = ["drawing-mindmap", "todo", "table"]
 
-export function readRecent(): string[] {
+function readRecent(): string[] {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(storageKey) ?? "null")
     if (Array.isArray(stored)) return stored.filter(key => typeof key === "string")

@@ -17,7 +17,7 @@ interface Delta {
 }
 
 /** Puts an answer together from the pieces in which a service sends it. */
-export class AnswerReader {
+class AnswerReader {
   /** The call that was last begun under a number. */
   private readonly numbered = new Map<number, ToolCall>()
 
