@@ -1,9 +1,7 @@
 // Inserting rendered text into what the browser edits. Its own command for that leaves styles of the page behind.
-import {elementOf} from "../../page-nodes"
+import {elementOf, isText} from "../../page-nodes"
 
 const blocks = "p, div, pre, ul, ol, blockquote, h1, h2, h3, h4, h5, h6, table, hr"
-
-const isText = (node: Node): node is Text => node.nodeType === Node.TEXT_NODE
 
 const paragraphOf = (root: Element, node: Node) => {
   const paragraph = elementOf(node)?.closest("p")

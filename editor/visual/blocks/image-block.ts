@@ -3,7 +3,7 @@ import {markdownImage} from "../../markdown/inline-link"
 import {showRenderedText} from "../../references"
 import {isComposing} from "../../syntax"
 import {openEditDialog} from "../dialogs/edit-dialog"
-import {focusQuietly} from "../navigation/caret"
+import {focusQuietly, selectAndFocus} from "../navigation/caret"
 import type {ViewerOverlay} from "../viewers/overlay"
 import {RenderedBlock, type RenderedWidget} from "./rendered-block"
 import {CODE_TOOL_ICONS as icons} from "./tool-icons"
@@ -43,7 +43,7 @@ export class ImageBlock extends RenderedBlock<Picture> {
     const isPlain = !event.isComposing && !isComposing(this.view.state) && event.target === this.block
     if (!isPlain || event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return
     if (event.key === "Enter" && !this.widget.isReadOnly) this.edit()
-    else if (event.key === "Escape") this.view.focus()
+    else if (event.key === "Escape") selectAndFocus(this.view, this.range.to)
     else return
     event.preventDefault()
     event.stopImmediatePropagation()

@@ -31,14 +31,10 @@ const alert = /^>[ \t]*\[![a-z]+\]/i
 /** The quote that a line stands for: by its first line it is taken as a whole, and an alert by any. */
 function wholeQuote(state: EditorState, line: Line): SyntaxNode | undefined {
   const start = line.from + containerPrefixLength(line.text)
-  let quote: SyntaxNode | undefined
-  for (const node of outward(nodeAt(state, start, start < line.to ? 1 : -1)))
-    if (
-      node.name === "Blockquote" &&
-      (node.from >= line.from || alert.test(state.sliceDoc(node.from, node.to)))
-    )
-      quote = node
-  return quote
+  const isAlert = ({from}: SyntaxNode) => alert.test(state.sliceDoc(from, state.doc.lineAt(from).to))
+  return [...outward(nodeAt(state, start, start < line.to ? 1 : -1))].findLast(
+    node => node.name === "Blockquote" && (node.from >= line.from || isAlert(node)),
+  )
 }
 
 /** How many blanks before a block belong to it, and not to the quote around it. */
