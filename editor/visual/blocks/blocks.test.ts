@@ -141,6 +141,9 @@ it("shows what is in an element that ends in another block, and its marks where 
   expect(await page.locator("summary").allTextContents()).toEqual(["More", "Less"])
   expect(await page.locator("details").allTextContents()).toEqual(["Lesse"])
   expect(await editor.shown()).toBe("a\nb\n\n\nc\n<!-- d -->")
+  const isCentred = (text: string) =>
+    page.locator(".cm-line", {hasText: text}).evaluate(line => getComputedStyle(line).textAlign === "center")
+  expect([await isCentred("b"), await isCentred("c"), await isCentred("d")]).toEqual([false, true, false])
   await press("ArrowDown", "ArrowDown", "ArrowDown")
   expect(await editor.shown()).toBe("a\nb\n</details>\n\nc\n<!-- d -->")
 })

@@ -3,6 +3,7 @@ import type {EditorContext} from "../../context"
 import {htmlElementEnds, tagsWithoutText} from "../../markdown"
 import {showRenderedText} from "../../references"
 import {refreshVisualEffect} from "../../syntax"
+import {alignmentAt} from "../decorations/aligned-blocks"
 import {createPlaceholder} from "../folding"
 import {BlockWidget} from "../live-blocks/block-widget"
 import {holdInPlace} from "../live-blocks/scroll-anchor"
@@ -23,8 +24,9 @@ export const htmlBlock: BlockKind = (pass, block) => {
   if (type !== "html_block" || !editor.syntaxOptions.html.enabled) return false
   const source = state.sliceDoc(from, to)
   const isFolded = editor.blockFolding?.isCollapsed(foldKey(from)) ?? false
+  const alignment = alignmentAt(editor.visualDocument(state), from)
   if (!tagsWithoutText(source) && !pass.showsSource(block))
-    list.replace({from, to, widget: new HtmlWidget(editor, source, isFolded)}, true)
+    list.replace({from, to, widget: new HtmlWidget(editor, source, isFolded, alignment)}, true)
   return true
 }
 
@@ -39,6 +41,8 @@ class HtmlWidget extends BlockWidget implements RenderedWidget {
     editor: EditorContext,
     readonly source: string,
     readonly isFolded: boolean,
+    /** By the HTML around it. */
+    readonly alignment: string | undefined,
   ) {
     super(editor)
   }
@@ -51,9 +55,9 @@ class HtmlWidget extends BlockWidget implements RenderedWidget {
     return this.isFolded ? "html:folded" : `html:${this.source}`
   }
 
-  override eq({source, parser, isReadOnly, isFolded}: HtmlWidget) {
+  override eq({source, parser, isReadOnly, isFolded, alignment}: HtmlWidget) {
     const isSame = source === this.source && parser === this.parser && isReadOnly === this.isReadOnly
-    return isSame && isFolded === this.isFolded
+    return isSame && isFolded === this.isFolded && alignment === this.alignment
   }
 
   protected bringToLife(view: EditorView) {
@@ -83,6 +87,7 @@ class HtmlBlock extends RenderedBlock<HtmlWidget> {
     // Set as what is rendered elsewhere.
     this.body.classList.add("markdown-body")
     this.body.dataset.documentStyleApi = "1"
+    this.body.style.textAlign = widget.alignment ?? ""
     this.stopLoading = showRenderedText(widget.editor, this.body, widget.parser.html(widget.source))
     openUnfinishedDetails(this.body, widget.source)
     this.showFold()
@@ -123,8 +128,8 @@ class HtmlBlock extends RenderedBlock<HtmlWidget> {
   }
 
   override update(widget: HtmlWidget) {
-    const {source, parser, isFolded} = this.widget
-    if (widget.source !== source || widget.parser !== parser) return false
+    const {source, parser, isFolded, alignment} = this.widget
+    if (widget.source !== source || widget.parser !== parser || widget.alignment !== alignment) return false
     super.update(widget)
     if (widget.isFolded !== isFolded) this.showFold()
     return true

@@ -4,6 +4,7 @@ import {htmlElementEnds} from "../../../markdown/html-tags"
 import type {TextRange} from "../../../syntax"
 import {FootnoteBackrefWidget} from "../../widgets/footnote-backref"
 import {TextWidget} from "../../widgets/text"
+import {alignmentAt} from "../aligned-blocks"
 import {overlapping} from "../overlapping"
 import {decorateElement, inlineTagStart} from "./html-elements"
 import {hasLinkDestination} from "./links"
@@ -88,9 +89,11 @@ function decorateFootnotesAndElements(pass: InlinePass, line: VisibleLine) {
 }
 
 export function decorateLineExtras(pass: InlinePass) {
-  const {editor, list} = pass
+  const {editor, list, document} = pass
   for (const line of pass.lines) {
     if (pass.isCovered(line.from, line.to)) continue
+    const alignment = alignmentAt(document, line.from)
+    if (alignment) list.line(line.from, {class: `qz-aligned-${alignment}`})
     if (editor.preferences.completedTaskStrikethrough !== false) decorateCompletedTask(pass, line)
     if (editor.preferences.showHardBreaks && /(?: {2,}|\\)$/.test(line.text))
       list.widget(line.to, new TextWidget("↵", "qz-hard-break"), 1)
