@@ -171,6 +171,8 @@ it("relays a model's stream unchanged, and makes one of a whole answer", async (
   const streamed = await relayModel()
   expect(streamed.text).toBe(`${events.join("\n\n")}\n\n`)
   expect(streamed.frames.map(({type}) => type)).toEqual(["start", "data", "data", "data", "end"])
+  respond = response => sendInPieces(response, `${events[0]}\n\n`, 5)
+  await expect(relayModel()).rejects.toThrow("ended before completion")
 
   const call = {id: "c", type: "function", function: {name: "read", arguments: "{}"}}
   respond = response =>

@@ -130,6 +130,8 @@ describe("the user's permission", () => {
     const both = await Promise.allSettled(pages.map(page => activate(page)))
     expect(both.map(({status}) => status)).toEqual(["rejected", "rejected"])
     await expect(request("echo")).rejects.toThrow("Plugin backend is not enabled")
+    await writePackage(at("bundled-plugins/sample"), withBackend, {"backend.cjs": `${script}//`})
+    await expect(activate()).rejects.toThrow()
     await writePackage(at("bundled-plugins/sample"), withBackend, {"backend.cjs": script})
     await activate()
   })

@@ -60,6 +60,18 @@ describe("typing", () => {
     expect(page.countOf(documents.patch)).toBe(1)
   })
 
+  it("takes the changes of several carets at once", async () => {
+    const client = await open()
+    client.editChanges([
+      [
+        {from: 0, to: 0, insert: "aa"},
+        {from: 3, to: 3, insert: "b"},
+      ],
+    ])
+    await client.save()
+    expect(await onDisk()).toBe("aaoneb")
+  })
+
   it("changes nothing when a change is invalid", async () => {
     const client = await open()
     expect(() => client.editChanges([[{from: 9, to: 9, insert: "x"}]])).toThrow("Invalid document changes")
@@ -154,6 +166,19 @@ describe("a failed request", () => {
   })
 })
 
+it("goes on after edits that never arrived were discarded", async () => {
+  const client = await open()
+  insert(client, 3, " two")
+  page.interfere = refuse
+  await expect(client.drain()).rejects.toThrow("Connection lost")
+  page.interfere = workAgain
+  await client.discard({skipConfirm: true})
+  client.setRendered(client.text)
+  insert(client, 3, "!")
+  await client.save()
+  expect(await onDisk()).toBe("one!")
+})
+
 describe("a change from elsewhere", () => {
   const changeOutside = async (text: string) => {
     await writeFile(path, text)
@@ -174,6 +199,8 @@ describe("a change from elsewhere", () => {
   /** Both texts are there for the user to choose. */
   async function expectConflict(client: DocumentClient, current: string) {
     await client.drain()
+    // A watcher tells of one change more than once.
+    await host.documentService.refresh(path)
     expect(client.state.resourceState).toBe("conflict")
     const {documentId} = client.state
     expect(host.documentService.versions(documentId, page.window.id)).toEqual({disk: "outside", current})

@@ -151,3 +151,20 @@ it("pastes the Markdown of a selection with the middle mouse button", async () =
   await page.evaluate(() => window.editor.view.contentDOM.blur())
   expect(await middleClick("*b* ￼￼c￼￼￼￼￼￼￼￼")).toContain(link) // in place of the selection
 })
+
+it("cuts nothing out of text that can only be read", async () => {
+  await show("one |two")
+  await page.evaluate(() => window.editor.setReadOnly(true))
+  const copied = await page.evaluate(() => {
+    const {view} = window.editor
+    view.dispatch({selection: {anchor: 4, head: 7}})
+    const clipboardData = new DataTransfer()
+    view.contentDOM.dispatchEvent(new ClipboardEvent("cut", {clipboardData, bubbles: true, cancelable: true}))
+    return clipboardData.getData("text/plain")
+  })
+  expect([copied, await page.evaluate(() => window.editor.view.state.doc.toString())]).toEqual([
+    "two",
+    "one two",
+  ])
+  await page.evaluate(() => window.editor.setReadOnly(false))
+})
