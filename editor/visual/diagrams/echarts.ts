@@ -72,8 +72,9 @@ function themeOption(option: Option, palette: DiagramPalette): Option {
     if (parts) themed[name] = Array.isArray(parts) ? parts.map(themePart) : themePart(parts)
   }
   for (const name of ["xAxis", "yAxis"]) themeParts(name, () => axisTheme(palette))
-  // The letters of a tree stand beside its small nodes, and would have the colours for what lies within those.
-  themeParts("series", ({type}) => (type === "tree" ? {label: {color: text, textBorderWidth: 0}} : {}))
+  // The letters of a tree stand out over its small nodes, and would have the colours for what lies within those.
+  const label = {color: text, textBorderColor: background, textBorderWidth: 2}
+  themeParts("series", ({type}) => (type === "tree" ? {label} : {}))
   return themed
 }
 
