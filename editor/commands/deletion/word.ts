@@ -5,7 +5,6 @@ import {leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
 import {partOf} from "../replace/text"
 import {type CommandTarget, editableCaret} from "../target"
-import {keepBlockEnds} from "./block-ends"
 import type {Direction} from "./delete"
 import {deleteEmptyMarks} from "./empty-marks"
 
@@ -55,7 +54,6 @@ function codeBlockAt(state: EditorState, caret: number) {
 export const deleteWord =
   (direction: Direction) =>
   (target: CommandTarget): boolean => {
-    if (keepBlockEnds(direction)(target)) return true
     const caret = editableCaret(target)
     if (caret === undefined || codeBlockAt(target.state, caret)) return false
     if (deleteEmptyMarks(direction)(target)) return true

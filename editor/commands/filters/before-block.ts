@@ -8,7 +8,7 @@ const lineBreak = /^<br\s*\/?>/i
 
 /**
  * Text typed right in front of a rule, code, HTML or a table goes above it: on their first line it would destroy them.
- * Words in front of a heading's mark go behind the mark.
+ * Words in front of a heading's mark, or in it, go behind the mark.
  */
 export const beforeBlockFilter = visualFilter(transaction => {
   const {startState, changes, newSelection} = transaction
@@ -18,7 +18,8 @@ export const beforeBlockFilter = visualFilter(transaction => {
   const rest = line.text.slice(head - line.from)
   const isEmptyHeading = /^#{1,6}[ \t]+$/.test(rest) && head === lineTextStart(startState, head)
   const block = [...outward(nodeAt(startState, head, 1))].find(({name}) => blocks.test(name))
-  const isBefore = isEmptyHeading || block?.from === head
+  const isInMark = block?.name.startsWith("ATXHeading") && head < lineTextStart(startState, head)
+  const isBefore = isEmptyHeading || isInMark || block?.from === head
   if (!empty || !isBefore || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
   let typed: {from: number; to: number; text: string} | undefined
   changes.iterChanges((from, to, fromB, toB, text) => {
@@ -29,7 +30,7 @@ export const beforeBlockFilter = visualFilter(transaction => {
   if (isEmptyHeading || block?.name.startsWith("ATXHeading")) {
     // Other signs make a quote, a list or a deeper heading of it.
     if (!/^[\p{L}\p{N}]/u.test(text)) return transaction
-    const [mark] = /^#+[ \t]*/.exec(rest)!
+    const [mark] = /^#*[ \t]*/.exec(rest)!
     const moved = [
       {from, insert: mark},
       {from: to, to: to + mark.length},

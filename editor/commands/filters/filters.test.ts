@@ -77,6 +77,8 @@ describe("typing", () => {
     ],
     ["above a rule", "|---", "a", "a|\n\n---"],
     ["a word in front of a heading's mark", "a\n\n|## b", "c", "a\n\n## c|b"],
+    ["a word within it", "a\n\n#|# b", "c", "a\n\n## c|b"],
+    ["a word right behind it", "a\n\n##| b", "c", "a\n\n## c|b"],
     ["in front of an empty heading's mark", "a\n\n|## ", "c", "a\n\n## c|"],
     ["a sign there", "|## b", "#", "#|## b"],
     ["above code in an item", "- |```\n  a\n  ```", "b", "- b|\n\n  ```\n  a\n  ```"],

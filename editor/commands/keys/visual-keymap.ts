@@ -5,6 +5,7 @@ import {type CodeContext, codeContextAt, isLocked, sourceRangeOf, visualModeFace
 import {navigateAcrossBlocks} from "../../visual"
 import {hasChosenCompletion, isCompleting} from "../choosing"
 import {deleteStructure} from "../deletion"
+import {keepBlockEnds} from "../deletion/block-ends"
 import {deleteWord} from "../deletion/word"
 import {autoCloseFence} from "../fences/closing"
 import {moveItems} from "../lists/move-item"
@@ -48,7 +49,11 @@ const deletion = (direction: -1 | 1) =>
   editing(withParsedText(view => deleteStructure(view, direction, sourceRangeOf(view.state) !== null)))
 
 const wordDeletion = (direction: -1 | 1) =>
-  editing(withParsedText(view => !sourceRangeOf(view.state) && deleteWord(direction)(view)))
+  editing(
+    withParsedText(
+      view => keepBlockEnds(direction)(view) || (!sourceRangeOf(view.state) && deleteWord(direction)(view)),
+    ),
+  )
 
 /** Lines move within code and items within their list; a paragraph would be torn, or become part of another one. */
 const moveLine = (direction: -1 | 1) =>
