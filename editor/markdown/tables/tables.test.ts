@@ -19,6 +19,14 @@ const cellAt = ({grid}: TableModel, row: number, column: number) => grid.at(row,
 const lines = (...rows: string[]) => rows.join("\n")
 
 describe("a pipe row", () => {
+  it("is rendered with the cells that it has in the editor", () => {
+    const row = "| `a|b` | `c\\|d` | [[e|f]] |"
+    expect(splitPipeRow(row)).toHaveLength(3)
+    const html = parser.html(`${row}\n| --- | --- | --- |\n${row}`)
+    expect(html.match(/<td>/g)).toHaveLength(3)
+    expect(html.match(/(?<=<code>).*?(?=<\/code>)/g)).toEqual(["a|b", "c|d", "a|b", "c|d"])
+  })
+
   it.each([
     ["| a | b |", ["a", "b"]],
     ["a|b", ["a", "b"]],

@@ -1,4 +1,5 @@
 import type {StateCore} from "markdown-it"
+import {skipCodeSpan} from "../html-tags"
 import {wikiLinks} from "./link"
 
 const hidden = new WeakMap<StateCore, {source: string; marker: string}>()
@@ -12,15 +13,31 @@ function unusedCharacter(text: string): string | undefined {
   }
 }
 
+/** Lines with code and a bar: one of a table, perhaps. */
+const codeWithBar = /^(?=.*`)(?=.*\|).*$/gm
+
+/** The line with other characters for the bars in its code. */
+function hideInCode(line: string, marker: string): string {
+  let hidden = ""
+  for (let at = 0; at < line.length; ) {
+    const end = line[at] === "`" ? skipCodeSpan(line, at) : at + (line[at] === "\\" ? 2 : 1)
+    const part = line.slice(at, end)
+    hidden += line[at] === "`" ? part.replace(/(?<!\\)\|/g, marker) : part
+    at = end
+  }
+  return hidden
+}
+
 /**
- * Hides the "|" of wiki links from the block rules, so that "[[page|alias]]" doesn't split a table cell. One
+ * Hides the "|" of wiki links and code from the block rules, so that "[[page|alias]]" doesn't split a table cell. One
  * character stands for one: offsets and lines stay.
  */
 export function hideWikiPipes(state: StateCore) {
   const source = state.src
-  if (!source.includes("[[") || !source.includes("|")) return
-  const links = wikiLinks(source).filter(link => link.raw.includes("|"))
-  const marker = links.length ? unusedCharacter(source) : undefined
+  if (!source.includes("|")) return
+  const links = source.includes("[[") ? wikiLinks(source).filter(link => link.raw.includes("|")) : []
+  const hasCode = source.search(codeWithBar) >= 0
+  const marker = links.length || hasCode ? unusedCharacter(source) : undefined
   if (!marker) return
   const parts: string[] = []
   let at = 0
@@ -30,7 +47,7 @@ export function hideWikiPipes(state: StateCore) {
   }
   parts.push(source.slice(at))
   // Joined, not added: the block rules read single characters, and these are slow in a string made by "+".
-  state.src = parts.join("")
+  state.src = parts.join("").replace(codeWithBar, line => hideInCode(line, marker))
   hidden.set(state, {source, marker})
 }
 
