@@ -4,7 +4,7 @@
 import {readFileSync, renameSync, rmSync, writeFileSync} from "node:fs"
 import {setTimeout as sleep} from "node:timers/promises"
 import type {Page} from "playwright-core"
-import {expect, it, onTestFailed, onTestFinished} from "vitest"
+import {expect, it, onTestFinished} from "vitest"
 import {startWorkbench, type Workbench} from "./workbench"
 
 const {SEED = "1", MINUTES = "0.5"} = process.env
@@ -67,15 +67,16 @@ class Session {
     const place = `${note}${pick(paragraphs)}`
     await this.settle(page)
     if (this.shown.get(page) !== note) await this.open(page, note)
-    await page
-      .locator(".markdown-wysiwyg .cm-line >> visible=true", {
-        hasText: new RegExp(`^Paragraph ${place} `, "i"),
-      })
-      .click()
+    const line = page.locator(".markdown-wysiwyg .cm-line >> visible=true", {
+      hasText: new RegExp(`^Paragraph ${place} `, "i"),
+    })
+    // End leads to the end of the row, and only the last one ends with the paragraph.
+    await line.click({position: {x: 4, y: (await line.boundingBox())!.height - 8}})
     await page.keyboard.press("End")
     for (let words = 1 + random(3); words > 0; words--) {
       if (await page.locator(".comparison").isVisible()) return
-      const word = `${place}w${++this.count}`
+      // None is the beginning of another.
+      const word = `${place}w${++this.count}z`
       this.words.add(word)
       this.log.push(`window ${this.windows.indexOf(page)} types ${word}`)
       await page.keyboard.type(` ${word}`)
@@ -143,6 +144,8 @@ class Session {
     const compare = page.getByRole("button", {name: "Compare versions"})
     if (await compare.isVisible()) await compare.click().catch(() => {})
     if (!(await page.locator(".comparison").isVisible())) return
+    const refresh = page.getByRole("button", {name: "Refresh comparison"})
+    if (await refresh.isVisible()) await refresh.click()
     const own = (await this.lines(page)).join("\n")
     const disk = this.read(note)
     const takesDisk = random(2) === 0
@@ -150,9 +153,9 @@ class Session {
     this.log.push(
       `window ${this.windows.indexOf(page)} takes ${takesDisk ? "the file's" : "its own"} text of ${note}`,
     )
-    const button = page.getByRole("button", {name: takesDisk ? "Use disk version" : "Overwrite disk"})
-    if (!(await button.isEnabled())) await page.getByRole("button", {name: "Refresh comparison"}).click()
-    await button.click()
+    await page.getByRole("button", {name: takesDisk ? "Use disk version" : "Overwrite disk"}).click()
+    // It stays when the file has changed meanwhile.
+    await page.locator(".comparison").waitFor({state: "detached", timeout: 5000})
     for (const word of this.words) if (left.includes(word) && !kept.includes(word)) this.words.delete(word)
   }
 
@@ -201,7 +204,8 @@ it("what is typed stays in its paragraph, whoever else changes the notes", {
   })
   onTestFinished(() => workbench.dispose())
   const session = new Session(workbench, [workbench.page, await workbench.openWindow(workbench.notes)])
-  onTestFailed(() => console.log(session.story))
+  // All words are in view: only what is, can be read there.
+  for (const page of workbench.windows()) await page.setViewportSize({width: 1600, height: 2400})
   for (const end = Date.now() + time; Date.now() < end; ) {
     const step = random(10)
     if (step < 6) await session.type()
@@ -210,9 +214,9 @@ it("what is typed stays in its paragraph, whoever else changes the notes", {
     else await session.undo()
     if (random(5) > 0) continue
     await session.settle()
-    expect(session.misplaced()).toEqual([])
+    expect(session.misplaced(), session.story).toEqual([])
   }
   await session.settle()
-  expect(session.misplaced()).toEqual([])
+  expect(session.misplaced(), session.story).toEqual([])
   console.log(`${session.words.size} words`)
 })
