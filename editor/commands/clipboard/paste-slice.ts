@@ -148,7 +148,9 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
 
   if (!hasBefore && (!isText || !slice.openEnd || (item && isList(top.lastChild)))) {
     // The blocks go above the one at whose beginning the caret is, or in the place of an empty one.
-    const start = line.from + prefix.length
+    const lineStart = line.from + prefix.length
+    // In a task they begin behind its box.
+    const start = leaf.node?.name === "Task" && lineStart === leaf.start ? leaf.from : lineStart
     const body = withPrefix(source, prefix)
     const end = start + body.length
     const to = hasAfter ? start : leaf.to

@@ -28,6 +28,7 @@ describe("what was copied", () => {
     ["numbers below text", "1. a|\n2. b|", "- x|y", "- x\n2. b|y"],
     ["lines of text", "a|b\\\nc| d", "- **x|y**\n- z", "- **xb\\\n  c|y**\n- z"],
     ["lines of text into a heading", "a|b\\\nc| d", "# x|y", "# xb c|y"],
+    ["two paragraphs into a task", "a\n\n|b\n\nc|", "- [x] |x", "- [x] b\n\n  c|x"],
     ["code with its fences", "a|b\n\n```js\nc|d\n```", "x|y", "xb\n\n```js\nc\n```|\n\ny"],
     ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nx|\n```"],
   ])("%s", (_name, from, to, after) => expect(move(from, to)).toBe(after))
