@@ -18,9 +18,11 @@ const unclosedUntil = new WeakMap<StateBlock, number>()
 /** The line that ends a math block, searched below its opening line and inside its list item or quote; or -1. */
 function closingLine(state: StateBlock, line: number, endLine: number): number {
   if (line < (unclosedUntil.get(state) ?? 0)) return -1
+  // A block that would end the list item lies outside it.
+  const indent = Math.min(state.blkIndent, state.sCount[line]!)
   let next = line + 1
   for (; next < endLine; next++) {
-    if (!state.isEmpty(next) && state.sCount[next]! < state.blkIndent) break
+    if (!state.isEmpty(next) && state.sCount[next]! < indent) break
     if (/\$\$\s*$/.test(lineText(state, next))) return next
   }
   unclosedUntil.set(state, next)
