@@ -1,16 +1,11 @@
-import {LanguageDescription} from "@codemirror/language"
 import {highlightCode} from "@lezer/highlight"
-import {
-  fenceLanguageAlias,
-  fenceLanguages,
-  codeTokenHighlightStyle as style,
-} from "../../../editor/syntax/languages"
+import {findFenceLanguage, codeTokenHighlightStyle as style} from "../../../editor/syntax/languages"
 
 /** Gives code the colours that it has in the editor. Answers the rules that they need. */
 export async function colourCode(page: Document): Promise<string> {
   for (const code of page.querySelectorAll("pre > code[class*=language-]")) {
-    const name = fenceLanguageAlias(/(?:^|\s)language-(\S+)/.exec(code.className)?.[1] ?? "")
-    const grammar = await LanguageDescription.matchLanguageName(fenceLanguages, name)?.load()
+    const name = /(?:^|\s)language-(\S+)/.exec(code.className)?.[1] ?? ""
+    const grammar = await findFenceLanguage(name)?.load()
     if (!grammar) continue
     const text = code.textContent!
     const parts: (string | Element)[] = []

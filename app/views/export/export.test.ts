@@ -14,6 +14,7 @@ const text = [
   "> [!NOTE]\r\n> An alert",
   "Text[^1]\r\n\r\n[^1]: Small print",
   "```js\r\nlet code = '[code](b.md)'\r\n```",
+  "```{js}\r\nlet plain\r\n```",
   "| Module | Number |\r\n| --- | --- |\r\n| Optimization | 1 |",
   `${"| Optimization ".repeat(9)}|\r\n${"| --- ".repeat(9)}|`,
 ].join("\r\n\r\n")
@@ -74,6 +75,8 @@ it("makes a page that needs nothing else", async () => {
   expect(article).toMatch(/>1\.<\/span> Small print/)
   expect(article).toContain("YAML document properties")
   expect(article).toMatch(/<span class="[^"]+">let<\/span> code/)
+  // Names that mean no language on the page mean none here.
+  expect(article).toContain(">let plain")
   // On paper, words are divided only where they have to be.
   expect(article.match(/(?<=<table)[^>]*/g)).toEqual(["", ' class="wide divided" style="--columns: 9;"'])
   const style = html.slice(0, html.indexOf("<article"))
