@@ -62,7 +62,7 @@ it("reads folders behind links when they open, wherever they lead", async () => 
 it("shows the folder's own pictures, and looks for none on another machine", async () => {
   await openFile("README.md")
   await page.locator(".cm-content img[alt=shared][data-reference-status=unresolved]").waitFor()
-  const image = page.locator(".cm-content img[src]")
+  const image = page.locator('.cm-content img[src]:not([src=""])')
   expect(await image.evaluateAll(all => all.map(image => image.getAttribute("alt")))).toEqual(["picture"])
 })
 

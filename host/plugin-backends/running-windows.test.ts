@@ -79,6 +79,7 @@ it("serves two windows, and neither loses text while it changes their files and 
   expect(await signing).toBe("Plugin backend stopped (1)")
 
   for (const {at, file, before} of writers) {
+    await at.getByRole("button", {name: "Compare versions"}).click()
     await at.getByRole("button", {name: "Overwrite disk (keep my version)"}).click()
     await application.until(async () => (await workbench.read(file)).startsWith(`${before} unsaved`))
     await text(at).locator(".cm-line").first().click()

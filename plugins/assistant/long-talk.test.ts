@@ -184,23 +184,36 @@ async function write(page: Page) {
   await page.keyboard.type(" typed")
   if (!random(3)) await page.waitForTimeout(1200)
   await page.keyboard.type(word.slice("typed".length))
+  // Nobody writes on before the word shows, in whichever note that is.
+  await page.locator(".markdown-wysiwyg .cm-content >> visible=true", {hasText: word}).first().waitFor()
   typed.add(word)
 }
+
+/** What the user has accepted with the mouse. A click can arrive though whoever made it no longer waits for it. */
+const acceptedIn = (page: Page) =>
+  page.evaluate(() => {
+    const known = window as unknown as {accepted?: string[]}
+    if (known.accepted) return known.accepted
+    const accepted: string[] = (known.accepted = [])
+    const note = ({target, pointerType}: PointerEvent) => {
+      const card = (target as Element).closest('[data-action="accept"]')?.closest(".qz-review-widget")
+      const proposed = card?.querySelector(".qz-ai-review-after")?.textContent ?? ""
+      if (pointerType === "mouse") accepted.push(...(proposed.match(/PROPOSED\d+X/) ?? []))
+    }
+    addEventListener("click", note, {capture: true})
+    return accepted
+  })
 
 /** Accepts or rejects the first proposal that shows, unless it has gone again. */
 async function decide(page: Page) {
   const card = page.locator(".qz-review-widget >> visible=true").first()
-  const answer = async (action: string) =>
-    card
-      .locator(`[data-action="${action}"]`)
-      .click({timeout: 2000})
-      .then(() => true)
-      .catch(() => false)
   if (!(await card.isVisible())) return
-  const after = card.locator(".qz-ai-review-after")
-  const mark = /PROPOSED\d+X/.exec(await after.innerText({timeout: 2000}).catch(() => ""))?.[0]
-  if (!mark || !random(4)) await answer("reject")
-  else if (await answer("accept")) accepted.add(mark)
+  await acceptedIn(page)
+  await card
+    .locator(`[data-action="${random(4) ? "accept" : "reject"}"]`)
+    .click({timeout: 2000})
+    .catch(() => {})
+  for (const mark of await acceptedIn(page)) accepted.add(mark)
 }
 
 async function ask(page: Page, question: string) {

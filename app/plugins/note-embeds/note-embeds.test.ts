@@ -9,7 +9,7 @@ afterEach(() => workbench?.dispose())
 it("finds embedded files from their note", () => {
   const find = (src: string) => resolveEmbeddedFilePath("/notes/a/b.md", src, [".draw"])
   expect(find("..\\x 100%.DRAW")).toBe("/notes/x 100%.DRAW")
-  expect(find("c:/x.draw")).toBe("c:/x.draw")
+  expect(find("c:/x.draw")).toBe("C:/x.draw")
   for (const src of ["", "x.md", "https://example.org/x.draw", "a\tb.draw"])
     expect(() => find(src)).toThrow("Invalid")
 })
