@@ -39,6 +39,12 @@ it("leads to plugins that work, and to new versions of them", {timeout: 240_000}
   await install(workbench, "dusk")
   await onPage(window, "button", "Apply theme").click()
   await onPage(window, "button", "Currently applied").waitFor()
+  const style = join(examples, "dusk/files/style.css")
+  await writeFile(style, (await readFile(style, "utf8")).replaceAll("#2b2433", "#102030"))
+  await install(workbench, "dusk")
+  const ground = () =>
+    window.evaluate(() => getComputedStyle(document.body).getPropertyValue("--qz-document-background"))
+  await eventually(async () => expect((await ground()).trim()).toBe("#102030"))
 
   await install(workbench, "tally")
   await onPage(window, "button", "Local files").click()
