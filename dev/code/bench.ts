@@ -36,7 +36,7 @@ const source = Array.from({length: (megabytes * 1e6) / unit(10_000).length}, (_,
 /** A host that takes everything at once. */
 const state = (path: string): DocumentState => ({
   documentId: path,
-  path,
+  path: toFilePath(path),
   pathEpoch: 0,
   revision: 0,
   persistedRevision: 0,

@@ -1,5 +1,5 @@
 import {join, relative, resolve} from "node:path"
-import {type DocumentState, hasCode, isAtOrBelow, isMissing, toForwardSlashes} from "../../packages/core"
+import {type DocumentState, hasCode, isAtOrBelow, isMissing, toFilePath} from "../../packages/core"
 import {logEvent} from "../logging"
 import type {ChunkedText} from "./chunked-text"
 import {
@@ -103,7 +103,7 @@ export class DocumentFiles {
           const path = isNamedSo
             ? join(resolve(to), relative(from, previousPath))
             : await pathLike(previousPath, join(target, relative(source, places[index]!)))
-          state.path = toForwardSlashes(path)
+          state.path = toFilePath(path)
           session.key = keyOf(await realPath(path))
           const file = await examineFile(path) // another one on another drive
           if (file) session.identity = identityOf(file)

@@ -8,7 +8,7 @@ import {
   isMissing,
   type SaveResult,
   type SentDocumentState,
-  toForwardSlashes,
+  toFilePath,
 } from "../../packages/core"
 import {makeFolder} from "../make-folder"
 import {ChunkedText} from "./chunked-text"
@@ -92,7 +92,7 @@ export class DocumentSaver {
       if (file) session.identity = identityOf(file)
       session.disk = text
       session.external = undefined
-      state.path = toForwardSlashes(resolve(path))
+      state.path = toFilePath(resolve(path))
       state.pathEpoch++
       state.persistedRevision = revision
       state.resourceState = "present"

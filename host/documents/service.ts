@@ -8,7 +8,7 @@ import {
   isDocumentDirty,
   type SaveResult,
   type SentDocumentState,
-  toForwardSlashes,
+  toFilePath,
   unlessMissing,
 } from "../../packages/core"
 import {readWhole} from "../read-file"
@@ -94,7 +94,7 @@ export class DocumentService {
       this.assertNotSealed(windowId)
       const isOpenHere = session.viewers.has(windowId)
       // A draft belongs to the path by which it is found.
-      if (!session.viewers.size) session.state.path = toForwardSlashes(resolve(path))
+      if (!session.viewers.size) session.state.path = toFilePath(resolve(path))
       this.join(session, windowId)
       // A window that opens the document now learns of it by the answer.
       if (hasNewText || !isOpenHere) this.sessions.publish(session, {}, isOpenHere ? undefined : windowId)
@@ -320,7 +320,7 @@ export class DocumentService {
     return {
       state: {
         documentId: randomUUID(),
-        path: toForwardSlashes(resolve(path)),
+        path: toFilePath(resolve(path)),
         pathEpoch: 0,
         revision: 0,
         persistedRevision: 0,

@@ -1,5 +1,6 @@
 /** The part of the documents service that host and windows must agree on. */
 import {codedError} from "./errors"
+import type {FilePath} from "./file-path"
 
 /** "conflict": the file holds another text than the one that the unsaved edits started from. */
 export type ResourceState = "present" | "missing" | "conflict"
@@ -7,8 +8,8 @@ export type ResourceState = "present" | "missing" | "conflict"
 /** An open document as the host knows it. Texts stay exactly as read, with their line endings and byte order mark. */
 export interface DocumentState {
   documentId: string
-  /** The path by which its window opened it, which may lead over links; with "/" separators. */
-  path: string
+  /** The path by which its window opened it, which may lead over links. */
+  path: FilePath
   /** Raised when the document moves to another path. */
   pathEpoch: number
   /** Raised by every change of the text. */
@@ -37,7 +38,7 @@ export interface DocumentState {
   /** Added to the notice of an edit. */
   operationId?: string
   /** Added to the notice of a move. */
-  previousPath?: string
+  previousPath?: FilePath
 }
 
 /** Replaces the text between two offsets, counted in UTF-16 code units. */

@@ -1,19 +1,17 @@
-import {type DocumentState, toFilePath} from "../../../packages/core"
+import type {DocumentState, FilePath} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {documentsApi, fsApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
-
-type WindowState = DocumentState & {writable?: boolean; previousPath?: string}
 
 const NOTICE_TIME = 10_000
 
 /** Keeps the file tree and its tabs in step with documents that are deleted, restored and renamed. */
 export function followDocumentStates(): void {
   const tree = useFileTreeStore()
-  const lastStates = new Map<string, WindowState>()
+  const lastStates = new Map<string, DocumentState>()
 
-  function markPath(state: WindowState) {
+  function markPath(state: DocumentState) {
     if (!state.pendingCreation) {
       const tab = tree.findTab(state.path)
       if (tab?.createOnSave) tab.createOnSave = undefined
@@ -23,7 +21,7 @@ export function followDocumentStates(): void {
     if (state.previousPath && state.previousPath !== state.path) tree.restorePath(state.previousPath)
   }
 
-  function tellUser(state: WindowState, last: WindowState | undefined) {
+  function tellUser(state: DocumentState, last: DocumentState | undefined) {
     // The window holds a document for a while after its tab was closed.
     const hasTab = tree.findTab(state.path) !== undefined
     const isNews = hasTab && last?.resourceState !== "missing" && !tree.isBeingDeleted(state.path)
@@ -42,11 +40,11 @@ export function followDocumentStates(): void {
   }
 
   /** A document got another path. After "save as" the old file is still there and keeps its place in the tree. */
-  async function followRename(from: string, to: string) {
-    tree.followMove(toFilePath(from), toFilePath(to), await fsApi.exists(from).catch(() => false))
+  async function followRename(from: FilePath, to: FilePath) {
+    tree.followMove(from, to, await fsApi.exists(from).catch(() => false))
   }
 
-  documentsApi.onChange((state: WindowState) => {
+  documentsApi.onChange((state: DocumentState) => {
     markPath(state)
     tellUser(state, lastStates.get(state.documentId))
     lastStates.set(state.documentId, state)
