@@ -1,6 +1,6 @@
 import {access, constants, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
-import {codedError, errorMessage, hasCode, whenReleased} from "../../packages/core"
+import {codedError, errorMessage, hasCode, isMissing, whenReleased} from "../../packages/core"
 import {copyFileAttributes} from "../file-attributes"
 import {replaceFile, writeWhole} from "../replace-file"
 import {temporaryPathFor} from "../temporary-file"
@@ -66,6 +66,8 @@ async function confirm(document: string, temporary: string, text: ChunkedText, w
     fileHolds(document, text),
     cleanUp(temporary),
   ])
+  // Somebody has moved it away, with the text in it, and may bring it back at any moment.
+  if (reading.status === "rejected" && isMissing(reading.reason)) return
   const isThere = reading.status === "fulfilled" && reading.value
   const doubt =
     (sync.status === "rejected" &&
@@ -103,9 +105,9 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
   /** Answers whether there is anything to write. */
   const check = async () => {
     const oldText = await whenReleased(() => readText(document, expectedText))
+    if (oldText.equals(newText)) return false
     if (expectedText && !oldText.equals(expectedText))
       throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
-    if (oldText.equals(newText)) return false
     if (oldText.isLossy)
       throw codedError(
         "EENCODING",

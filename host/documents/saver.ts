@@ -217,18 +217,15 @@ export class DocumentSaver {
 
   private async fail(session: DocumentSession, error: unknown): Promise<Result> {
     const {state} = session
-    if (hasCode(error, "EUNCERTAIN")) {
-      this.setResource(session, "conflict")
-      return refused(session, "uncertain", errorMessage(error))
-    }
     if (isMissing(error) || hasCode(error, "EDELETED")) state.resourceState = "missing"
-    else if (hasCode(error, "ECONFLICT", "EEXIST")) {
+    else if (hasCode(error, "ECONFLICT", "EEXIST", "EUNCERTAIN")) {
       state.resourceState = "conflict"
       session.external = await readText(state.path).catch(() => session.external)
       if (session.external !== undefined) delete state.pendingCreation
     }
     this.sessions.publishFacts(session)
     const {resourceState} = state
-    return refused(session, resourceState === "present" ? "failed" : resourceState, errorMessage(error))
+    const status = resourceState === "present" ? "failed" : resourceState
+    return refused(session, hasCode(error, "EUNCERTAIN") ? "uncertain" : status, errorMessage(error))
   }
 }

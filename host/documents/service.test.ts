@@ -241,6 +241,17 @@ describe("other programs", () => {
     expect(isDocumentDirty(current(documentId))).toBe(false)
   })
 
+  it("has saved what another program has written in the same words", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    for (const look of [() => service.refresh(folder), () => service.save(documentId, one)]) {
+      type(documentId, "x")
+      await writeFile(at("a.md"), current(documentId).content)
+      await look()
+      expect(current(documentId).resourceState).toBe("present")
+      expect(isDocumentDirty(current(documentId))).toBe(false)
+    }
+  })
+
   it("only reads a file that is no UTF-8 text, until another program has made it one", async () => {
     await writeFile(at("latin.txt"), "Größe", "latin1")
     const {documentId, isLossy} = await service.open(at("latin.txt"), one)

@@ -114,6 +114,11 @@ export function followDisk(
   text: ChunkedText,
 ): "unchanged" | "adopted" | "conflict" {
   const {state} = session
+  if (text.equals(session.text)) {
+    // What was to be saved is there, whoever has written it.
+    session.disk = session.text
+    state.persistedRevision = state.revision
+  }
   if (text.equals(session.disk)) {
     session.external = undefined
     state.resourceState = "present"

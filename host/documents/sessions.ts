@@ -64,13 +64,14 @@ export class DocumentSessions {
    */
   follow(session: DocumentSession, text: ChunkedText) {
     const {state, external} = session
-    const {resourceState} = state
+    const {resourceState, persistedRevision} = state
     delete state.pendingCreation
     delete state.discardedMissingRevision
     const outcome = followDisk(session, text)
+    const isSaved = state.persistedRevision !== persistedRevision
     if (outcome === "conflict" && resourceState === "conflict" && external?.equals(text)) return undefined
     if (outcome === "adopted") this.publish(session)
-    else if (outcome === "conflict" || resourceState !== "present") this.publishFacts(session)
+    else if (outcome === "conflict" || resourceState !== "present" || isSaved) this.publishFacts(session)
     return outcome
   }
 
