@@ -62,7 +62,7 @@ export function startShell(options: ApplicationOptions) {
     fromBrowser: () => browser.displays(),
     memory: () => join(app.folders.userData, "displays.json"),
   })
-  const dialogs = new ShellDialogs({app, windows, bridge, desktop})
+  const dialogs = new ShellDialogs({app, windows, bridge, desktop, canBeName: options.canBeName})
   bridge.on(shellChannels.externalLink, (sender, url) => windows.get(sender.id)?.followExternal(url))
 
   bridge.handle(shellChannels.filePaths, (sender, batch) => windows.get(sender.id)?.filePaths(Number(batch)))

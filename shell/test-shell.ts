@@ -14,11 +14,14 @@ export interface TestShell {
 }
 
 /** The shell itself in this process, with a browser of its own and no application around it. */
-export async function startTestShell({isHeaded = false} = {}): Promise<TestShell> {
+export async function startTestShell({
+  isHeaded = false,
+  canBeName = (_name: string): boolean => true,
+} = {}): Promise<TestShell> {
   await buildStale(["shell"])
   process.env.FOLIVANT_BROWSER_ARGUMENTS = isHeaded ? "" : "--headless"
   const folder = await mkdtemp(join(tmpdir(), "shell-test-"))
-  const shell = startShell({name: "Shell test", version: "1.2.3", resources: outputFolder})
+  const shell = startShell({name: "Shell test", version: "1.2.3", resources: outputFolder, canBeName})
   shell.app.setUserDataFolder(join(folder, "data"))
   await shell.app.acquireLock()
   await shell.app.start()

@@ -1,5 +1,5 @@
 import {join} from "node:path"
-import {toFilePath} from "../../packages/core"
+import {isValidName, toFilePath} from "../../packages/core"
 import {startShell} from "../../shell"
 import {currentBuildInfo} from "./build-info"
 import {OpenFiles} from "./open-files"
@@ -10,6 +10,7 @@ const shell = startShell({
   version: currentBuildInfo().version,
   resources: toFilePath(join(import.meta.dirname, "..")),
   icon: join(import.meta.dirname, "tray-icon.png"),
+  canBeName: name => isValidName(name),
 })
 const {app} = shell
 

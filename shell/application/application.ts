@@ -17,6 +17,8 @@ export interface ApplicationOptions {
   resources: string
   /** Path of the image that windows show as their icon, unless their page names another. */
   icon?: string
+  /** Whether a file or folder can have the name. The file dialogs refuse others. */
+  canBeName(name: string): boolean
 }
 
 /** After this time, in milliseconds, an application that was asked to end goes on, as its user decides something. */

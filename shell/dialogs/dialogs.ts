@@ -1,3 +1,4 @@
+import type {ApplicationOptions} from "../application/application"
 import type {PageBridge} from "../bridge/bridge"
 import type {
   Application,
@@ -24,6 +25,7 @@ interface DialogSurroundings {
   windows: BrowserWindows
   bridge: PageBridge
   desktop: Desktop
+  canBeName: ApplicationOptions["canBeName"]
 }
 
 export class ShellDialogs implements Dialogs {
@@ -50,6 +52,7 @@ export class ShellDialogs implements Dialogs {
     serve(dialogChannels.places, () => listPlaces(app.folders))
     serve(dialogChannels.list, (_, path: string) => listFolder(path, home))
     serve(dialogChannels.createFolder, (_, parent: string, name: string) => createFolder(parent, name))
+    serve(dialogChannels.canBeName, (_, name: string) => this.shell.canBeName(name))
     serve(dialogChannels.isTaken, (_, path: string) => isTaken(path))
   }
 

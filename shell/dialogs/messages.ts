@@ -8,6 +8,7 @@ export const dialogChannels = {
   places: "shell/dialog/places",
   list: "shell/dialog/list",
   createFolder: "shell/dialog/create-folder",
+  canBeName: "shell/dialog/can-be-name",
   isTaken: "shell/dialog/is-taken",
 } as const
 

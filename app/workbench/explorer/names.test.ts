@@ -1,13 +1,5 @@
 import {expect, it} from "vitest"
-import {copyName, isValidName, numberedName} from "./names"
-
-it("takes only what names an entry of the folder itself", () => {
-  for (const name of ["../x.md", "a/b.md", "/x", "..", "."]) expect(isValidName(name)).toBe(false)
-  for (const name of ["..x", "a..md", "a\\b.md", "what?", "aux.md", "Con", "auxiliary.md"]) {
-    expect(isValidName(name, "linux")).toBe(true)
-    expect(isValidName(name, "windows")).toBe(!/[\\?]|^(aux.md|Con)$/.test(name))
-  }
-})
+import {copyName, numberedName} from "./names"
 
 it("names copies", () => {
   const cases: [name: string, isDirectory: boolean, n: number, copy: string][] = [

@@ -1,12 +1,4 @@
-import {isDeviceName, thisSystem} from "../../../packages/core"
-
-/** Names of files and folders: what can be one, and others for copies and for new items whose name is taken. */
-
-/** Whether a typed text can name one entry of a folder, rather than lead elsewhere. */
-export function isValidName(name: string, system = thisSystem): boolean {
-  if (name === "." || name === ".." || name.includes("/") || name.includes("\0")) return false
-  return system !== "windows" || !(/[\\<>:"|?*]|[. ]$/.test(name) || isDeviceName(name, system))
-}
+/** Names of files and folders: those of copies and of new items whose name is taken. */
 
 function splitExtension(name: string, isDirectory: boolean) {
   const dot = isDirectory ? -1 : name.lastIndexOf(".")

@@ -1,7 +1,7 @@
 import {html, nothing} from "lit"
 import type {FolderEntry, FolderListing, PickerOptions, Place} from "../../dialogs/messages"
 import {extensionOf, formatDate, formatSize, shownEntries, withExtension} from "./entries"
-import {answer, createFolder, isTaken, listFolder, listPlaces} from "./host"
+import {answer, canBeName, createFolder, isTaken, listFolder, listPlaces} from "./host"
 import {icons} from "./icons"
 import {handleMessageKeys, messageBox} from "./message-box"
 import {texts} from "./texts"
@@ -30,8 +30,8 @@ export class FilePicker {
   /** A path that the user types in place of the folder's. */
   private location?: string
   private newFolder?: string
-  /** A file that would be replaced: the user is being asked. */
-  private taken?: string
+  /** What the user has to answer before anything else. The second button goes on. */
+  private question?: {message: string; detail?: string; buttons: string[]; goOn?: () => void}
   private typed = {text: "", at: 0}
   private listings = 0
 
@@ -91,6 +91,7 @@ export class FilePicker {
 
   private async makeFolder() {
     const name = this.newFolder?.trim()
+    if (name && !(await canBeName(name))) return this.refuse(name)
     this.newFolder = undefined
     if (name && this.listing) {
       try {
@@ -154,26 +155,37 @@ export class FilePicker {
     const [isPath, isFullPath] = prefix.endsWith("\\") ? [/[\\/]/, /^(?:~|[a-z]:)?[\\/]/i] : [/\//, /^~?\//]
     if (isPath.test(typed)) return this.open(isFullPath.test(typed) ? typed : prefix + typed)
     if (this.entries.some(({name, isFolder}) => isFolder && name === typed)) return this.open(prefix + typed)
-    const target = prefix + withExtension(typed, filters[this.filter])
+    const name = withExtension(typed, filters[this.filter])
+    if (!(await canBeName(name))) return this.refuse(name)
+    const target = prefix + name
     if (!(await isTaken(target))) return answer([target])
-    this.taken = target
+    const buttons = [texts.cancel, texts.replace]
+    const goOn = () => answer([target])
+    this.ask({message: texts.taken(name), detail: texts.takenDetail, buttons, goOn})
+  }
+
+  /** On Windows, many a name stands for a device, or would hide the text in another file. */
+  private refuse = (name: string) => this.ask({message: texts.invalidName(name), buttons: [texts.ok]})
+
+  private ask(question: NonNullable<FilePicker["question"]>) {
+    this.question = question
     this.update()
     document.querySelector<HTMLElement>(".overlay button.primary")?.focus()
   }
 
-  private answerTaken(index: number) {
-    const target = this.taken!
-    this.taken = undefined
-    if (index === 1) return void answer([target])
+  private answerQuestion(index: number) {
+    const {goOn} = this.question!
+    this.question = undefined
+    if (index === 1) return goOn?.()
     this.update()
-    document.querySelector<HTMLElement>("#file-name")?.focus()
+    document.querySelector<HTMLElement>("#new-folder, #file-name")?.focus()
   }
 
   // ---------------------------------------------------------------------------------- keyboard
 
   handleKey(event: KeyboardEvent) {
     if (event.isComposing) return
-    if (this.taken) return handleMessageKeys(event, () => this.answerTaken(0))
+    if (this.question) return handleMessageKeys(event, () => this.answerQuestion(0))
     const isInput = event.composedPath()[0] instanceof HTMLInputElement
     const run = this.commandFor(event, isInput)
     if (!run) return
@@ -270,7 +282,7 @@ export class FilePicker {
     const confirmLabel =
       buttonLabel || {folder: texts.selectFolder, files: texts.open, save: texts.save}[kind]
     return html`
-      <div class="picker" ?inert=${this.taken !== undefined}>
+      <div class="picker" ?inert=${this.question !== undefined}>
         <header>${this.toolbar()}</header>
         <nav>${this.places.map(place => this.place(place))}</nav>
         <section>${this.error ? html`<p class="hint">${texts.unreadable}<small>${this.error}</small></p>` : this.list()}</section>
@@ -281,7 +293,7 @@ export class FilePicker {
           <button class="primary" ?disabled=${!this.canConfirm} @click=${() => this.confirm()}>${confirmLabel}</button>
         </footer>
       </div>
-      ${this.taken === undefined ? nothing : this.question(this.taken)}
+      ${this.questionBox()}
     `
   }
 
@@ -372,12 +384,9 @@ export class FilePicker {
       }}>${filters.map(filter => html`<option>${label(filter)}</option>`)}</select>`
   }
 
-  private question(target: string) {
-    const name = target.slice(this.listing!.prefix.length)
-    const options = {
-      ...({kind: "warning", message: texts.taken(name), detail: texts.takenDetail} as const),
-      ...{buttons: [texts.cancel, texts.replace], defaultButton: 0, cancelButton: 0},
-    }
-    return html`<div class="overlay">${messageBox(options, index => this.answerTaken(index))}</div>`
+  private questionBox() {
+    if (!this.question) return nothing
+    const options = {...this.question, kind: "warning", defaultButton: 0, cancelButton: 0} as const
+    return html`<div class="overlay">${messageBox(options, index => this.answerQuestion(index))}</div>`
   }
 }

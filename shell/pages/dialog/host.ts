@@ -19,4 +19,6 @@ export const fitHeight = ask<[height: number], void>(dialogChannels.fit)
 export const listPlaces = ask<[], Place[]>(dialogChannels.places)
 export const listFolder = ask<[path: string], FolderListing>(dialogChannels.list)
 export const createFolder = ask<[parent: string, name: string], string>(dialogChannels.createFolder)
+/** Whether a file or folder can have the name. */
+export const canBeName = ask<[name: string], boolean>(dialogChannels.canBeName)
 export const isTaken = ask<[path: string], boolean>(dialogChannels.isTaken)
