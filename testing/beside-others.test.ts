@@ -19,6 +19,15 @@ const paragraphs = [1, 2, 3, 4, 5, 6]
 const write = (note: string) =>
   `---\ndate: 0\n---\n\n# Note ${note}\n\n${paragraphs.map(number => `Paragraph ${note}${number} stands here.`).join("\n\n")}\n`
 
+/** The lines of a note that have text, as its page shows them. */
+const asShown = (text: string) =>
+  text
+    .replace(/^---\n.*?\n---\n/s, "")
+    .replace(/^# /gm, "")
+    .split("\n")
+    .filter(Boolean)
+    .join("\n")
+
 /** What other programs do to a text. None of them touches the words of a paragraph. */
 const changes: Record<string, (text: string) => string> = {
   "sets the date": text => text.replace(/date: \d+/, `date: ${random(1e6)}`),
@@ -52,6 +61,9 @@ class Session {
   }
 
   private readonly shown = new Map<Page, string>()
+  /** Texts that were given up for the file's: whoever undoes that gets them back as a whole. */
+  private readonly givenUp = new Set<string>()
+  private textOf = (page: Page) => `${this.windows.indexOf(page)}${this.shown.get(page)}`
 
   private async open(page: Page, note: string) {
     await page.click(`.file-tree-row[data-file-path$="/${note}.md"]`)
@@ -78,6 +90,7 @@ class Session {
       // None is the beginning of another.
       const word = `${place}w${++this.count}z`
       this.words.add(word)
+      this.givenUp.delete(this.textOf(page))
       this.log.push(`window ${this.windows.indexOf(page)} types ${word}`)
       await page.keyboard.type(` ${word}`)
       if (random(2)) await this.change()
@@ -90,16 +103,17 @@ class Session {
     const page = pick(this.windows)
     if (!this.shown.has(page)) return
     await this.settle()
+    if (this.givenUp.has(this.textOf(page))) return
     // A word that was typed slowly is taken back in parts.
     const foreign = async () => (await this.lines(page)).map(line => line.replace(/(?<=here\.).*/, ""))
     const before = await foreign()
     const text = await this.lines(page)
-    this.log.push("undoes")
+    this.log.push(`window ${this.textOf(page)} undoes`)
     await page.locator(".markdown-wysiwyg .cm-content >> visible=true").first().focus()
     await page.keyboard.press("Control+z")
-    expect(await foreign()).toEqual(before)
+    expect(await foreign(), this.story).toEqual(before)
     await page.keyboard.press("Control+y")
-    expect(await this.lines(page)).toEqual(text)
+    expect(await this.lines(page), this.story).toEqual(text)
   }
 
   // ------------------------------------------------------------------------------ other programs
@@ -157,6 +171,7 @@ class Session {
     // It stays when the file has changed meanwhile.
     await page.locator(".comparison").waitFor({state: "detached", timeout: 5000})
     for (const word of this.words) if (left.includes(word) && !kept.includes(word)) this.words.delete(word)
+    if (takesDisk) this.givenUp.add(this.textOf(page))
   }
 
   /** Waits until everything is saved, and the windows show what is on the disk. */
@@ -169,13 +184,11 @@ class Session {
           await this.choose(page).catch(error => this.log.push(String(error)))
         }
         const note = this.shown.get(page)
-        const shown = note && (await this.lines(page)).join("\n")
-        for (const word of this.words)
-          if (shown && word.startsWith(note) && !(shown.includes(word) && this.read(note).includes(word)))
-            isQuiet = false
+        if (note && (await this.lines(page)).join("\n") !== asShown(this.read(note))) isQuiet = false
       }
       if (isQuiet) return
     }
+    throw new Error(`Windows and files never agree.\n${this.story}`)
   }
 
   /** What has happened, and what the notes hold. */

@@ -136,6 +136,9 @@ export class Preparations {
   private leavePage(windowId: number) {
     this.readyPages.delete(windowId)
     this.service.forgetPage(windowId)
+    // What a page was preparing ends with it. What the host asks the user in its stead goes on.
+    const isPagesOwn = [...this.pending.values()].some(pending => pending.windowId === windowId)
+    if (isPagesOwn || !this.running.has(windowId)) this.service.freeze(windowId, false)
     this.settleAll(windowId, pageLeft)
   }
 }

@@ -141,6 +141,22 @@ describe("closing a window", () => {
     expect(desktop.boxes).toHaveLength(1)
     expect(await onDisk()).toBe("new text")
   })
+
+  it("does what the user answers, though the window comes back with another page to ask", async () => {
+    const {window} = await openWindow()
+    window.killPage()
+    desktop.answerBox = async () => {
+      window.killPage()
+      await window.loadPage("app/index.html")
+      await ask(window, documents.ready)
+      await ask(window, documents.open, path)
+      return "Save"
+    }
+    window.close()
+    await isClosed(window)
+    expect(desktop.boxes).toHaveLength(1)
+    expect(await onDisk()).toBe("new text")
+  })
 })
 
 describe("a page that comes back after a crash", () => {

@@ -205,7 +205,6 @@ export class DocumentService {
 
   /** The window's page is gone, not the window: it keeps its unsaved texts and no openings. */
   forgetPage(windowId: number) {
-    this.freeze(windowId, false) // what the page was preparing ends with it
     for (const session of this.sessions.all()) {
       if (!session.viewers.has(windowId)) continue
       if (session.state.writerId === windowId && isDocumentDirty(session.state))
