@@ -32,14 +32,13 @@ function splitFormatting(state: EditorState, block: FormattableBlock | undefined
   if (!around.size) return {from: caret, to: caret, close: "", open: ""}
 
   const line = state.doc.lineAt(caret)
-  const before = line.text.slice(0, caret - line.from)
-  const after = line.text.slice(caret - line.from)
-  let from = caret - (before.length - before.trimEnd().length)
-  let to = caret + (after.length - after.trimStart().length)
+  let [from, to] = [caret, caret]
   let close = ""
   let open = ""
   // From the inside out: at an end of formatting the break goes outside.
   for (const markup of [...around].toReversed()) {
+    from = line.from + line.text.slice(0, from - line.from).trimEnd().length
+    to = line.to - line.text.slice(to - line.from).trimStart().length
     if (from <= markup.innerFrom) from = to = markup.from
     else if (to >= markup.innerTo) from = to = markup.to
     else {

@@ -2,6 +2,7 @@ import {insertNewline} from "@codemirror/commands"
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
+  enclosing,
   type ItemLine,
   isBlankQuoteLine,
   isHardBreakTailLine,
@@ -19,6 +20,7 @@ import {
   readItemLine,
 } from "../../syntax"
 import {breakParagraph} from "../break-paragraph"
+import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import type {CommandTarget} from "../target"
 import {addItem} from "./add-item"
@@ -36,16 +38,21 @@ import {
 } from "./items"
 import {itemNumber, ListChanges} from "./numbering"
 
-/** Whether a caret is in a block of code, or parts the text of code within a line. */
-const isInCode = (state: EditorState, caret: number) => {
-  for (const node of outward(nodeAt(state, caret, -1))) {
-    const {from, to} = markContentRange(node)
-    if (
-      node.name === "InlineCode" ? caret > from && caret < to : isRawBlock(node) && node.name !== "HTMLBlock"
-    )
-      return true
-  }
-  return false
+/** Whether a caret is in a block of code. */
+const isInCode = (state: EditorState, caret: number) =>
+  [...outward(nodeAt(state, caret, -1))].some(node => isRawBlock(node) && node.name !== "HTMLBlock")
+
+/** Whether a caret parts the text of code within a line. */
+const partsInlineCode = (state: EditorState, caret: number) => {
+  const code = enclosing(state, caret, -1, "InlineCode")
+  const text = code && markContentRange(code)
+  return text !== undefined && caret > text.from && caret < text.to
+}
+
+/** Where a caret stands for what Enter does: behind the marks that end formatted text right there. */
+function behindMarks(state: EditorState, caret: number) {
+  const {to, close} = splitPointAt(state, caret)
+  return close ? caret : Math.max(caret, to)
 }
 
 const firstItemLine = (state: EditorState, item: SyntaxNode) => readItemLine(state.doc.lineAt(item.from).text)
@@ -91,7 +98,8 @@ function continueFromFurtherLine(target: CommandTarget, line: Line): boolean {
   if (ranges.length > 1) return false
   if (main.head === line.to && continueFromBlankLine(target, line)) return true
   const text = continuedText(state, main.head)
-  if (!text || text.isFirst || text.isStart || listContinuationTarget(state, main.head)) return false
+  if (!text || text.isFirst || text.isStart) return false
+  if (listContinuationTarget(state, behindMarks(state, main.head))) return false
   // In the middle of an item's later paragraphs there is just another one.
   const prefix = continuationPrefix(state, main.head)
   return breakParagraph(target, prefix, prefix.trimEnd())
@@ -120,7 +128,7 @@ function originOf(state: EditorState, line: Line, visual: boolean): Origin | und
     return item && {item, itemLine: ownLine, isOwnLine: true}
   }
   if (!visual || ranges.length > 1) return
-  const later = listContinuationTarget(state, main.head)
+  const later = listContinuationTarget(state, behindMarks(state, main.head))
   const item = later?.reference ?? continuedText(state, main.head)?.item
   const itemLine = item && firstItemLine(state, item)
   return itemLine && {item, itemLine, later, isOwnLine: false}
@@ -131,13 +139,15 @@ export function continueListOnEnter(target: CommandTarget, visual = true): boole
   const {state} = target
   const {main} = state.selection
   if (isLocked(target.state) || !main.empty || isInCode(state, main.head)) return false
+  if (!visual && partsInlineCode(state, main.head)) return false
   const line = state.doc.lineAt(main.head)
   if (visual && !readItemLine(line.text) && continueFromFurtherLine(target, line)) return true
   const origin = originOf(state, line, visual)
   if (!origin) return insertNewline(target)
 
   const {item, itemLine, later, isOwnLine} = origin
-  const content = visual && !later && main.head === line.to ? lastContentChild(item) : null
+  const isAtEnd = behindMarks(state, main.head) === line.to
+  const content = visual && !later && isAtEnd ? lastContentChild(item) : null
   const beginsItem = !isOwnLine || item.from === line.from + itemLine.lead.length
   const hasMore = content !== null && beginsItem && content.from > line.to
   if (isOwnLine && !hasMore && !line.text.slice(itemLine.contentStart).trim())
