@@ -2,7 +2,7 @@
 import {deleteCharBackward, deleteCharForward, insertNewlineAndIndent, undo} from "@codemirror/commands"
 import {ensureSyntaxTree} from "@codemirror/language"
 import {type EditorState, Transaction, type TransactionSpec} from "@codemirror/state"
-import {copySelection, cutCopied} from "../../editor/commands/clipboard/copy"
+import {copySelection, cutCopied, withoutEmptyMarks} from "../../editor/commands/clipboard/copy"
 import {pasteSource} from "../../editor/commands/clipboard/insert"
 import {pasteCopied} from "../../editor/commands/clipboard/paste-copied"
 import {deleteStructure} from "../../editor/commands/deletion"
@@ -77,6 +77,13 @@ export function selectionEnd(state: EditorState, random: Random): number {
 export const select = (state: EditorState, head: number) =>
   apply(state, {selection: {anchor: state.selection.main.head, head}, userEvent: "select"})
 
+function cut(state: EditorState) {
+  const tidied = withoutEmptyMarks(state)
+  const before = tidied ? apply(state, tidied) : state
+  const copied = copySelection(before)
+  return {copied, state: settled(cutCopied(before))}
+}
+
 function paste(state: EditorState, {plain, markdown = ""}: ReturnType<typeof copySelection>) {
   const spec =
     pasteCopied(state, plain, markdown) ?? pasteSource(state, plain) ?? state.replaceSelection(plain)
@@ -129,16 +136,13 @@ export const edits: Record<string, Edit> = {
     breaks: true,
   },
   cut: {
-    run(state) {
-      copySelection(state)
-      return settled(cutCopied(state))
-    },
+    run: state => cut(state).state,
     takes: "line",
   },
   "cut and paste in place": {
     run(state) {
-      const copied = copySelection(state)
-      return paste(settled(cutCopied(state)), copied)
+      const {copied, state: without} = cut(state)
+      return paste(without, copied)
     },
     takes: "arranges",
   },
@@ -146,8 +150,7 @@ export const edits: Record<string, Edit> = {
     run(state, _typed, random) {
       // Properties are such only at the top.
       if (belowFrontMatter(state, state.selection.main.from) !== undefined) return state
-      const copied = copySelection(state)
-      const without = settled(cutCopied(state))
+      const {copied, state: without} = cut(state)
       const places = see(without).filter(
         ({look}) => !/^(?:TableCell|FrontMatter|FencedCode)|InlineCode/.test(look),
       )

@@ -60,6 +60,8 @@ it("keeps plain text plain, and fits formatted text into its place", async () =>
   expect(await paste("> ```\n> |\n> ```", "<b>a</b>", "a\r\nb")).toBe("> ```\n> a\n> b|\n> ```")
   expect(await paste("> |", "", "a\n\nb")).toBe("> a\n>\n> b|")
   expect(await paste("- |c", "", "a\r\nb\r\n")).toBe("- a\n  b\n  |c")
+  expect(await paste("**a|b**", "", "c\n\nd")).toBe("**a**c\n\nd|**b**")
+  expect(await paste("# a **b|c**", "", "d\ne\n")).toBe("# a **bd e|c**")
   expect(await paste("a\n\n# |", "<h2>b</h2>")).toBe("a\n\n## b|")
   expect(await paste("|word", "", "```js\na()\n```")).toBe("```js\na()\n```|\n\nword")
   expect(await paste("a |word", "", "| b |\n| - |\n| c |\n")).toBe("a \n\n| b |\n| - |\n| c |\n\n|word")

@@ -1,7 +1,14 @@
 // What the visual mode puts on the clipboard: always Markdown source.
-import type {ChangeSet, EditorState, Text, Transaction} from "@codemirror/state"
+import type {ChangeSet, EditorState, Text, Transaction, TransactionSpec} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import {codeBodyDocument, codeContextAt, isLocked, rawLineStart, type TextRange} from "../../syntax"
+import {
+  codeBodyDocument,
+  codeContextAt,
+  emptyMarksOf,
+  isLocked,
+  rawLineStart,
+  type TextRange,
+} from "../../syntax"
 import {parseAtCaret} from "../keys/parsed-text"
 import {leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
@@ -85,12 +92,20 @@ export function cutCopied(state: EditorState): Transaction {
 /** Elements that have a clipboard of their own. */
 const ownClipboard = "input, textarea, select, .qz-cell-input, [data-qz-editor-ui]"
 
+/** Marks that wait for text at the caret are no part of its line. */
+export const withoutEmptyMarks = (state: EditorState): TransactionSpec | undefined => {
+  const marks = emptyMarksOf(state)
+  return marks && !isLocked(state) ? {changes: marks, userEvent: "input.format"} : undefined
+}
+
 /** Handles copy and cut in the visual mode. */
 export function writeMarkdownClipboard(event: ClipboardEvent, view: EditorView, cut = false): boolean {
   const {clipboardData} = event
   if (!clipboardData || view.root.activeElement?.closest(ownClipboard)) return false
   if (view.state.selection.ranges.length > 1) return false
   event.preventDefault()
+  const tidied = withoutEmptyMarks(view.state)
+  if (tidied) view.dispatch(tidied)
   parseAtCaret(view)
   const {plain, markdown} = copySelection(view.state)
   clipboardData.setData("text/plain", plain)

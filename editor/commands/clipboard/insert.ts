@@ -1,7 +1,8 @@
 import {markdownLanguage} from "@codemirror/lang-markdown"
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {lineContentStart} from "../../syntax"
+import {isHeading, lineContentStart, nodeAt, outward} from "../../syntax"
+import {splitPointAt} from "../inline-markup/split"
 import {withoutDoubledEmphasis} from "./emphasis"
 import {fitIntoPlace, hasLineStarts, withLineStarts} from "./fit"
 import {type ListPaste, pasteIntoList} from "./list"
@@ -47,6 +48,14 @@ function isBesideText(state: EditorState) {
   return (state.sliceDoc(start, from) + state.sliceDoc(to, state.doc.lineAt(to).to)).trim() !== ""
 }
 
+/** Whether lines would end the formatting around the selection: it can't go on from one block to the next. */
+function wouldTearFormat(state: EditorState, source: string) {
+  const {from} = state.selection.main
+  const inHeading = [...outward(nodeAt(state, from, -1))].some(isHeading)
+  const split = splitPointAt(state, from)
+  return (inHeading || /\n[ \t]*\n/.test(source)) && (split.close !== "" || split.from !== from)
+}
+
 /** The same for plain text. Nothing where it is pasted as it stands. */
 export function pasteSource(state: EditorState, source: string): TransactionSpec | undefined {
   const list = pasteIntoList(state, source)
@@ -59,6 +68,8 @@ export function pasteSource(state: EditorState, source: string): TransactionSpec
     const openEnd = topNode.lastChild.name === "Paragraph"
     return pasteSlice(state, {text: source.trimEnd(), openStart: false, openEnd})
   }
+  if (/\n/.test(source) && wouldTearFormat(state, source))
+    return pasteSlice(state, {text: source.trimEnd(), openStart: true, openEnd: true})
   const isFit = hasLineStarts(state, source)
   return isFit ? undefined : state.replaceSelection(withLineStarts(state, source))
 }

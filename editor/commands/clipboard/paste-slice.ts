@@ -1,8 +1,15 @@
 // Pasting Markdown so that its text joins the text around it and its blocks stay blocks.
 import {language} from "@codemirror/language"
-import {ChangeSet, type EditorState, type Transaction, type TransactionSpec} from "@codemirror/state"
+import {
+  ChangeSet,
+  type EditorState,
+  type StateCommand,
+  type Transaction,
+  type TransactionSpec,
+} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isList, quotePrefix, readItemLine, type TextRange} from "../../syntax"
+import {isList, isListItem, nodeAt, outward, quotePrefix, readItemLine, type TextRange} from "../../syntax"
+import {breakParagraph} from "../break-paragraph"
 import {piecesOf} from "../inline-markup/pieces"
 import {splitPointAt} from "../inline-markup/split"
 import {parsedAtCaret} from "../keys/parsed-text"
@@ -24,6 +31,10 @@ class Steps {
 
   apply(spec: TransactionSpec) {
     this.add(this.state.update(spec, {filter: false}))
+  }
+
+  run(command: StateCommand) {
+    command({state: this.state, dispatch: transaction => this.add(transaction)})
   }
 
   private add(transaction: Transaction) {
@@ -114,6 +125,13 @@ function join(steps: Steps, range: TextRange, caret: number) {
   steps.apply({changes, selection: {anchor: changes.mapPos(caret, -1)}})
 }
 
+/** Right below text, a list that doesn't begin to count is none: a blank line sets it apart. */
+function keepItem(steps: Steps, start: number, prefix: string) {
+  const {state} = steps
+  const isItem = [...outward(nodeAt(state, start, 1))].some(node => isListItem(node) && node.from === start)
+  if (!isItem) steps.apply({changes: {from: state.doc.lineAt(start).from, insert: `${prefix.trimEnd()}\n`}})
+}
+
 /** Puts a part of a note in the place of the selection; nothing where there is no text around it. */
 export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | undefined {
   const steps = new Steps(state)
@@ -123,6 +141,12 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
   const openEnd = slice.openEnd && slice.text.endsWith(source)
   const leaf = makeRoom(steps, !slice.openEnd)
   if (!leaf) return
+  if (!source && slice.text) {
+    // Nothing but the end of a block.
+    const prefix = continuationPrefix(steps.state, steps.state.selection.main.head)
+    steps.run(target => breakParagraph(target, prefix, prefix.trimEnd()))
+    return steps.spec
+  }
   const {doc, selection} = steps.state
   const {head} = selection.main
   const inline = openEnd && openStart ? inlineText(state, slice.text) : undefined
@@ -149,14 +173,25 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
   if (!hasBefore && (!isText || !slice.openEnd || (item && isList(top.lastChild)))) {
     // The blocks go above the one at whose beginning the caret is, or in the place of an empty one.
     const lineStart = line.from + prefix.length
-    // In a task they begin behind its box.
-    const start = leaf.node?.name === "Task" && lineStart === leaf.start ? leaf.from : lineStart
+    const isTask = leaf.node?.name === "Task" && lineStart === leaf.start
+    if (isTask && !isText && hasAfter) {
+      // Behind a task's box there is only text: they get an item of their own.
+      const marker = /\S+\s+$/.exec(doc.sliceString(line.from, lineStart))!
+      const from = line.from + marker.index
+      const insert = `${marker[0]}${withPrefix(source, prefix)}`
+      const lead = doc.sliceString(line.from, from)
+      steps.apply({changes: {from, insert: `${insert}\n${lead}`}, selection: {anchor: from + insert.length}})
+      return steps.spec
+    }
+    // Text of a task begins behind its box.
+    const start = isTask && isText ? leaf.from : lineStart
     const body = withPrefix(source, prefix)
     const end = start + body.length
     const to = hasAfter ? start : leaf.to
     const anchor = hasAfter && isDrawn ? end + below.length + leaf.from - start : end
     steps.apply({changes: {from: start, to, insert: body + (hasAfter ? below : "")}, selection: {anchor}})
     if (hasAfter && openEnd) join(steps, {from: end, to: end + below.length + leaf.from - start}, end)
+    if (isList(top.firstChild)) keepItem(steps, start, prefix)
     return steps.spec
   }
 
