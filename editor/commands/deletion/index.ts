@@ -3,6 +3,7 @@ import type {CommandTarget} from "../target"
 import {deleteListIndentSpace} from "./blank"
 import {keepBlockEnds} from "./block-ends"
 import {codeBodyBackspace, codeBodyDelete} from "./code-body"
+import {deleteEmptiedLine} from "./emptied-line"
 import {deleteEmptyMarks} from "./empty-marks"
 import {exitEmptyQuoteLine} from "./exit-quote"
 import {deleteHeadingMark} from "./heading-mark"
@@ -17,6 +18,7 @@ type DeletionRule = [rule: StateCommand, inSource?: "inSource"]
 /** What Backspace tries in the visual mode; the first rule that handles the key wins. */
 const backspaceRules: DeletionRule[] = [
   [deleteEmptyMarks(-1), "inSource"],
+  [deleteEmptiedLine(-1)],
   [keepBlockEnds(-1), "inSource"],
   [deleteHeadingMark, "inSource"],
   // Before all that take blanks for part of a marker or a line break.
@@ -38,6 +40,7 @@ const backspaceRules: DeletionRule[] = [
 
 const deleteRules: DeletionRule[] = [
   [deleteEmptyMarks(1), "inSource"],
+  [deleteEmptiedLine(1)],
   [keepBlockEnds(1), "inSource"],
   [codeBodyDelete, "inSource"],
   [joinLines(1)],

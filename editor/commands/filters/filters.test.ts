@@ -31,10 +31,12 @@ describe("a caret that is moved", () => {
 })
 
 describe("what a deletion leaves empty", () => {
-  /** Deletes the selection, then moves the caret to the document's start. */
+  /** Deletes the selection or the letter before the caret, then moves the caret to the document's start. */
   const deleteAndLeave = (marked: string) => {
     const state = stateWithFilters(marked)
-    const emptied = apply(state, state.replaceSelection(""), {userEvent: "delete.selection"})
+    const {from, to, empty} = state.selection.main
+    const changes = {from: empty ? from - 1 : from, to}
+    const emptied = apply(state, {changes, userEvent: empty ? "delete.backward" : "delete.selection"})
     return [markedText(emptied), apply(emptied, {selection: {anchor: 0}}).doc.toString()]
   }
 
@@ -42,9 +44,22 @@ describe("what a deletion leaves empty", () => {
     ["the first text of an item", "a\n\n- |b|\n\n  c\n- d", "a\n\n- |\n\n  c\n- d", "a\n\n- c\n- d"],
     ["above a list in the item", "a\n\n- |b|\n\n  1. c", "a\n\n- |\n\n  1. c", "a\n\n- \n  1. c"],
     ["an item's first word", "a\n\n1. |b| c\n\n   d", "a\n\n1. | c\n\n   d", "a\n\n1. c\n\n   d"],
+    ["text in two formats", "a ***b|*** c", "a ***|*** c", "a  c"],
+    ["the last word in two formats", "**a *b c|*** d", "**a *b |*** d", "**a *b***  d"],
+    ["the last line of bold text", "a **b\\\nc|**", "a **b\\\n|**", "a **b**"],
+    ["the last line of a paragraph", "a\\\n|b|\n\nc", "a\\\n|\n\nc", "a\n\nc"],
+    ["one between others", "> a\n> b|\n> c", "> a\n> |\n> c", "> a\n> c"],
+    ["the first one", "a\n\n|b|\nc", "a\n\n|\nc", "a\n\nc"],
   ])("waits for text and goes with the caret: %s", (_name, before, emptied, left) =>
     expect(deleteAndLeave(before)).toEqual([emptied, left]),
   )
+
+  it("takes new text in a line's place", () => {
+    const state = stateWithFilters("a\n|b|\nc")
+    const emptied = apply(state, state.replaceSelection(""), {userEvent: "delete.selection"})
+    const typed = apply(emptied, emptied.replaceSelection("d"), {userEvent: "input.type"})
+    expect(markedText(typed)).toBe("a\nd|\nc")
+  })
 
   it("leaves marks alone that the caret only stood at", () => {
     const state = stateWithFilters("*重*点 |*字*")
@@ -75,6 +90,7 @@ describe("typing", () => {
       "c",
       "> ```\n> a\n> c|\n> b\n> ```",
     ],
+    ["a blank at the start of formatted text", "a *~~|b~~* c", " ", "a  |*~~b~~* c"],
     ["above a rule", "|---", "a", "a|\n\n---"],
     ["a word in front of a heading's mark", "a\n\n|## b", "c", "a\n\n## c|b"],
     ["a word within it", "a\n\n#|# b", "c", "a\n\n## c|b"],

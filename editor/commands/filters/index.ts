@@ -1,5 +1,5 @@
 import type {Extension} from "@codemirror/state"
-import {emptiedItemField, emptyMarksField} from "../../syntax"
+import {deletionGapField, emptyMarksField} from "../../syntax"
 import {editGate} from "../replace/gate"
 import {beforeBlockFilter} from "./before-block"
 import {caretClampFilter} from "./caret-clamp"
@@ -7,6 +7,7 @@ import {emptyFenceTypingFilter} from "./empty-fence"
 import {fenceCloseOnLeaveFilter} from "./fence-close"
 import {fenceExtensionFilter} from "./fence-extension"
 import {frontMatterEndFilter} from "./front-matter-end"
+import {leadingBlankFilter} from "./leading-blank"
 import {leaveMarksFilter} from "./leave-marks"
 import {mathCloseFilter} from "./math-close"
 import {ownLineFilter} from "./own-line"
@@ -20,7 +21,7 @@ import {tornItemFilter} from "./torn-item"
  */
 export const inputFilters: Extension = [
   emptyMarksField,
-  emptiedItemField,
+  deletionGapField,
   // After all that change what is deleted.
   tornItemFilter,
   renumberFilter,
@@ -30,6 +31,7 @@ export const inputFilters: Extension = [
   // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
   fenceCloseOnLeaveFilter,
   leaveMarksFilter,
+  leadingBlankFilter,
   // After the filter below: the line that it adds may be one that would close the block.
   fenceExtensionFilter,
   emptyFenceTypingFilter,

@@ -1,41 +1,58 @@
 import type {ChangeSpec, EditorState} from "@codemirror/state"
-import {codeContextAt, emptiedItemGap, emptyMarksOf, nodeAt} from "../../syntax"
+import {breakWidth, codeContextAt, deletionGapOf, emptyMarksOf, lineContentStart, nodeAt} from "../../syntax"
+import {isEmphasisMark} from "../inline-markup/marks"
+import {parsedAtCaret} from "../keys/parsed-text"
 import {visualFilter} from "./visual-filter"
 
 /** Marks that count as such only right beside text. */
-const marks = "(\\*{1,3}|~~|==)"
-const behindBlanks = /^(.*?)(?<![\s*~=])([ \t]+)$/
-const closing = new RegExp(`^${marks}(?![*~=])`)
-const opening = new RegExp(`${marks}$`)
+const closing = /^[*_~=]+/
+const opening = /[*_~=]+$/
+
+const isMark = (state: EditorState, position: number, side: -1 | 1) =>
+  isEmphasisMark(nodeAt(state, position, side))
+
+/** What could make marks of the signs beside a caret again, and where one of them would be then. */
+function* attempts(state: EditorState, caret: number): Generator<{changes: ChangeSpec; mark: number}> {
+  const line = state.doc.lineAt(caret)
+  const [before, after] = [line.text.slice(0, caret - line.from), line.text.slice(caret - line.from)]
+  const close = closing.exec(after)?.[0]
+  const blanks = /[ \t]+$/.exec(before)?.[0]
+  const isLineStart = line.number > 1 && caret === (lineContentStart(state, caret)?.to ?? line.from)
+  if (close && isLineStart) {
+    // The line that they ended has no more text.
+    const above = state.doc.line(line.number - 1)
+    const from = above.to - breakWidth(above.text)
+    if (!after.slice(close.length).trim()) yield {changes: {from, to: caret}, mark: from}
+  } else if (close && blanks) {
+    const from = caret - blanks.length
+    yield {
+      changes: [
+        {from, to: caret},
+        {from: caret + close.length, insert: blanks},
+      ],
+      mark: from,
+    }
+  }
+  const open = opening.exec(before)?.[0]
+  const lead = /^[ \t]+(?=\S)/.exec(after)?.[0]
+  if (open && lead) {
+    const from = caret - open.length
+    yield {
+      changes: [
+        {from, insert: lead},
+        {from: caret, to: caret + lead.length},
+      ],
+      mark: from + lead.length,
+    }
+  }
+}
 
 /** Blanks that were left at the edge of formatted text at a caret go outside, where the formatting holds without them. */
 function freeBlanks(state: EditorState, caret: number): ChangeSpec | undefined {
-  const line = state.doc.lineAt(caret)
-  const [before, after] = [line.text.slice(0, caret - line.from), line.text.slice(caret - line.from)]
   // A mark that is read as one needs no help.
-  const isMark = (side: -1 | 1) =>
-    /^(?:Emphasis|Strikethrough|Highlight)Mark$/.test(nodeAt(state, caret, side).name)
-  if (isMark(-1) || isMark(1)) return
-  const close = closing.exec(after)?.[1]
-  const blanks = close && behindBlanks.exec(before)?.[2]
-  if (
-    close &&
-    blanks &&
-    /^\S/.test(before.slice(before.lastIndexOf(close) + close.length)) &&
-    before.includes(close)
-  )
-    return [
-      {from: caret - blanks.length, to: caret},
-      {from: caret + close.length, insert: blanks},
-    ]
-  const open = opening.exec(before)?.[1]
-  const lead = open && /^[ \t]+(?=\S)/.exec(after)?.[0]
-  const end = open ? after.indexOf(open) : -1
-  if (open && lead && end > lead.length && /\S/.test(after[end - 1]!))
-    return [
-      {from: caret - open.length, insert: lead},
-      {from: caret, to: caret + lead.length},
-    ]
+  if (isMark(state, caret, -1) || isMark(state, caret, 1)) return
+  for (const {changes, mark} of attempts(state, caret))
+    if (isMark(parsedAtCaret(state.update({changes, filter: false}).state), mark, 1)) return changes
 }
 
 /**
@@ -47,8 +64,8 @@ export const leaveMarksFilter = visualFilter(transaction => {
   const {head, empty} = startState.selection.main
   if (docChanged || !selection || !empty || startState.readOnly || selection.main.head === head)
     return transaction
-  const waiting = emptyMarksOf(startState) ?? emptiedItemGap(startState)
-  const isBesideBlank = /[ \t][*~=]|[*~=][ \t]/.test(startState.sliceDoc(Math.max(0, head - 1), head + 1))
+  const waiting = emptyMarksOf(startState) ?? deletionGapOf(startState)
+  const isBesideBlank = /\s[*_~=]|[*_~=][ \t]/.test(startState.sliceDoc(Math.max(0, head - 1), head + 1))
   const changes =
     waiting ?? (isBesideBlank && !codeContextAt(startState, head) ? freeBlanks(startState, head) : undefined)
   return changes ? [transaction, {changes, sequential: true, userEvent: "input.format"}] : transaction

@@ -1,5 +1,5 @@
 import type {EditorState} from "@codemirror/state"
-import {codeContextAt, isBlankQuoteLine, lineContentStart} from "../../syntax"
+import {codeContextAt, deletionGapOf, isBlankQuoteLine, lineContentStart} from "../../syntax"
 import {missingGaps} from "../empty-line"
 import {visualFilter} from "./visual-filter"
 
@@ -22,6 +22,8 @@ function missingOnLine(state: EditorState) {
 export const ownLineFilter = visualFilter(transaction => {
   const {startState, changes} = transaction
   if (!transaction.docChanged || !transaction.isUserEvent("input")) return transaction
+  // A line that has just lost its text gets new one in its place.
+  if (deletionGapOf(startState)) return transaction
   const {head} = startState.selection.main
   let typed: {from: number; to: number} | undefined
   changes.iterChanges((from, to, fromB, toB, text) => {

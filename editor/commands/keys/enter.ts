@@ -5,7 +5,6 @@ import {
   addHardBreak,
   blankRunAt,
   codeContextAt,
-  emptyMarksOf,
   enclosing,
   isBlankQuoteLine,
   isHeading,
@@ -20,6 +19,7 @@ import {
   syntaxOptionsFacet,
   topNode,
   visualModeFacet,
+  waitingMarks,
 } from "../../syntax"
 import {breakParagraph, isEmptyAfterBreak} from "../break-paragraph"
 import {exitQuoteOnEnter} from "../deletion/exit-quote"
@@ -69,7 +69,7 @@ export function visualEnter(target: CommandTarget): boolean {
   if (isOff(target)) return false
   const {state} = target
   // What is left of the selection then takes the caret's own rules.
-  if (!state.selection.main.empty || emptyMarksOf(state)) return replacingSelection(visualEnter)(target)
+  if (!state.selection.main.empty || waitingMarks(state)) return replacingSelection(visualEnter)(target)
   if (!sourceRangeOf(state) && (autoCloseFence(target) || openFenceAboveText(target))) return true
   const code = codeContextAt(state)
   if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)

@@ -63,12 +63,6 @@ function withLineStarts(state: EditorState, text: string, from: number, last: Le
   return lines.join("\n")
 }
 
-/** The end of text without the line break that ends it. */
-function withoutLineBreak(state: EditorState, from: number, to: number) {
-  const text = state.sliceDoc(Math.max(from, to - 256), to)
-  return to - (/(?: {2,}|\\)?\n[ \t>]*$/.exec(text)?.[0].length ?? 0)
-}
-
 /** Text from one block and from the same or another one, with new text between. */
 function writeText(
   state: EditorState,
@@ -82,9 +76,7 @@ function writeText(
   // The mark of a line break goes with the break.
   const line = state.doc.lineAt(from)
   if (from < to && from === line.to && line.text.endsWith("\\")) from -= breakWidth(line.text)
-  // A line break at the end would not show.
-  const end = insert || after.source ? from : withoutLineBreak(state, first.from, from)
-  const before = partOf(state, first, first.from, end)
+  const before = partOf(state, first, first.from, from)
   const replaced = partOf(state, first, from, first === last ? to : first.to)
   const isVisible = ({from, to}: TextRange) => replaced.source.slice(from, to).trim() !== ""
   // New text looks like the first letter that it replaces.
@@ -113,6 +105,13 @@ function writeRaw(state: EditorState, leaf: Leaf, from: number, to: number, inse
   return {text: before + rest, caret: before.length}
 }
 
+/** The bar that an emptied cell at the edge of its row needs to remain one, where the row begins or ends without any. */
+function edgeBar({doc}: EditorState, position: number, side: -1 | 1): string {
+  const line = doc.lineAt(position)
+  const beside = side < 0 ? doc.sliceString(line.from, position) : doc.sliceString(position, line.to)
+  return /^[\s>]*$/.test(beside) ? "|" : ""
+}
+
 /** A table loses the selected text of its cells. New text goes into the first of them. */
 function writeTable(state: EditorState, leaf: Leaf, from: number, to: number, insert: string): Written {
   const table = tableCells(state, leaf.node!)!
@@ -125,8 +124,12 @@ function writeTable(state: EditorState, leaf: Leaf, from: number, to: number, in
   let position = leaf.from
   const added = escapeTablePipes(insert.replaceAll("\n", "<br>"))
   for (const [index, cell] of cells.entries()) {
-    text += state.sliceDoc(position, cell.from) + (index ? "" : added)
-    if (!index) caret = text.length
+    text += state.sliceDoc(position, cell.from)
+    const isEmptied =
+      (index > 0 || !added) && table.rows.flat().some(({from, to}) => from === cell.from && to === cell.to)
+    if (isEmptied) text += edgeBar(state, cell.from, -1)
+    if (!index) caret = text.length + added.length
+    text += (index ? "" : added) + (isEmptied ? edgeBar(state, cell.to, 1) : "")
     position = cell.to
   }
   return {text: text + state.sliceDoc(position, leaf.to), caret}

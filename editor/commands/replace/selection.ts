@@ -8,13 +8,14 @@ import {
 import {
   clampCaretToContent,
   containerPrefixLength,
-  emptyMarksOf,
+  emptiedLine,
   enclosing,
   isBlankQuoteLine,
   isLocked,
   sourceRangeOf,
   type TextRange,
   visualModeFacet,
+  waitingMarks,
 } from "../../syntax"
 import {missingGaps} from "../empty-line"
 import {parsedAtCaret} from "../keys/parsed-text"
@@ -33,7 +34,8 @@ export function replacing(state: EditorState, range: TextRange, insert = ""): Tr
   // Where no caret can stand: on a line that doesn't show, or in front of an item's marker.
   const marker = line.text.slice(caret - line.from, containerPrefixLength(line.text)).trim()
   const isHidden = isBlankQuoteLine(line.text) || marker !== ""
-  if (isHidden && !insert && !sourceRangeOf(state)) {
+  const isWaiting = () => emptiedLine(state.update({changes, selection: {anchor}, filter: false})) !== null
+  if (isHidden && !insert && !sourceRangeOf(state) && !isWaiting()) {
     const changed = () => parsedAtCaret(state.update({changes: changeSet, filter: false}).state)
     const gaps = missingGaps(changed(), caret)
     if (gaps) {
@@ -60,7 +62,7 @@ export const replacingSelection =
   target => {
     const {state} = target
     const {main} = state.selection
-    const marks = emptyMarksOf(state)
+    const marks = waitingMarks(state)
     if ((main.empty && !marks) || isLocked(state)) return command(target)
     const isVisual = state.facet(visualModeFacet)
     const deletion = state.update(

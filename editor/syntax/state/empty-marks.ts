@@ -1,4 +1,5 @@
 import {type EditorState, StateField, type Transaction} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
 import {markContentRange, nodeAt, outward, type TextRange} from "../nodes"
 
 /** The marks that a command has just put around the caret. */
@@ -11,20 +12,27 @@ function insertedMarks({changes, newSelection}: Transaction): TextRange | null {
   return marks
 }
 
+/** What stands between a node's marks. */
+function textBetweenMarks(node: SyntaxNode): TextRange {
+  const [open, close] = node.getChildren("LinkMark")
+  return node.name === "Link" && open && close ? {from: open.to, to: close.from} : markContentRange(node)
+}
+
 /** The marks whose text has just been deleted. */
 function emptiedMarks({changes, startState}: Transaction): TextRange | null {
   let marks: TextRange | null = null
   changes.iterChanges((from, to, _fromB, _toB, text) => {
     if (text.length || from === to) return
+    // With the marks right around them.
+    let emptied = {from, to}
     for (const node of outward(nodeAt(startState, from, 1))) {
-      if (node.from >= from || node.to <= to) continue
-      const [open, close] = node.getChildren("LinkMark")
-      const inner =
-        node.name === "Link" && open && close ? {from: open.to, to: close.from} : markContentRange(node)
-      const isText = inner.from === from && inner.to === to && inner.from > node.from && inner.to < node.to
-      if (isText) marks = {from: changes.mapPos(node.from), to: changes.mapPos(node.to)}
-      return
+      if (node.from >= emptied.from || node.to <= emptied.to) continue
+      const inner = textBetweenMarks(node)
+      const isText = inner.from === emptied.from && inner.to === emptied.to
+      if (!isText || inner.from === node.from || inner.to === node.to) break
+      emptied = node
     }
+    if (emptied.from < from) marks = {from: changes.mapPos(emptied.from), to: changes.mapPos(emptied.to)}
   })
   return marks
 }
