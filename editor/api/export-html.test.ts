@@ -56,6 +56,25 @@ it("makes a long document in pieces, which nobody notices", async () => {
   expect(isSame).toBe(true)
 })
 
+it("keeps the blanks that lines begin with", async () => {
+  const source = "    far\n  in  \n\tand `a\n  b`\n\n- an\n    item\n\n> a\n>   quote"
+  const lines = await page.evaluate(async source => {
+    window.editor.setContent(source)
+    const template = document.createElement("template")
+    template.innerHTML = await window.editor.getHtml()
+    return template.content.textContent!.split("\n").filter(line => line.trim())
+  }, source)
+  expect(lines.map(line => line.replaceAll("\u00a0", "."))).toEqual([
+    "....far",
+    "..in",
+    "....and a   b",
+    "an",
+    "..item",
+    "a",
+    "..quote",
+  ])
+})
+
 it("leads links to the headings to which the editor goes", async () => {
   const source = `[toc]
 

@@ -26,13 +26,14 @@ export class MarkdownParser extends MarkdownReader {
 
   /**
    * The HTML of a whole document in pieces that lie side by side, so that others get their turn while a long one is
-   * made. They end where no element is open that the text's own HTML has begun.
+   * made. They end where no element is open that the text's own HTML has begun. Lines stand as they do in the text.
    */
   *htmlPieces(text: string): Generator<string> {
     const reading = this.readInPieces(text)
     let read = reading.next()
     for (; !read.done; read = reading.next()) yield ""
-    const {tokens, environment} = read.value
+    const {tokens} = read.value
+    const environment = {...read.value.environment, keepsLines: true}
     const elements = new OpenElements()
     let html = ""
     let start = 0

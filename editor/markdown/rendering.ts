@@ -4,8 +4,9 @@ import {renderFrontMatterProperties} from "./front-matter/card"
 import {headingSlug} from "./heading-slug"
 import {renderMathBlock, typesetMath} from "./math/render"
 import {isGenerated} from "./rules/html-token"
+import {lineIndent} from "./rules/line-indents"
 import {isInlineHtmlTagAllowed, isSyntaxEnabled, type SyntaxOptions} from "./syntax-options"
-import type {Token, Tokenizer} from "./tokens"
+import type {MarkdownEnvironment, Token, Tokenizer} from "./tokens"
 import type {WikiLink} from "./wiki/link"
 import {wikiHref} from "./wiki/target"
 
@@ -39,6 +40,10 @@ const frontMatterCard = ({content}: Token) =>
   `<section class="qz-front-matter-card"><div class="qz-front-matter-header"><strong>YAML 文档属性</strong></div>` +
   `<div class="qz-front-matter-body">${renderFrontMatterProperties(content)}</div></section>\n`
 
+/** Blanks that a browser keeps. */
+const indent = (token: Token, environment: MarkdownEnvironment | undefined) =>
+  environment?.keepsLines ? "\u00a0".repeat(lineIndent(token)) : ""
+
 const firstTag = (html: string) => /<\/?([a-z][\w:-]*)/i.exec(html)?.[1] ?? ""
 
 /** Tells the tokenizer's renderer how the dialect's own tokens look, and which HTML of the text may act as such. */
@@ -59,6 +64,18 @@ export function installRenderers(md: Tokenizer, options: SyntaxOptions) {
   rules.qz_wiki = isSyntaxEnabled(options, "extended", "wiki_links")
     ? one(wikiLink)
     : one(({meta}) => escapeHtmlText(String(meta?.raw)))
+
+  rules.paragraph_open = (tokens, index, settings, environment, renderer) => {
+    const token = tokens[index]!
+    const start = renderer.renderToken(tokens, index, settings) + indent(token, environment)
+    const isOnNextLine = environment?.["keepsLines"] && token.meta?.isOnNextLine
+    return isOnNextLine ? start.replace('class="', 'class="qz-next-line ') : start
+  }
+  for (const name of ["softbreak", "hardbreak"]) {
+    const render = rules[name]!
+    rules[name] = (tokens, index, settings, environment, renderer) =>
+      render(tokens, index, settings, environment, renderer) + indent(tokens[index]!, environment)
+  }
 
   rules.html_inline = one(token => (isAllowed(token) ? token.content : escapeHtmlText(token.content)))
   rules.html_block = one(token =>

@@ -15,4 +15,6 @@ export interface MarkdownEnvironment extends Env {
   references?: Record<string, LinkReference>
   /** The labels of footnotes in the order of their first references; `refs` maps ":" + label to the place in it. */
   footnotes?: {refs: Record<string, number>; list: {label: string}[]}
+  /** Lines stand as far in, and as near to each other, as in the editor. */
+  keepsLines?: boolean
 }

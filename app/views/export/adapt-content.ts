@@ -1,4 +1,4 @@
-import {nameProperties} from "../../../editor/texts/name-properties"
+import {showAsOnPage} from "../../../editor/preview/as-on-page"
 import {i18n} from "../../i18n"
 
 /** Lines of code or rows of a table that may not fit on what is left of a page. */
@@ -7,16 +7,6 @@ const LONG_BLOCK = 20
 const WIDE_TABLE = 8
 /** Letters that find room beside each other on a page, with the small ones of wide tables, and beside each column. */
 const LINE = {normal: 68, small: 90, padding: 3}
-
-/** Shows the kind of an alert as the editor does, in place of its mark. */
-function nameAlerts(page: Document) {
-  for (const {firstChild} of page.querySelectorAll("blockquote.qz-alert > p:first-child"))
-    if (firstChild?.nodeType === Node.TEXT_NODE)
-      firstChild.textContent = firstChild.textContent!.replace(
-        /^\s*\[!(\w)(\w*)\]/,
-        (_, first: string, rest: string) => first.toUpperCase() + rest.toLowerCase(),
-      )
-}
 
 /** Shows the names of footnotes as their references do: without marks. */
 function nameFootnotes(page: Document) {
@@ -70,8 +60,7 @@ function fitTables(page: Document) {
 
 /** Makes of a rendered document what its reader sees in the editor, and what fits on pages. */
 export function adaptContent(page: Document) {
-  nameAlerts(page)
-  nameProperties(page, i18n.global.locale.value)
+  showAsOnPage(page, i18n.global.locale.value)
   nameFootnotes(page)
   scaleDrawings(page)
   divideLongBlocks(page)

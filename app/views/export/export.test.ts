@@ -13,6 +13,7 @@ const text = [
   "$x^2$",
   "> [!NOTE]\r\n> An alert",
   "Text[^1]\r\n\r\n[^1]: Small print",
+  "- [x] done\r\n  - [ ] open",
   "```js\r\nlet code = '[code](b.md)'\r\n```",
   "```{js}\r\nlet plain\r\n```",
   "| Module | Number |\r\n| --- | --- |\r\n| Optimization | 1 |",
@@ -74,6 +75,7 @@ it("makes a page that needs nothing else", async () => {
   expect(article).toMatch(/>Note\b/)
   expect(article).toMatch(/>1\.<\/span> Small print/)
   expect(article).toContain("YAML document properties")
+  expect(article).toMatch(/<span class="qz-task-completed"> done\s*<\/span>\s*<ul>/)
   expect(article).toMatch(/<span class="[^"]+">let<\/span> code/)
   // Names that mean no language on the page mean none here.
   expect(article).toContain(">let plain")

@@ -3,7 +3,14 @@ import {continuesContainers} from "../open-containers"
 
 const marks = "$$"
 
-const startsMath = (line: Line) => line.indent < line.baseIndent + 4 && line.text.startsWith(marks, line.pos)
+/**
+ * Whether a text, from its "$$" on, begins display math. A formula that ends on its line with words behind it is part of
+ * a sentence: as a block it would go on to the next formula.
+ */
+export const opensMath = (line: string) =>
+  line.startsWith(marks) && (!line.includes(marks, marks.length) || line.trimEnd().endsWith(marks))
+
+const startsMath = (line: Line) => line.indent < line.baseIndent + 4 && opensMath(line.text.slice(line.pos))
 
 /** Display math between "$$" marks. It reads as fenced code whose text begins with "$$". */
 export const MathFence: MarkdownConfig = {

@@ -22,7 +22,9 @@ function definition(state: StateBlock, line: number, endLine: number, silent: bo
   const content = [text.slice(prefix.length)]
   if (next > line + 1) content.push(state.getLines(line + 1, next, indent, false))
 
+  const isOnNextLine = state.tokens.at(-1)?.type === "paragraph_close" && !state.isEmpty(line - 1)
   const open = state.push("paragraph_open", "p", 1)
+  open.meta = {isOnNextLine}
   open.map = [line, next]
   open.attrs = [
     ["class", "qz-footnote-definition"],

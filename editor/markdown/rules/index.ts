@@ -19,6 +19,7 @@ import {htmlFormatting} from "./formatting"
 import {frontMatter} from "./front-matter"
 import {rejectHashOnlyHeadings} from "./heading"
 import {htmlImageBlocks} from "./html-image-block"
+import {lineIndents} from "./line-indents"
 import {mathPlugin} from "./math"
 import {tasks} from "./tasks"
 import {tableOfContents} from "./toc"
@@ -40,6 +41,7 @@ export function installRules(md: Tokenizer, options: SyntaxOptions) {
   rejectHashOnlyHeadings(md)
   htmlImageBlocks(md)
   bareLinks(md)
+  lineIndents(md)
   block.ruler.before("hr", "qz_front_matter", frontMatter)
 
   if (!has("tables")) md.disable("table")

@@ -1,4 +1,5 @@
 import type {StateBlock, StateInline} from "markdown-it"
+import {opensMath} from "../math/fence"
 import {inlineMathEnd} from "../math/inline"
 import type {Tokenizer} from "../tokens"
 import {lineText} from "./line"
@@ -31,9 +32,9 @@ function closingLine(state: StateBlock, line: number, endLine: number): number {
 
 /** "$$" to "$$", on one line or many. Without a closing line the lines stay text. */
 function blockMath(state: StateBlock, line: number, endLine: number, silent: boolean): boolean {
-  const start = state.bMarks[line]! + state.tShift[line]!
-  if (!state.src.startsWith("$$", start) || state.sCount[line]! - state.blkIndent >= 4) return false
-  const first = state.src.slice(start + 2, state.eMarks[line]).trimEnd()
+  const opening = lineText(state, line)
+  if (!opensMath(opening) || state.sCount[line]! - state.blkIndent >= 4) return false
+  const first = opening.slice(2).trimEnd()
   const last = first.endsWith("$$") ? line : closingLine(state, line, endLine)
   if (last < 0) return false
   if (silent) return true

@@ -3,6 +3,7 @@ import {decodeAddress, hasEnding, imageTypeForPath, splitAddress} from "../../..
 import type {EditorContext} from "../../context"
 import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
 import type {Reference, ReferenceFile} from "../../options"
+import {showAsOnPage} from "../../preview/as-on-page"
 import {
   keepLinksMarked,
   type LoadReference,
@@ -13,7 +14,6 @@ import {
   showRenderedText,
 } from "../../references"
 import {editorTexts, failureText} from "../../texts"
-import {nameProperties} from "../../texts/name-properties"
 import {showPdf} from "./show-pdf"
 
 export interface Embed extends Reference {
@@ -85,7 +85,7 @@ async function showNote(
   const stop = showRenderedText(editor, element, html, {sourceHref, onChange: onRendered})
   signal.addEventListener("abort", stop)
   prepareLinks(element, sourceHref)
-  nameProperties(element, editor.preferences.locale)
+  showAsOnPage(element, editor.preferences.locale)
   keepLinksMarked(editor, element, signal)
   const nested = Array.from(element.querySelectorAll<HTMLElement>(".qz-wiki-embedded-link"), link => {
     const {wikiPath: target = "", wikiWidth, wikiHeight} = link.dataset

@@ -1,0 +1,49 @@
+import {isElement, isText} from "../page-nodes"
+import {editorTexts} from "../texts"
+import {createAlertHeader} from "./alert-header"
+
+/** Rendered text names a document's properties in Chinese: writes the name in the reader's language. */
+function nameProperties(rendered: ParentNode, locale: string | undefined) {
+  const heading = rendered.querySelector(".qz-front-matter-header > strong")
+  if (heading) heading.textContent = editorTexts(locale).frontMatter.title
+}
+
+function nameAlerts(rendered: ParentNode) {
+  for (const {firstChild: text} of rendered.querySelectorAll("blockquote.qz-alert > p:first-child")) {
+    const [mark, type] = /^\s*\[!(\w+)\]/.exec(text?.textContent ?? "") ?? []
+    if (!isText(text) || !mark || !type) continue
+    text.data = text.data.slice(mark.length)
+    text.before(createAlertHeader(type.toUpperCase()))
+  }
+}
+
+/** Strikes out what is done, but neither code nor the tasks below it. */
+function strikeItem(item: Element) {
+  for (const node of [...item.childNodes])
+    if (isElement(node)) {
+      if (!node.matches("input, ul, ol, pre")) node.classList.add("qz-task-completed")
+    } else if (node.textContent!.trim()) {
+      const text = document.createElement("span")
+      text.className = "qz-task-completed"
+      node.replaceWith(text)
+      text.append(node)
+    }
+}
+
+function showTasks(rendered: ParentNode) {
+  const boxes = ":is(.qz-task-item, .qz-task-item > p) > input:first-child"
+  for (const box of rendered.querySelectorAll<HTMLInputElement>(boxes)) {
+    // Browsers draw disabled boxes grey.
+    box.disabled = false
+    box.ariaDisabled = "true"
+    box.tabIndex = -1
+    if (box.defaultChecked) strikeItem(box.closest("li")!)
+  }
+}
+
+/** Shows what the renderer leaves as it stands in the text as the page does. */
+export function showAsOnPage(rendered: ParentNode, locale: string | undefined) {
+  nameProperties(rendered, locale)
+  nameAlerts(rendered)
+  showTasks(rendered)
+}
