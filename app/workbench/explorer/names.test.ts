@@ -1,5 +1,5 @@
 import {expect, it} from "vitest"
-import {copyName, numberedName} from "./names"
+import {copyName, numberedName, withoutDoubleEnding} from "./names"
 
 it("names copies", () => {
   const cases: [name: string, isDirectory: boolean, n: number, copy: string][] = [
@@ -22,4 +22,14 @@ it("numbers new items whose name is taken", () => {
     ["report (7).md", 9, "report (9).md"],
   ]
   for (const [name, n, next] of cases) expect(numberedName(name, false, n)).toBe(next)
+})
+
+it("takes a name that is typed in full before the old ending", () => {
+  for (const [typed, old, name] of [
+    ["plan.md.md", "untitled.md", "plan.md"],
+    ["plan.txt.md", "untitled.md", "plan.txt.md"],
+    ["a.md.md", "a.md.md", "a.md.md"],
+    ["notes", "untitled", "notes"],
+  ] as const)
+    expect(withoutDoubleEnding(typed, old)).toBe(name)
 })

@@ -15,6 +15,13 @@ export const withEnding = (name: string, ending: string, isKnown: (name: string)
 /** The ending of a file's name with its dot, if it has one. */
 export const endingOf = (name: string) => splitExtension(name, false).extension
 
+/** The field keeps the old name's ending: who types a new name in full, such as "plan.md", has it twice. */
+export function withoutDoubleEnding(typed: string, old: string) {
+  const ending = endingOf(old)
+  const isDoubled = (name: string) => name.endsWith(ending + ending)
+  return ending && isDoubled(typed) && !isDoubled(old) ? typed.slice(0, -ending.length) : typed
+}
+
 /** The name of copy number `n`: "notes.md" becomes "notes - Copy.md", "notes - Copy 2.md", … */
 export function copyName(name: string, isDirectory: boolean, n: number): string {
   const {stem, extension} = splitExtension(name, isDirectory)
