@@ -1,4 +1,4 @@
-import {access, readdir} from "node:fs/promises"
+import {opendir, readdir} from "node:fs/promises"
 import {join} from "node:path"
 import type {BackendType} from "@parcel/watcher"
 import {watchDrives} from "./drives"
@@ -12,35 +12,52 @@ export function watcherBackend(platform: NodeJS.Platform = process.platform): Ba
   return "brute-force"
 }
 
-/** A folder that is moved in or renamed arrives as one change; what is in it follows here. */
-async function withContents(changes: FolderChange[]): Promise<FolderChange[]> {
-  const listed = new Set(changes.map(({path}) => path))
-  const contents = async (folder: string): Promise<FolderChange[]> => {
+/** The system tells of what has come at most this much later than we see it, in milliseconds. */
+const LATEST = 10_000
+
+/**
+ * A folder that is moved in or renamed arrives as one change; this adds what is in it. Where somebody fills the folder
+ * meanwhile, the system tells of that too, after we have seen it: such an entry may have changed, but is no new one.
+ */
+function contentsAdder() {
+  const seen = new Set<string>()
+  let forgetting: NodeJS.Timeout | undefined
+
+  async function contents(folder: string, arriving: Set<string>): Promise<FolderChange[]> {
     const entries = await readdir(folder, {withFileTypes: true}).catch(() => [])
     const found = await Promise.all(
       entries.map(async entry => {
         const path = join(folder, entry.name)
-        const own: FolderChange[] = listed.has(path) ? [] : [{type: "create", path}]
-        listed.add(path)
-        return entry.isDirectory() ? [...own, ...(await contents(path))] : own
+        const own: FolderChange[] = arriving.has(path) || seen.has(path) ? [] : [{type: "create", path}]
+        if (own.length) seen.add(path)
+        return entry.isDirectory() ? [...own, ...(await contents(path, arriving))] : own
       }),
     )
     return found.flat()
   }
-  const all: FolderChange[] = []
-  for (const change of changes) {
-    all.push(change)
-    if (change.type === "create") all.push(...(await contents(change.path)))
+
+  return async (changes: FolderChange[]): Promise<FolderChange[]> => {
+    clearTimeout(forgetting)
+    forgetting = setTimeout(() => seen.clear(), LATEST).unref()
+    const arriving = new Set(changes.map(({path}) => path))
+    const all: FolderChange[][] = []
+    for (const change of changes) {
+      const {type, path} = change
+      if (type === "delete") seen.clear() // what was in it may come back
+      if (type === "create" && seen.has(path)) all.push([{...change, type: "update"}])
+      else all.push([change], type === "create" ? await contents(path, arriving) : [])
+    }
+    return all.flat()
   }
-  return all
 }
 
 /** Linux has a watcher of its own: the library's overlooks what is in folders that appear with contents. */
 async function subscribeTo(folder: string, listener: ChangeListener): Promise<FolderSubscription> {
   const backend = watcherBackend()
   if (backend === "inotify") return TreeWatcher.start(folder, listener)
-  await access(folder) // the library doesn't say that a folder is missing
+  await (await opendir(folder)).close() // the library doesn't say in the system's words what is wrong
   const {subscribe} = await import("@parcel/watcher")
+  const withContents = contentsAdder()
   let last: Promise<void> = Promise.resolve()
   return subscribe(
     folder,
