@@ -16,6 +16,7 @@ import {
 import {tmpdir} from "node:os"
 import {join, resolve} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
+import {pathToFileURL} from "node:url"
 import {promisify} from "node:util"
 import {build} from "vite"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
@@ -83,13 +84,13 @@ describe("writeExistingDocument", () => {
     const program = join(folder, "program")
     await build(nodeBuild({write: resolve("host/documents/safe-write.ts")}, program))
     const script = `
-      const {writeExistingDocument} = await import(${JSON.stringify(join(program, "write.js"))})
+      const {writeExistingDocument} = await import(${JSON.stringify(pathToFileURL(join(program, "write.js")).href)})
       await writeExistingDocument(${JSON.stringify(at("a.md"))}, "new").catch(({code}) => console.log(code))`
     await Promise.all([chmod(folder, 0o755), chmod(join(folder, "notes"), 0o777), chmod(at("a.md"), 0o444)])
     // The superuser may write everything, so it lets another user try.
     const user = process.getuid?.() === 0 ? {uid: 65534, gid: 65534} : {}
     const {stdout} = await run(process.execPath, ["--input-type=module", "-e", script], user)
-    expect(stdout).toBe("EACCES\n")
+    expect(stdout).toMatch(/^(EACCES|EPERM)\n$/)
     expect(await text("a.md")).toBe("old\r\n")
   })
 

@@ -2,10 +2,11 @@ import {mkdir, mkdtemp, rename, rm, symlink, utimes, writeFile} from "node:fs/pr
 import {tmpdir} from "node:os"
 import {dirname, join} from "node:path"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
+import {type FilePath, toFilePath} from "../../packages/core"
 import type {LinkChange} from "../../packages/core/channels/links"
 import {WorkspaceLinks} from "./reader/workspace-links"
 
-let root: string
+let root: FilePath
 let changes: LinkChange[]
 let links: WorkspaceLinks
 
@@ -17,7 +18,7 @@ async function write(files: Record<string, string>) {
 }
 
 beforeEach(async () => {
-  root = await mkdtemp(join(tmpdir(), "folivant-links-"))
+  root = toFilePath(await mkdtemp(join(tmpdir(), "folivant-links-")))
   changes = []
 })
 afterEach(() => rm(root, {recursive: true}))

@@ -1,6 +1,6 @@
 import {spawn} from "node:child_process"
 import {once} from "node:events"
-import {readFile, rm, symlink, utimes, writeFile} from "node:fs/promises"
+import {readFile, rm, utimes, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {afterEach, beforeAll, beforeEach, describe, expect, it} from "vitest"
 import type {DocumentState} from "../../packages/core"
@@ -77,7 +77,7 @@ async function registerService({callTimeoutMs}: {callTimeoutMs?: number} = {}) {
     shell: {
       ...shell,
       // What dying backends print would drown the tests' own output.
-      app: {...shell.app, isPackaged: true},
+      app: {...shell.app, isPackaged: true, folders: {...shell.app.folders, resources: outputFolder}},
       secrets: {
         isAvailable: async () => hasKeyStore,
         encrypt: async text => new Uint8Array(Buffer.from(text).reverse()),
@@ -91,7 +91,6 @@ async function registerService({callTimeoutMs}: {callTimeoutMs?: number} = {}) {
 
 beforeEach(async () => {
   host = startPageHost()
-  await symlink(join(outputFolder, "host"), at("host"))
   await writePackage(plugin(), withBackend, {"backend.cjs": script})
   asked = []
   hasKeyStore = true

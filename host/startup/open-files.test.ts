@@ -1,4 +1,4 @@
-import {resolve} from "node:path"
+import {resolve, sep} from "node:path"
 import {expect, it} from "vitest"
 import {toFilePath} from "../../packages/core"
 import {openFiles} from "../../packages/core/channels/window"
@@ -8,8 +8,9 @@ import {createIpc} from "../ipc"
 import {filesFromArgs, OpenFiles} from "./open-files"
 
 it("takes the files out of a command line", () => {
-  const args = ["main.js", "-x", "", "notes/a.md", "/b.md"]
-  expect(filesFromArgs(args, "/home/u")).toEqual([resolve("/home/u/notes/a.md"), resolve("/b.md")])
+  const args = ["main.js", "-x", "", "notes/a.md", `.${sep}a b.md`, "/b.md"]
+  const files = ["/home/u/notes/a.md", "/home/u/a b.md", "/b.md"]
+  expect(filesFromArgs(args, "/home/u")).toEqual(files.map(path => resolve(path)))
 })
 
 /** A file at the top of the drive, in its one form. */

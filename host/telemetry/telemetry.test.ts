@@ -2,9 +2,10 @@ import {mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
 import {createServer, type Server} from "node:http"
 import type {AddressInfo} from "node:net"
 import {tmpdir} from "node:os"
-import {join} from "node:path"
+import {join, resolve} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
 import {replaceServiceConfig, serviceConfig} from "../../config/folivant-services"
+import {fileAddress, toFilePath} from "../../packages/core"
 import {eventually} from "../../testing/eventually"
 import {StateFile} from "../state-file"
 import {telemetryEndpoint} from "./endpoint"
@@ -135,6 +136,8 @@ it("reports only to addresses that keep what is sent to themselves", () => {
 })
 
 it("keeps of an error only places in the application's own code", () => {
-  const stack = "Error: x\n at a (file:///opt/my%20app/pages/main-1.js:1:2)\n at /opt/my app/host/main.js:3:4"
-  expect(codeLocations(stack, "/opt/my app")).toEqual(["main-1.js:1:2", "main.js:3:4"])
+  const folder = toFilePath(resolve("/opt/my app"))
+  const page = `${fileAddress(folder)}/pages/main-1.js`
+  const stack = `Error: x\n at a (${page}:1:2)\n at ${join(folder, "host/main.js")}:3:4\n at /opt/my apple.js:5:6`
+  expect(codeLocations(stack, folder)).toEqual(["main-1.js:1:2", "main.js:3:4"])
 })

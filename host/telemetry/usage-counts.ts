@@ -1,4 +1,5 @@
 import {fileURLToPath} from "node:url"
+import {baseName, isPathWithin} from "../../packages/core"
 
 /** What is counted; anything else is not. */
 const knownOperations = [
@@ -33,7 +34,7 @@ export function codeLocations(stack: string, programFolder: string): string[] {
     } catch {
       continue
     }
-    if (path.startsWith(programFolder)) locations.push(`${path.split(/[\\/]/).at(-1)}:${place}`)
+    if (isPathWithin(path, programFolder)) locations.push(`${baseName(path)}:${place}`)
   }
   return locations.slice(0, 8)
 }
