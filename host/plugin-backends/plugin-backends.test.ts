@@ -238,7 +238,7 @@ it("ends with the host, even in an endless loop", async () => {
   const asHost = `
     const {fork} = require("node:child_process")
     const start = {...${start}, hostId: process.pid}
-    const child = fork(${JSON.stringify(at("host/plugin-backend.js"))}, [JSON.stringify(start)], {serialization: "advanced"})
+    const child = fork(${JSON.stringify(join(outputFolder, "host/plugin-backend.js"))}, [JSON.stringify(start)], {serialization: "advanced"})
     child.send({type: "request", id: 1, method: "pid"})
     child.on("message", () => {
       child.send({type: "request", id: 2, method: "loop"}, () => console.log(child.pid))
