@@ -1,4 +1,5 @@
 import {EditorView} from "@codemirror/view"
+import {isComposed, isEdit} from "./keys"
 import {takeTypedText} from "./typed-text"
 
 type Kept = string | KeyboardEvent
@@ -31,10 +32,22 @@ export class Keeper {
       onTyped()
     })
     this.dom = dom
-    this.isComposing = takeTypedText(dom, text => {
-      this.keep(text)
+    this.isComposing = this.keepTypedOn(dom, onTyped)
+  }
+
+  /** Keeps what is typed on an element. Answers whether an input method composes there right now. */
+  keepTypedOn(element: HTMLElement, onTyped = () => {}): () => boolean {
+    const keep = (typed: Kept) => {
+      this.keep(typed)
       onTyped()
+    }
+    const isComposing = takeTypedText(element, keep)
+    element.addEventListener("keydown", event => {
+      if (event.target !== element || isComposed(event) || !isEdit(event)) return
+      event.preventDefault()
+      keep(event)
     })
+    return isComposing
   }
 
   get isEmpty() {

@@ -3,8 +3,8 @@ import {samePath} from "../../packages/core"
 import {editorTexts} from "../texts"
 import {documentAround, isBusy, isMenuOpen, isShown, isText, openDialog} from "./elements"
 import {Keeper} from "./keeper"
+import {isComposed, isEdit, isLetter, isModifier} from "./keys"
 import {type Event, nextState, type State} from "./states"
-import {takeTypedText} from "./typed-text"
 
 /** An editor that gets the keyboard when what had it in there is gone. */
 export interface KeyboardText {
@@ -22,19 +22,6 @@ interface Place {
   /** Where the text is to come. */
   view?: Element
 }
-
-/** Whether a key is one of an input method's. The browser gives all of them one code. */
-const isComposed = ({isComposing, keyCode}: KeyboardEvent) => isComposing || keyCode === 229
-
-const isModifier = ({key}: KeyboardEvent) =>
-  ["Shift", "Control", "Alt", "AltGraph", "Meta", "CapsLock"].includes(key)
-
-/** Whether a key changes a text, without a letter of its own. */
-const isEdit = ({key, ctrlKey, metaKey, altKey}: KeyboardEvent) =>
-  !altKey && (ctrlKey || metaKey ? /^[zy]$/i.test(key) : ["Enter", "Backspace", "Delete"].includes(key))
-
-const isLetter = ({key, ctrlKey, metaKey, altKey}: KeyboardEvent) =>
-  key.length === 1 && !ctrlKey && !metaKey && !altKey
 
 /** What keeps the keyboard when it is pressed with the mouse, for who writes. */
 const pressable = "button, [role=tab], input[type=checkbox]"
@@ -151,10 +138,7 @@ export class Keyboard {
 
   /** What is typed on an element that has come by itself stands where the user writes, once they are back there. */
   keepTypedOn(element: HTMLElement) {
-    takeTypedText(element, typed => this.keeper.keep(typed))
-    element.addEventListener("keydown", event => {
-      if (event.target === element && !isComposed(event) && isEdit(event)) this.keeper.keep(event)
-    })
+    this.keeper.keepTypedOn(element)
   }
 
   /** Runs what shows something by itself: who writes goes on writing where they are. */
@@ -236,13 +220,15 @@ export class Keyboard {
     const {keeper, place, state} = this
     if (isMenuOpen(this.page) || openDialog(this.page) || (state === "settled" && !place.elements.length))
       return
-    // The keeper hears of its letters by itself.
-    if (isEdit(event) || (isLetter(event) && !keeper.hasKeyboard)) {
+    const isTyped = isLetter(event) || isEdit(event)
+    // The keeper hears of it by itself.
+    if (isTyped && keeper.hasKeyboard) return
+    if (isTyped) {
       event.preventDefault()
       keeper.keep(isLetter(event) ? event.key : event)
       if (state === "settled") this.move("dropped")
       this.type()
-    } else if (!isLetter(event) && state === "covered") {
+    } else if (state === "covered") {
       this.move("looked")
       this.settle()
     }

@@ -1,3 +1,5 @@
+import {isComposed} from "./keys"
+
 /** The part that we use of the browser's interface for input without a text field; TypeScript doesn't know it yet. */
 interface EditContext extends EventTarget {
   readonly text: string
@@ -22,6 +24,7 @@ declare global {
  */
 export function takeTypedText(element: HTMLElement, receive: (typed: string) => void): () => boolean {
   let isComposing = false
+  let typed = ""
   const window = element.ownerDocument.defaultView!
   // Without it, only what no input method composes is heard of.
   if (!window.EditContext) return () => isComposing
@@ -30,12 +33,17 @@ export function takeTypedText(element: HTMLElement, receive: (typed: string) => 
   // The browser has an input method at work only while the selection stands in something that can be written in. Where it
   // was before, the text may be locked or go.
   element.addEventListener("focus", () => element.ownerDocument.getSelection()?.collapse(element, 0))
-  const end = () => {
-    const {text} = context
-    context.updateText(0, text.length, "")
+  const take = () => {
+    typed += context.text
+    context.updateText(0, context.text.length, "")
     // The next word would begin where this one ended.
     context.updateSelection(0, 0)
-    if (text) receive(text)
+  }
+  const handOn = () => {
+    const text = typed
+    if (isComposing || !text) return
+    typed = ""
+    receive(text)
   }
   context.addEventListener("compositionstart", () => {
     isComposing = true
@@ -46,8 +54,17 @@ export function takeTypedText(element: HTMLElement, receive: (typed: string) => 
   })
   context.addEventListener("compositionend", () => {
     isComposing = false
-    end()
+    take()
+    // Whoever receives it may move the keyboard. The browser tells the method so at once, but not while it deals with what
+    // comes from there: only with the next frame then, and letters typed until that are lost.
+    setTimeout(handOn)
   })
-  context.addEventListener("textupdate", () => isComposing || end())
-  return () => isComposing
+  context.addEventListener("textupdate", () => {
+    if (isComposing) return
+    take()
+    handOn()
+  })
+  // What a key does comes after what was typed before.
+  element.addEventListener("keydown", event => isComposed(event) || handOn())
+  return () => isComposing || typed !== ""
 }
