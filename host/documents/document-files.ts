@@ -1,7 +1,13 @@
 import {join, relative, resolve} from "node:path"
-import {type DocumentState, hasCode, isAtOrBelow, isMissing, toFilePath} from "../../packages/core"
+import {
+  type ChunkedText,
+  type DocumentState,
+  hasCode,
+  isAtOrBelow,
+  isMissing,
+  toFilePath,
+} from "../../packages/core"
 import {logEvent} from "../logging"
-import type {ChunkedText} from "./chunked-text"
 import {
   type DocumentSession,
   examineFile,

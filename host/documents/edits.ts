@@ -1,6 +1,5 @@
 import {createHash} from "node:crypto"
-import {assertChangeBatch, type ChangeBatch, type EditRequest} from "../../packages/core"
-import {ChunkedText} from "./chunked-text"
+import {ChunkedText, type EditRequest} from "../../packages/core"
 import type {DocumentSession} from "./session"
 
 const longestHistory = 2048
@@ -15,16 +14,10 @@ function fingerprintOf(request: EditRequest) {
   return hash.digest("hex")
 }
 
-function applyBatch(text: ChunkedText, batch: ChangeBatch): ChunkedText {
-  assertChangeBatch(batch, text.length)
-  // From the end, so that the offsets of earlier changes stay right.
-  return batch.reduceRight((result, {from, to, insert}) => result.replace(from, to, insert), text)
-}
-
 function textAfter(text: ChunkedText, request: EditRequest): ChunkedText {
   if ("batches" in request) {
     if (!Array.isArray(request.batches)) throw new Error("Invalid document changes")
-    return request.batches.reduce(applyBatch, text)
+    return text.change(request.batches)
   }
   if (typeof request.content !== "string") throw new Error("Invalid document text")
   return ChunkedText.of(request.content)

@@ -1,5 +1,6 @@
 import {dirname, resolve} from "node:path"
 import {
+  ChunkedText,
   codedError,
   type DocumentState,
   errorMessage,
@@ -11,7 +12,6 @@ import {
   toFilePath,
 } from "../../packages/core"
 import {makeFolder} from "../make-folder"
-import {ChunkedText} from "./chunked-text"
 import {createDocumentExclusive} from "./safe-write"
 import {type DocumentSession, examineFile, followDisk, identityOf, keyOf, realPath, stateOf} from "./session"
 import type {DocumentSessions} from "./sessions"

@@ -2,6 +2,7 @@ import {randomUUID} from "node:crypto"
 import {access} from "node:fs/promises"
 import {dirname, resolve} from "node:path"
 import {
+  ChunkedText,
   codedError,
   type DocumentState,
   type EditRequest,
@@ -12,7 +13,6 @@ import {
   unlessMissing,
 } from "../../packages/core"
 import {readWhole} from "../read-file"
-import {ChunkedText} from "./chunked-text"
 import {DocumentFiles} from "./document-files"
 import {applyEdit, staleEdit} from "./edits"
 import {FileWatches} from "./file-watches"
@@ -33,7 +33,7 @@ import {
   takeDisk,
 } from "./session"
 import {DocumentSessions, type NotifyViewers} from "./sessions"
-import {readText} from "./text-file"
+import {readText, textOf} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"
 
 interface ReleaseOptions {
@@ -315,7 +315,7 @@ export class DocumentService {
       return unlessMissing(error)
     })
     const file = await examineFile(path)
-    const text = bytes ? ChunkedText.read(bytes) : ChunkedText.of("")
+    const text = bytes ? textOf(bytes) : ChunkedText.of("")
     return {
       state: {
         documentId: randomUUID(),

@@ -1,8 +1,14 @@
 import type {BigIntStats} from "node:fs"
 import {readlink, realpath, stat} from "node:fs/promises"
 import {basename, dirname, join, relative, resolve} from "node:path"
-import {type DocumentState, fileKey, isAtOrBelow, isMissing, unlessMissing} from "../../packages/core"
-import type {ChunkedText} from "./chunked-text"
+import {
+  type ChunkedText,
+  type DocumentState,
+  fileKey,
+  isAtOrBelow,
+  isMissing,
+  unlessMissing,
+} from "../../packages/core"
 
 /** One open document. */
 export interface DocumentSession {

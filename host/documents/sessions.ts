@@ -1,5 +1,4 @@
-import {type DocumentState, isAtOrBelow, type SentDocumentState} from "../../packages/core"
-import type {ChunkedText} from "./chunked-text"
+import {type ChunkedText, type DocumentState, isAtOrBelow, type SentDocumentState} from "../../packages/core"
 import {type DocumentSession, followDisk, keyOf, stateOf} from "./session"
 
 /** Delivers a document's new state to windows. */

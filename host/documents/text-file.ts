@@ -1,7 +1,8 @@
+import {isUtf8} from "node:buffer"
 import {type FileHandle, stat} from "node:fs/promises"
 import {setTimeout as sleep} from "node:timers/promises"
+import {ChunkedText} from "../../packages/core"
 import {openToRead, readWhole} from "../read-file"
-import {ChunkedText} from "./chunked-text"
 
 /**
  * Texts are written and compared piece by piece in buffers that serve again and again: fresh memory for a long
@@ -62,12 +63,14 @@ export async function fileHolds(path: string, text: ChunkedText): Promise<boolea
   }
 }
 
+export const textOf = (bytes: Buffer) => ChunkedText.of(bytes.toString(), !isUtf8(bytes))
+
 /**
  * Reads a file as UTF-8.
  * @param known the likely text, which is answered itself when the file holds it
  */
 export async function readText(path: string, known?: ChunkedText): Promise<ChunkedText> {
-  return known && (await fileHolds(path, known)) ? known : ChunkedText.read(await readWhole(path))
+  return known && (await fileHolds(path, known)) ? known : textOf(await readWhole(path))
 }
 
 /** Milliseconds for which a file must have rested before its text counts. */

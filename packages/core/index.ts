@@ -1,6 +1,7 @@
 export * from "./addresses"
 export * from "./busy-files"
 export * from "./channel"
+export * from "./chunked-text"
 export * from "./documents"
 export * from "./errors"
 export * from "./file-kinds"

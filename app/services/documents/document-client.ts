@@ -1,5 +1,6 @@
 import {
   type ChangeBatch,
+  ChunkedText,
   type ContentRequest,
   type DocumentState,
   type PatchRequest,
@@ -7,7 +8,6 @@ import {
 } from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {within} from "../timeout"
-import {ChunkedText} from "./chunked-text"
 import type {DocumentsApi, OpenOptions} from "./documents-api"
 import {follows} from "./state-order"
 
@@ -53,7 +53,7 @@ const isFromFile = (notice: DocumentState, {pathEpoch, leaseEpoch}: DocumentStat
 export class DocumentClient {
   /** The accepted state. The owner may replace it by one that the host answered to the owner. */
   state!: DocumentState
-  private content = new ChunkedText("")
+  private content = ChunkedText.of("")
   private replaced = this.content
   /** Rises whenever `text` becomes another one, typed here or taken from the host. */
   textVersion = 0
@@ -90,7 +90,7 @@ export class DocumentClient {
     return this.content.toString()
   }
   private set text(text) {
-    this.content = new ChunkedText(text)
+    this.content = ChunkedText.of(text)
   }
   /** The text before the last one that came from elsewhere. */
   get replacedText(): string {
@@ -228,10 +228,11 @@ export class DocumentClient {
   /** Takes change batches against `text`; invalid ones throw and change nothing. */
   editChanges(batches: ChangeBatch[]) {
     this.checkWritable()
-    const shown = this.outdated ? new ChunkedText(this.outdated.text) : this.content
-    if (!shown.change(batches)) return
+    const shown = this.outdated ? ChunkedText.of(this.outdated.text) : this.content
+    const changed = shown.change(batches)
+    if (changed.equals(shown)) return
     this.returnToShownText()
-    this.content = shown
+    this.content = changed
     this.batches?.push(...batches)
     this.acceptLocal()
   }

@@ -1,4 +1,4 @@
-import {isUtf8} from "node:buffer"
+import {assertChangeBatch, type ChangeBatch} from "./documents"
 
 const chunkLength = 1 << 13
 
@@ -11,24 +11,28 @@ function split(text: string): string[] {
 
 /**
  * A text whose edits cost as little in a long document as in a short one: each makes a new text that shares
- * all but the touched chunks.
+ * all but the touched chunks. By characters and not by lines, as a document may be one line of many megabytes.
  */
 export class ChunkedText {
   private constructor(
     private readonly chunks: readonly string[],
     readonly length: number,
     private text?: string,
-    /** It was read from bytes that are not all UTF-8: writing it back would lose those. */
     readonly isLossy = false,
   ) {}
 
-  static of(text: string) {
-    return new ChunkedText(split(text), text.length, text)
+  /** @param isLossy the file holds bytes that are no text: writing this one there would lose them */
+  static of(text: string, isLossy = false) {
+    return new ChunkedText(split(text), text.length, text, isLossy)
   }
 
-  static read(bytes: Buffer) {
-    const text = bytes.toString()
-    return new ChunkedText(split(text), text.length, text, !isUtf8(bytes))
+  /** The text after all batches. Throws when a change is malformed, out of order or out of range. */
+  change(batches: ChangeBatch[]): ChunkedText {
+    return batches.reduce<ChunkedText>((text, batch) => {
+      assertChangeBatch(batch, text.length)
+      // From the end, so that the offsets of earlier changes stay right.
+      return batch.reduceRight((result, {from, to, insert}) => result.replace(from, to, insert), text)
+    }, this)
   }
 
   replace(from: number, to: number, insert: string): ChunkedText {
