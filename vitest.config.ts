@@ -11,7 +11,7 @@ export default defineConfig({
     include: ["**/*.test.ts"],
     exclude: ["node_modules/**", "dist*/**"],
     globalSetup: ["testing/global-setup.ts"],
-    setupFiles: ["testing/end-with-run.ts"],
+    setupFiles: ["testing/setup.ts"],
     // Most tests keep a browser busy beside their own process.
     maxWorkers: "50%",
     // On a machine that others use too, a browser may come late.

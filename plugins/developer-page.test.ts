@@ -30,7 +30,6 @@ const onPage = (window: Page, role: "button" | "heading" | "tab", name: string) 
 
 it("leads to plugins that work, and to new versions of them", {timeout: 240_000}, async () => {
   const workbench = await startWorkbench({files: {"a.md": "three more words"}})
-  onTestFinished(() => workbench.dispose())
   const {page: window, application, home} = workbench
   const examples = join(home, "examples")
   await writeExamples(examples)
@@ -63,8 +62,7 @@ it("leads to plugins that work, and to new versions of them", {timeout: 240_000}
   })
 
   await install(workbench, "words")
-  const question = await application.page("dialog.html")
-  await onPage(question, "button", "Allow").click()
+  await application.answerDialog("Allow")
   await onPage(window, "tab", "Words").click()
   await window.getByText(/This folder has \d+ words/).waitFor()
 

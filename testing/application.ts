@@ -6,6 +6,7 @@ import {setTimeout as sleep} from "node:timers/promises"
 import {type BrowserContext, chromium, type Page} from "playwright-core"
 import {buildStale, outputFolder} from "../scripts/build.mjs"
 import {endWithRun} from "../scripts/temporary-folder.mjs"
+import {afterUse} from "./clean-up"
 
 const userDataFolder = "settings/Folivant-dev"
 /** Where the browser tells on which port tests reach it. */
@@ -78,6 +79,15 @@ export class RunningApplication {
     return this.until(() => this.pages().find(page => page.url().includes(address)))
   }
 
+  /** Presses a button of a dialog in a window of its own, which closes with it. */
+  async answerDialog(name: string | RegExp) {
+    const dialog = await this.page("dialog.html")
+    const closed = dialog.waitForEvent("close")
+    // The window may be gone before the browser has told of the click.
+    await Promise.any([closed, dialog.getByRole("button", {name, exact: true}).click()])
+    await closed
+  }
+
   /** Waits until something is true and answers it. */
   async until<Value>(
     look: () => Value | undefined | false | Promise<Value | undefined | false>,
@@ -103,19 +113,14 @@ export class RunningApplication {
   }
 }
 
-/** Builds what is stale, starts the application and waits for its first window. */
+/** Builds what is stale, starts the application and waits for its first window. A test's application ends with the test. */
 export async function startApplication(settings: ApplicationSettings = {}): Promise<RunningApplication> {
   // The browser writes it anew; an old one would lead astray.
   if (settings.home) await rm(join(settings.home, portFile), {force: true})
   const application = await spawnApplication(settings)
-  try {
-    await application.connect()
-    await application.page("index.html")
-    return application
-  } catch (error) {
-    await application.stop()
-    throw error
-  }
+  await application.connect()
+  await application.page("index.html")
+  return application
 }
 
 /** Starts the host alone: for starts that end by themselves. */
@@ -136,5 +141,7 @@ export async function spawnApplication(settings: ApplicationSettings = {}): Prom
     stdio: ["ignore", "pipe", "pipe"],
   })
   endWithRun(child)
-  return new RunningApplication(child, home, !settings.home)
+  const application = new RunningApplication(child, home, !settings.home)
+  afterUse(() => application.stop())
+  return application
 }

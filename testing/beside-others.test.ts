@@ -4,7 +4,7 @@
 import {readFileSync, renameSync, rmSync, writeFileSync} from "node:fs"
 import {setTimeout as sleep} from "node:timers/promises"
 import type {Page} from "playwright-core"
-import {expect, it, onTestFinished} from "vitest"
+import {expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "./workbench"
 
 const {SEED = "1", MINUTES = "0.5"} = process.env
@@ -215,7 +215,6 @@ it("what is typed stays in its paragraph, whoever else changes the notes", {
   const workbench = await startWorkbench({
     files: Object.fromEntries(notes.map(note => [`${note}.md`, write(note)])),
   })
-  onTestFinished(() => workbench.dispose())
   const session = new Session(workbench, [workbench.page, await workbench.openWindow(workbench.notes)])
   // All words are in view: only what is, can be read there.
   for (const page of workbench.windows()) await page.setViewportSize({width: 1600, height: 2400})

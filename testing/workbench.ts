@@ -6,6 +6,7 @@ import {POLICY_ID, POLICY_VERSION} from "../host/privacy/consent"
 import {openWindow} from "../packages/core/channels/window"
 import {packPlugin, zipPackage} from "../scripts/pack-plugin.mjs"
 import {type RunningApplication, startApplication} from "./application"
+import {afterUse} from "./clean-up"
 
 export interface WorkbenchSettings {
   /** Texts of the notes folder's files, by their path in it. */
@@ -38,18 +39,15 @@ export class Workbench {
   readonly notes = join(this.home, this.options.isLinked ? "linked-notes" : "notes")
   path = (name: string) => join(this.notes, name)
   read = (name: string) => readFile(this.path(name), "utf8")
+  /** Waits until a file holds just this text. */
+  holds = (name: string, text: string) =>
+    this.application.until(async () => (await this.read(name).catch(() => "")) === text)
 
   async start(args: string[] = []) {
     const {environment, isHeaded} = this.options
     this.application = await startApplication({home: this.home, args, environment, isHeaded})
-    try {
-      this.page = await this.application.page("app/index.html")
-      await this.page.waitForSelector(".workspace")
-    } catch (error) {
-      // Where a start fails, nobody knows of the application that would have to be ended.
-      await this.application.stop()
-      throw error
-    }
+    this.page = await this.application.page("app/index.html")
+    await this.page.waitForSelector(".workspace")
   }
 
   /** The pages of all the application's windows. */
@@ -83,7 +81,7 @@ export class Workbench {
   quit = () => this.application.stop(30_000)
 
   async dispose() {
-    await this.application.stop()
+    await this.application?.stop()
     await rm(this.home, {recursive: true, force: true, maxRetries: 10, retryDelay: 100})
   }
 
@@ -111,8 +109,10 @@ export class Workbench {
   }
 }
 
+/** Starts it with its notes and settings. A test's workbench ends with the test. */
 export async function startWorkbench(options: WorkbenchSettings = {}): Promise<Workbench> {
   const workbench = new Workbench(await mkdtemp(join(tmpdir(), "folivant-workbench-")), options)
+  afterUse(() => workbench.dispose())
   const userData = join(workbench.home, "settings/Folivant-dev")
   const configuration = join(userData, "appConfig")
   const plugins = (options.plugins ?? []).map(source => ({source, id: basename(source)}))

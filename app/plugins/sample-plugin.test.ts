@@ -1,19 +1,16 @@
 import {join} from "node:path"
 import type {Page} from "playwright-core"
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import {packPlugin} from "../../scripts/pack-plugin.mjs"
 import {withBackend, writePackage} from "../../testing/plugin-package"
-import {startWorkbench, type Workbench} from "../../testing/workbench"
-
-let workbench: Workbench
-afterEach(() => workbench.dispose())
+import {startWorkbench} from "../../testing/workbench"
 
 const statusItem = (page: Page) =>
   page.locator(".status-bar").getByRole("button", {name: "Sample", exact: true})
 const tool = (page: Page) => page.getByRole("navigation").getByRole("button", {name: "Sample board"})
 
 it("is there once it is installed, in every window and after a restart, and goes when it is disabled", async () => {
-  workbench = await startWorkbench({files: {"a.md": "note", "b.sketch": ""}})
+  const workbench = await startWorkbench({files: {"a.md": "note", "b.sketch": ""}})
   const folder = join(workbench.home, "sample")
   await packPlugin("testing/sample-plugin", folder)
   const other = await workbench.openWindow(workbench.notes)
@@ -45,7 +42,7 @@ it("is there once it is installed, in every window and after a restart, and goes
 })
 
 it("has its pages, views and comparisons, in the language of the window", async () => {
-  workbench = await startWorkbench({
+  const workbench = await startWorkbench({
     plugins: ["testing/sample-plugin"],
     files: {"a.md": "note"},
     settings: {"appearance.language": "zh-CN"},
@@ -63,7 +60,7 @@ it("has its pages, views and comparisons, in the language of the window", async 
 })
 
 it("runs its new code and style everywhere when a version is installed again, and is on afterwards", async () => {
-  workbench = await startWorkbench({files: {"a.md": "note"}})
+  const workbench = await startWorkbench({files: {"a.md": "note"}})
   const {application, page, home} = workbench
   const windows = [page, await workbench.openWindow(workbench.notes)]
   const manifest = {id: "own", name: "Own", backgroundEntry: "plugin.js", ...withBackend}
@@ -83,8 +80,7 @@ it("runs its new code and style everywhere when a version is installed again, an
       "style.css": `:root { --own: ${text} }`,
     })
     await workbench.install(join(home, "own"))
-    const question = await application.page("dialog.html")
-    await question.getByRole("button", {name: "Allow"}).click()
+    await application.answerDialog("Allow")
     for (const window of windows) await window.getByText(`${text} ${text}`, {exact: true}).waitFor()
   }
   const style = (window: Page) =>
@@ -103,7 +99,7 @@ it("runs its new code and style everywhere when a version is installed again, an
 })
 
 it("is left out of the window that follows a failed one, and can be removed there", async () => {
-  workbench = await startWorkbench({plugins: ["testing/sample-plugin"], files: {"a.md": "note"}})
+  const workbench = await startWorkbench({plugins: ["testing/sample-plugin"], files: {"a.md": "note"}})
   const {application} = workbench
   await statusItem(workbench.page).waitFor()
   await workbench.open("a.md")

@@ -1,10 +1,9 @@
-import {expect, it, onTestFinished} from "vitest"
+import {expect, it} from "vitest"
 import {startWorkbench} from "../../testing/workbench"
 
 it("lets the user write on beside a broken part of the window", async () => {
   const workbench = await startWorkbench({files: {"a.md": "note"}})
-  onTestFinished(() => workbench.dispose())
-  const {page, application} = workbench
+  const {page} = workbench
   await workbench.open("a.md")
   await workbench.goToEnd()
   await page.evaluate(() => {
@@ -14,6 +13,6 @@ it("lets the user write on beside a broken part of the window", async () => {
   })
   await page.locator(".wb-toast.notice", {hasText: "A part of the window has failed"}).first().waitFor()
   await page.keyboard.type(" goes on")
-  await application.until(async () => (await workbench.read("a.md")) === "note goes on")
+  await workbench.holds("a.md", "note goes on")
   expect(await page.locator("#fatal-error-overlay").count()).toBe(0)
 })

@@ -1,5 +1,5 @@
 import {writeFile} from "node:fs/promises"
-import {afterAll, beforeAll, it} from "vitest"
+import {beforeAll, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
 
 let workbench: Workbench
@@ -7,16 +7,15 @@ beforeAll(async () => {
   const text = "alpha\n\nbeta kept\n\ngamma\n"
   workbench = await startWorkbench({files: {"page.md": text, "source.md": text, "text.txt": text}})
 })
-afterAll(() => workbench.dispose())
 
 it.each([
   ["on the page", "page.md", "1", ".markdown-wysiwyg"],
   ["in the source", "source.md", "3", ".markdown-source"],
   ["in a text file", "text.txt", "", ".code-document-host:not([inert])"],
 ])("what is typed stays in its paragraph while others change the file: %s", async (_, name, mode, area) => {
-  const {page, application} = workbench
+  const {page} = workbench
   const saved = async (text: string) => {
-    await application.until(async () => (await workbench.read(name)) === text)
+    await workbench.holds(name, text)
     await page.locator(".tab-dot").waitFor({state: "detached"})
   }
   if (mode) {

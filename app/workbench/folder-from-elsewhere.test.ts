@@ -2,7 +2,7 @@ import {lstat, readdir, readFile} from "node:fs/promises"
 import {join} from "node:path"
 import {unzipSync} from "fflate"
 import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {beforeAll, expect, it} from "vitest"
 import {secret, writeFolderFromElsewhere} from "../../testing/folder-from-elsewhere"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
 
@@ -21,7 +21,6 @@ beforeAll(async () => {
   })
   page = await workbench.openWindow(folder)
 })
-afterAll(() => workbench.dispose())
 
 const openFile = async (name: string) => {
   await page.click(`.file-tree-row[data-file-path$="/${name}"]`)
@@ -37,7 +36,7 @@ const exportAs = async (label: string) => {
 async function replaceLink(name: string) {
   const dialog = await workbench.application.page("dialog.html")
   await dialog.getByRole("button", {name: "Save", exact: true}).click()
-  await dialog.getByRole("button", {name: "Replace"}).click()
+  await workbench.application.answerDialog("Replace")
   const path = join(folder, name)
   await workbench.application.until(async () => (await lstat(path)).isFile())
   return readFile(path)

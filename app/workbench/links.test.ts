@@ -1,9 +1,8 @@
 import {mkdir, readdir, rename, rm, writeFile} from "node:fs/promises"
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import {startWorkbench, type Workbench, type WorkbenchSettings} from "../../testing/workbench"
 
 let workbench: Workbench
-afterEach(() => workbench.dispose())
 
 async function start(files: WorkbenchSettings["files"]) {
   workbench = await startWorkbench({files})

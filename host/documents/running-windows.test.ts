@@ -24,13 +24,6 @@ const press = (page: Page, name: string) => page.getByRole("button", {name, exac
 const has = (page: Page, words: string) =>
   eventually(async () => expect(await status(page).textContent()).toBe(words))
 
-/** Answers the host's box by a button's text. */
-async function answer(label: string) {
-  const box = await application.page("dialog.html")
-  await press(box, label)
-  await eventually(() => expect(box.isClosed()).toBe(true))
-}
-
 /** All pages of the application, ready for their users. */
 async function openPages(count: number) {
   const pages = await application.until(() => {
@@ -90,13 +83,13 @@ it("keeps two windows, the file and the user in step until everything is saved",
 
   await writing(second).fill("not saved yet")
   await second.close({runBeforeUnload: true})
-  await answer("Cancel")
+  await application.answerDialog("Cancel")
   await writing(second).fill("typed after all")
   await has(second, "unsaved, present")
 
   const ended = new Promise(resolve => application.process.once("exit", resolve))
   application.process.kill("SIGTERM")
-  await answer("Save")
+  await application.answerDialog("Save")
   await ended
   expect(await onDisk()).toBe("typed after all")
 

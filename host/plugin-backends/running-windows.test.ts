@@ -1,5 +1,5 @@
 import type {Page} from "playwright-core"
-import {afterEach, beforeEach, expect, it} from "vitest"
+import {beforeEach, expect, it} from "vitest"
 import {requestBackend} from "../../packages/core/channels/plugin-backends"
 import type {DesktopBridge} from "../../shell"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
@@ -15,12 +15,6 @@ beforeEach(async () => {
     settings: {"editor.preferences": {autoSave: false}},
   })
 })
-afterEach(() => workbench.dispose())
-
-async function answer(label: string) {
-  const box = await workbench.application.page("dialog.html")
-  await box.getByRole("button", {name: label}).click()
-}
 
 /** What the plugin's backend answers, or says of its failure. */
 const ask = (page: Page, method: string, payload?: unknown) =>
@@ -34,11 +28,11 @@ const isReady = (page: Page) =>
 
 it("asks the user until a plugin is allowed, and never again", async () => {
   const {page} = workbench
-  await answer("Cancel")
+  await workbench.application.answerDialog("Cancel")
   await page.getByRole("button", {name: "Background work"}).click()
   const failure = page.getByRole("alert").filter({hasText: "Plugin backend permission was not granted"})
   await failure.getByRole("button", {name: "Retry"}).first().click()
-  await answer("Allow")
+  await workbench.application.answerDialog("Allow")
   await page.getByRole("button", {name: "Ask the backend"}).first().click()
   await page.getByText("serviceRegion").waitFor()
   await workbench.quit()
@@ -47,7 +41,7 @@ it("asks the user until a plugin is allowed, and never again", async () => {
 })
 
 it("serves two windows, and neither loses text while it changes their files and dies", async () => {
-  await answer("Allow")
+  await workbench.application.answerDialog("Allow")
   const {page, application, notes} = workbench
   const second = await workbench.openWindow(notes)
   await Promise.all([page, second].map(isReady))

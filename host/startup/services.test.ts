@@ -1,7 +1,7 @@
 import {mkdir, readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {beforeAll, expect, it} from "vitest"
 import {type RequestChannel, toFilePath} from "../../packages/core"
 import * as dialogs from "../../packages/core/channels/dialogs"
 import * as documents from "../../packages/core/channels/documents"
@@ -49,7 +49,6 @@ beforeAll(async () => {
   folder = join(application.home, "笔记")
   await mkdir(folder)
 }, 120_000)
-afterAll(() => application?.stop())
 
 it("reports files that another program copies", async () => {
   const events = await hear<files.WatchEvent>(files.watchEvents.addFile)
@@ -87,8 +86,7 @@ it("prints a page with Chinese text, a picture and a table", async () => {
 
 it("asks where to save", async () => {
   const answer = ask(exports.exportHtml, "<p>计划", join(folder, "计划.md"))
-  const dialog = await application.page("dialog.html")
-  await dialog.getByRole("button", {name: /^(Save|保存)$/}).click()
+  await application.answerDialog(/^(Save|保存)$/)
   const filePath = join(folder, "计划.html")
   expect(await answer).toEqual({canceled: false, filePath})
   expect(await readFile(filePath, "utf8")).toBe("\uFEFF<p>计划")

@@ -8,8 +8,7 @@ import {startWorkbench, type Workbench} from "../../testing/workbench"
 let workbench: Workbench
 let server: Server
 let asked: ProviderRequest[] = []
-afterEach(async () => {
-  await workbench?.dispose()
+afterEach(() => {
   server.closeAllConnections()
   server.close()
 })

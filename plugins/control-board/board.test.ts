@@ -2,12 +2,11 @@ import {existsSync, readFileSync, rmSync, writeFileSync} from "node:fs"
 import {readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import {eventually} from "../../testing/eventually"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
 
 let workbench: Workbench
-afterEach(() => workbench.dispose())
 
 const fileOf = (name: string) => join(workbench.home, "Documents/Folivant", name)
 const agenda = () => readFileSync(fileOf("Agenda.md"), "utf8")

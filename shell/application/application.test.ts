@@ -2,7 +2,7 @@ import {execFile} from "node:child_process"
 import {mkdir, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {promisify} from "node:util"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {beforeAll, expect, it} from "vitest"
 import {type RunningApplication, spawnApplication, startApplication} from "../../testing/application"
 import {findBrowser} from "../browser/find-browser.mjs"
 
@@ -10,7 +10,6 @@ let application: RunningApplication
 beforeAll(async () => {
   application = await startApplication()
 })
-afterAll(() => application?.stop())
 
 const exitCode = ({process}: RunningApplication) =>
   process.exitCode ?? new Promise<number | null>(resolve => process.once("exit", resolve))

@@ -1,6 +1,6 @@
 import {symlink, writeFile} from "node:fs/promises"
 import {join} from "node:path"
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import {requestBackend} from "../../../packages/core/channels/plugin-backends"
 import type {DesktopBridge} from "../../../shell"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
@@ -8,7 +8,6 @@ import {startWorkbench, type Workbench} from "../../../testing/workbench"
 // Asks as an assistant does: through the background process of a plugin, the host and the window.
 
 let workbench: Workbench
-afterEach(() => workbench.dispose())
 
 declare const desktopBridge: DesktopBridge
 

@@ -1,9 +1,8 @@
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import {eventually} from "../../../testing/eventually"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 let workbench: Workbench
-afterEach(() => workbench.dispose())
 
 const board = {"plugins.installed": ["control-board"], "plugins.enabled": ["control-board"]}
 

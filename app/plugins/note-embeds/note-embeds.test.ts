@@ -1,10 +1,7 @@
 import {readdir, readFile} from "node:fs/promises"
-import {afterEach, expect, it} from "vitest"
-import {startWorkbench, type Workbench} from "../../../testing/workbench"
+import {expect, it} from "vitest"
+import {startWorkbench} from "../../../testing/workbench"
 import {resolveEmbeddedFilePath} from "./embedded-files"
-
-let workbench: Workbench | undefined
-afterEach(() => workbench?.dispose())
 
 it("finds embedded files from their note", () => {
   const find = (src: string) => resolveEmbeddedFilePath("/notes/a/b.md", src, [".draw"])
@@ -15,7 +12,7 @@ it("finds embedded files from their note", () => {
 })
 
 it("makes a drawing in a note, shows it, and takes it out again", async () => {
-  workbench = await startWorkbench({
+  const workbench = await startWorkbench({
     plugins: ["testing/sample-plugin"],
     files: {"a.md": "first"},
   })
@@ -40,7 +37,7 @@ it("makes a drawing in a note, shows it, and takes it out again", async () => {
   expect(decodeURIComponent((await picture.getAttribute("src"))!)).toContain("M19 19L")
   const [name] = (await readdir(workbench.path(".assert"))).filter(name => name.endsWith(".sketch"))
   const link = `[${name}](.assert/${name})`
-  await application.until(async () => (await workbench!.read("a.md")).includes(link))
+  await application.until(async () => (await workbench.read("a.md")).includes(link))
 
   await workbench.text.focus()
   await page.keyboard.press("Control+z")

@@ -1,16 +1,10 @@
 import {writeFile} from "node:fs/promises"
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import type {CodeEditorSnapshot} from "../../../editor/code/editor"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 import type {TextLocation} from "../../services"
 import {CODE_STATE_CACHE_CHARACTERS, CodeEditorStateCache} from "./code-editor-state-cache"
 import {keepFiles} from "./kept-files"
-
-let workbench: Workbench | undefined
-afterEach(async () => {
-  await workbench?.dispose()
-  workbench = undefined
-})
 
 const host = (name: string) => `.code-document-host[data-qz-document-path$="/${name}"]`
 
@@ -43,7 +37,7 @@ it("keeps the files used last, and the states of those that were closed last", (
 it("saves every file, and shows each again as it was left", async () => {
   const names = Array.from({length: 12}, (_, number) => `${String.fromCharCode(97 + number)}.js`)
   const text = "let a = 1\n".repeat(300)
-  workbench = await startWorkbench({files: Object.fromEntries(names.map(name => [name, text]))})
+  const workbench = await startWorkbench({files: Object.fromEntries(names.map(name => [name, text]))})
   const {page, application} = workbench
   const scrollTop = (name: string) =>
     page.locator(`${host(name)} .cm-scroller`).evaluate(({scrollTop}) => Math.round(scrollTop))
@@ -57,7 +51,7 @@ it("saves every file, and shows each again as it was left", async () => {
     places.set(name, await scrollTop(name))
   }
   await application.until(async () => (await page.locator(".code-document-host").count()) === 8)
-  for (const name of names) await application.until(async () => (await workbench!.read(name)).endsWith(name))
+  for (const name of names) await application.until(async () => (await workbench.read(name)).endsWith(name))
   for (const name of ["a.js", "l.js"]) {
     await open(workbench, name)
     await application.until(async () => (await scrollTop(name)) === places.get(name))
@@ -70,7 +64,7 @@ it("saves every file, and shows each again as it was left", async () => {
 })
 
 it("keeps the text that it could not save, and offers ways out", async () => {
-  workbench = await startWorkbench({
+  const workbench = await startWorkbench({
     files: {"a.js": "one"},
     settings: {"editor.preferences": {autoSave: false}},
   })
@@ -92,12 +86,10 @@ it("keeps the text that it could not save, and offers ways out", async () => {
     "Discard document changes",
   ])
   await page.getByRole("button", {name: "Save unsaved copy"}).click()
-  const place = await application.page("dialog.html")
-  await place.getByRole("button", {name: "Save", exact: true}).click()
-  await application.until(async () => (await workbench!.read("a-unsaved.js").catch(() => "")).includes("// "))
+  await application.answerDialog("Save")
+  await application.until(async () => (await workbench.read("a-unsaved.js").catch(() => "")).includes("// "))
   await page.getByRole("button", {name: "Discard document changes"}).click()
-  const question = await application.page("dialog.html")
-  await question.getByRole("button", {name: "Discard"}).click()
+  await application.answerDialog("Discard")
   await application.until(async () => (await shown.innerText()) === "elsewhere")
   await banner.waitFor({state: "detached"})
 })
@@ -106,7 +98,7 @@ it("shows a page without running it or following its links", async () => {
   const html = `<h1>Hi</h1><script>document.write("ran")</script><a href="https://example.org/">away</a>
 <p><template shadowrootmode="open"><a href="https://example.org/">shadow</a></template></p>
 <svg width="9" height="9"><a href="#b"><set attributeName="href" to="https://example.org/" /></a></svg>`
-  workbench = await startWorkbench({files: {"a.html": html}})
+  const workbench = await startWorkbench({files: {"a.html": html}})
   const {page} = workbench
   await page.click(`.file-tree-row[data-file-path$="/a.html"]`)
   const frame = page.frameLocator(".html-document-preview")

@@ -1,5 +1,5 @@
 import type {Page} from "playwright-core"
-import {afterAll, afterEach, beforeAll, describe, expect, it} from "vitest"
+import {afterEach, beforeAll, describe, expect, it} from "vitest"
 import type {RunningApplication} from "../../../testing/application"
 import {RestoreBlockSet} from "./restore-block-set"
 
@@ -65,7 +65,6 @@ describe("the dialog that plugins open", () => {
     application = await startApplication({environment: {FOLIVANT_APP_PAGE: address}})
     page = await application.page(address)
   })
-  afterAll(() => application.stop())
   afterEach(() => page.keyboard.press("Escape"))
 
   const button = (name: string) => page.getByRole("button", {name, exact: true})

@@ -1,7 +1,7 @@
 import {readFile, writeFile} from "node:fs/promises"
 import {pathToFileURL} from "node:url"
 import {unzipSync} from "fflate"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {beforeAll, expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 const picture =
@@ -41,15 +41,13 @@ beforeAll(async () => {
   })
   await writeFile(workbench.path("a (1).png"), Buffer.from(picture, "base64"))
 })
-afterAll(() => workbench.dispose())
 
 /** Exports the open note beside itself. */
 async function exportAs(label: string) {
   const {page, application} = workbench
   await page.getByRole("button", {name: "Export", exact: true}).click()
   await page.getByRole("menuitem", {name: label}).click()
-  const dialog = await application.page("dialog.html")
-  await dialog.getByRole("button", {name: "Save", exact: true}).click()
+  await application.answerDialog("Save")
 }
 
 /** Waits for a file and for all of its content. */

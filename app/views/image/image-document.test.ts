@@ -1,5 +1,5 @@
 import {writeFile} from "node:fs/promises"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {beforeAll, expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 const drawing =
@@ -9,7 +9,6 @@ let workbench: Workbench
 beforeAll(async () => {
   workbench = await startWorkbench({files: {"good.svg": drawing, "bad.svg": "no picture"}})
 }, 60_000)
-afterAll(() => workbench.dispose())
 
 const openPicture = (name: string) =>
   workbench.page.locator(`.file-tree-row[data-file-path$="/${name}"]`).click()

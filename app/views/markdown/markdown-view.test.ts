@@ -1,13 +1,7 @@
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import type {TextEditorContext} from "../../../packages/plugin-core"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 import type {TextLocation} from "../../services"
-
-let workbench: Workbench | undefined
-afterEach(async () => {
-  await workbench?.dispose()
-  workbench = undefined
-})
 
 /** Asks the window's navigators as the search panel does. */
 const reveal = ({page}: Workbench, location: TextLocation) =>
@@ -32,7 +26,7 @@ const outlines = ({page}: Workbench) =>
 
 it("shows what a search has found, in the page and in its source", async () => {
   const text = `# One\r\n\r\n${"text\r\n\r\n".repeat(200)}found`
-  workbench = await startWorkbench({
+  const workbench = await startWorkbench({
     files: {"a.md": text},
     settings: {"editor.preferences": {autoSave: false}},
   })
@@ -49,20 +43,20 @@ it("shows what a search has found, in the page and in its source", async () => {
   await workbench.open("a.md")
   for (const mode of ["1", "3"]) {
     await page.keyboard.press(`Control+Shift+${mode}`)
-    await workbench.application.until(async () => (await reveal(workbench!, location)) === true)
+    await workbench.application.until(async () => (await reveal(workbench, location)) === true)
     await page.waitForFunction(() => getSelection()?.toString() === "found")
   }
   await page.keyboard.type("# Two")
   expect(await reveal(workbench, location)).toBe("SEARCH_RESULT_STALE")
   expect(await reveal(workbench, {...location, path: workbench.path("b.md")})).toBe(false)
-  await workbench.application.until(async () => (await outlines(workbench!)).join() === "One,Two")
+  await workbench.application.until(async () => (await outlines(workbench)).join() === "One,Two")
 })
 
 it("keeps the place when the mode changes", async () => {
   // Much higher in the source than on the page.
   const links = (line: number) => " [link](another-note.md#heading)".repeat(line % 7 ? 0 : 40)
   const text = Array.from({length: 200}, (_, line) => `Line ${line}${links(line)}`).join("\n\n")
-  workbench = await startWorkbench({
+  const workbench = await startWorkbench({
     files: {"a.md": text},
     settings: {"editor.preferences": {splitScrollMode: "off"}},
   })
@@ -122,7 +116,7 @@ it("keeps the place when the mode changes", async () => {
 })
 
 it("keeps what is selected when the mode changes, in cells too", async () => {
-  workbench = await startWorkbench({
+  const workbench = await startWorkbench({
     files: {"a.md": "Some words\n\n| One | Two |\n| --- | --- |\n| three | four |\n"},
   })
   const {page} = workbench
@@ -148,7 +142,7 @@ it("keeps what is selected when the mode changes, in cells too", async () => {
 })
 
 it("keeps what is typed while the mode changes", async () => {
-  workbench = await startWorkbench({files: {"a.md": "42"}})
+  const workbench = await startWorkbench({files: {"a.md": "42"}})
   const {page, application} = workbench
   await workbench.open("a.md")
   await workbench.goToEnd()
@@ -156,11 +150,11 @@ it("keeps what is typed while the mode changes", async () => {
     await page.keyboard.press(`Control+Shift+${mode}`)
     await page.keyboard.type("words")
   }
-  await application.until(async () => (await workbench!.read("a.md")).replace(/[^a-z]/g, "").length === 15)
+  await application.until(async () => (await workbench.read("a.md")).replace(/[^a-z]/g, "").length === 15)
 })
 
 it("lets the assistant read the text and propose edits, in the page and in its source", async () => {
-  workbench = await startWorkbench({files: {"a.md": "one\r\n\r\ntwo\r\n"}})
+  const workbench = await startWorkbench({files: {"a.md": "one\r\n\r\ntwo\r\n"}})
   const {page, application, read} = workbench
   const propose = (text: string) =>
     page.evaluate(text => {

@@ -1,5 +1,5 @@
-import {afterEach, expect, it} from "vitest"
-import {startWorkbench, type Workbench} from "../../../testing/workbench"
+import {expect, it} from "vitest"
+import {startWorkbench} from "../../../testing/workbench"
 import {minimapScrollTarget, minimapViewport} from "./geometry"
 
 const scrolled = (clientHeight: number, scrollHeight: number, scrollTop = 0) => ({
@@ -22,11 +22,8 @@ it("scrolls the middle of the box under the pointer, or the point that was grabb
   expect(minimapScrollTarget(50, 68, 68, scrolled(500, 300))).toBe(0)
 })
 
-let workbench: Workbench | undefined
-afterEach(() => workbench?.dispose())
-
 it("scrolls the document that it stands beside, and keeps its width", async () => {
-  workbench = await startWorkbench({
+  const workbench = await startWorkbench({
     files: {"a.md": "text\n\n".repeat(500)},
     settings: {"editor.preferences": {minimap: true}},
   })

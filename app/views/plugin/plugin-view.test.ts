@@ -1,9 +1,8 @@
 import {readFile, writeFile} from "node:fs/promises"
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 let workbench: Workbench
-afterEach(() => workbench.dispose())
 
 const openFile = (name: string) => workbench.page.click(`.file-tree-row[data-file-path$="/${name}"]`)
 
@@ -43,8 +42,7 @@ it("saves what a plugin edits, and keeps what can't be saved", async () => {
   await page.keyboard.press("Escape")
   expect(await strokes.count()).toBe(2)
   await page.getByRole("button", {name: "Discard document changes"}).click()
-  const question = await application.page("dialog.html")
-  await question.getByRole("button", {name: "Discard changes"}).click()
+  await application.answerDialog("Discard changes")
   await strokes.first().waitFor({state: "detached"})
 })
 

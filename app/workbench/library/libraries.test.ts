@@ -1,15 +1,12 @@
 import {rename} from "node:fs/promises"
 import {join} from "node:path"
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import {packPlugin} from "../../../scripts/pack-plugin.mjs"
 import {writePackage} from "../../../testing/plugin-package"
-import {startWorkbench, type Workbench} from "../../../testing/workbench"
-
-let workbench: Workbench
-afterEach(() => workbench.dispose())
+import {startWorkbench} from "../../../testing/workbench"
 
 it("shows a theme from an archive, keeps it through restarts, and does without it when it can't load", async () => {
-  workbench = await startWorkbench({files: {"a.md": "```\ncode\n```"}})
+  const workbench = await startWorkbench({files: {"a.md": "```\ncode\n```"}})
   const folder = join(workbench.home, "midnight")
   const theme = {id: "midnight", mode: "dark", apiVersion: 1, stylesheet: "style.css", previewImage: "a.png"}
   // Two colours of its own: all others have to fit them.
@@ -71,7 +68,7 @@ it("shows a theme from an archive, keeps it through restarts, and does without i
 })
 
 it("installs, disables, enables and removes a plugin", async () => {
-  workbench = await startWorkbench({files: {"a.md": "note"}})
+  const workbench = await startWorkbench({files: {"a.md": "note"}})
   const folder = join(workbench.home, "sample")
   await packPlugin("testing/sample-plugin", folder)
   await workbench.install(folder)

@@ -1,4 +1,4 @@
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {beforeAll, expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 import {openRows, outlineRows} from "./outline-rows"
 
@@ -11,7 +11,6 @@ beforeAll(async () => {
     },
   })
 })
-afterAll(() => workbench.dispose())
 
 const labels = () => workbench.page.locator(".explorer .outline-label").allInnerTexts()
 const all = ["One", "Same", "Two", "Same", "Three", "Same"]

@@ -1,10 +1,9 @@
 import {readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
-import {afterEach, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 let workbench: Workbench
-afterEach(() => workbench.dispose())
 
 const button = (name: string) => workbench.page.getByRole("button", {name, exact: true})
 const switchOf = (name: string) => workbench.page.getByRole("switch", {name, exact: true})

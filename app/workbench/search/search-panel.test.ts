@@ -1,5 +1,5 @@
 import {writeFile} from "node:fs/promises"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {beforeAll, expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 let workbench: Workbench
@@ -16,7 +16,6 @@ beforeAll(async () => {
   await workbench.open("b.md")
   await workbench.page.getByRole("navigation").getByRole("button", {name: "Search"}).click()
 })
-afterAll(() => workbench.dispose())
 
 const until = (test: () => Promise<unknown>) => workbench.application.until(test)
 const rows = (kind: string) => workbench.page.locator(`.search-${kind}`)

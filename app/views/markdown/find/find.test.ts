@@ -1,5 +1,5 @@
-import {afterEach, describe, expect, it} from "vitest"
-import {startWorkbench, type Workbench} from "../../../../testing/workbench"
+import {describe, expect, it} from "vitest"
+import {startWorkbench} from "../../../../testing/workbench"
 import {countMatches, findMatches, matchAt, nextMatch, preserveCaseReplacement} from "./matches"
 
 describe("matches", () => {
@@ -37,13 +37,10 @@ describe("matches", () => {
 })
 
 describe("the find bar", () => {
-  let workbench: Workbench
-  afterEach(() => workbench.dispose())
-
   it.each(["page", "source"])("finds and replaces in the %s, as one step to undo", async mode => {
     const text = "# Word\r\n\r\n**word** and word\r\n\r\n| word | b |\r\n| --- | --- |\r\n| a | b |\r\n"
-    workbench = await startWorkbench({files: {"a.md": text}})
-    const {page, application} = workbench
+    const workbench = await startWorkbench({files: {"a.md": text}})
+    const {page} = workbench
     await workbench.open("a.md")
     if (mode === "source") {
       await page.keyboard.press("Control+Shift+3")
@@ -68,16 +65,16 @@ describe("the find bar", () => {
     await page.getByRole("button", {name: "Replace all"}).click()
     await count.getByText("0/0").waitFor()
     const replaced = text.replaceAll("word", "term").replace("Word", "Term")
-    await application.until(async () => (await workbench.read("a.md")) === replaced)
+    await workbench.holds("a.md", replaced)
     await page.keyboard.press("Escape")
     await page.keyboard.press("Control+z")
-    await application.until(async () => (await workbench.read("a.md")) === text.replace("| word", "| term"))
+    await workbench.holds("a.md", text.replace("| word", "| term"))
     await page.keyboard.press("Control+z")
-    await application.until(async () => (await workbench.read("a.md")) === text)
+    await workbench.holds("a.md", text)
   })
 
   it("gives up an expression that never ends", async () => {
-    workbench = await startWorkbench({files: {"a.md": `${"some ordinary prose ".repeat(50)}\n`}})
+    const workbench = await startWorkbench({files: {"a.md": `${"some ordinary prose ".repeat(50)}\n`}})
     const {page} = workbench
     await workbench.open("a.md")
     await page.keyboard.press("Control+f")

@@ -1,4 +1,4 @@
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {beforeAll, expect, it} from "vitest"
 import {startWorkbench, type Workbench} from "../../../../testing/workbench"
 
 let workbench: Workbench
@@ -12,7 +12,6 @@ beforeAll(async () => {
   await workbench.page.keyboard.press("Control+Shift+2")
   await workbench.page.locator(".markdown-source .cm-content >> visible=true").waitFor()
 })
-afterAll(() => workbench.dispose())
 
 const half = (name: string) => workbench.page.locator(`.markdown-${name} .cm-scroller >> visible=true`)
 

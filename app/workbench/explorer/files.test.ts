@@ -1,0 +1,158 @@
+import {readdir, rename, rm, writeFile} from "node:fs/promises"
+import {join} from "node:path"
+import {expect, it} from "vitest"
+import {startWorkbench} from "../../../testing/workbench"
+
+it("names files with the keyboard alone, and gives it to a new note", async () => {
+  const workbench = await startWorkbench({files: {"a.md": "a", "c.md": "c"}})
+  const {page} = workbench
+  await page.focus(".file-tree")
+  await page.keyboard.press("ArrowDown")
+  await page.keyboard.press("ContextMenu")
+  await page.getByRole("menuitem", {name: "New File"}).and(page.locator(":focus")).waitFor()
+  for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key)
+  await page.getByRole("textbox", {name: "Rename"}).fill("B.md")
+  await page.keyboard.press("Enter")
+  await page.waitForSelector('.file-tree-row[data-file-path$="/B.md"]')
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("b.md")
+  await page.keyboard.press("Enter")
+  await page.waitForSelector('.file-tree-row[data-file-path$="/b.md"]')
+  expect(await readdir(workbench.notes)).toContain("b.md")
+
+  // A name that is taken can be mended.
+  await page.waitForSelector(".draft-name", {state: "detached"})
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("c")
+  await page.keyboard.press("Enter")
+  await page.getByText("A file or folder with this name exists already.", {exact: true}).waitFor()
+  await page.locator(".draft-name:focus").waitFor()
+  await page.keyboard.type("d")
+  await page.keyboard.press("Enter")
+  await page.waitForSelector('.file-tree-row[data-file-path$="/cd.md"]')
+
+  await workbench.open("c.md")
+  await page.getByRole("button", {name: "New File"}).click()
+  await page.keyboard.press("Enter")
+  // At once: the note doesn't show yet.
+  await page.keyboard.type("first words")
+  await workbench.text.getByText("first words", {exact: true}).waitFor()
+  expect(await workbench.read("c.md")).toBe("c")
+})
+
+it("leaves the keyboard in the tree until the user goes into the text", async () => {
+  const workbench = await startWorkbench({files: {"a.md": "alpha", "b.md": "beta", "sub/c.md": "c"}})
+  const {page} = workbench
+  const row = (name: string) => page.locator(`.file-tree-row[data-file-path$="/${name}"]`)
+  const isInText = () => page.waitForFunction(() => document.activeElement?.closest(".cm-editor"))
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type(" one")
+  await workbench.open("b.md")
+  await row("a.md").click()
+  await page.keyboard.press("F2")
+  await workbench.text.getByText("alpha one").waitFor()
+  // The ending stays, and what follows a dot is not always one.
+  await page.keyboard.type("Plan 1.2")
+  await page.keyboard.press("Enter")
+  await row("Plan 1.2.md").waitFor()
+  await page.keyboard.type("X")
+  await workbench.text.getByText("alpha oneX", {exact: true}).waitFor()
+  await row("b.md").dblclick()
+  await isInText()
+  await page.keyboard.type("Y")
+  await workbench.text.getByText("Ybeta", {exact: true}).waitFor()
+
+  await row("sub").click()
+  await row("c.md").click()
+  for (const name of ["first", "second"]) {
+    await page.getByRole("button", {name: "New File"}).click()
+    await page.keyboard.press("Control+a")
+    await page.keyboard.type(name)
+    await page.keyboard.press("Enter")
+    await row(`sub/${name}.md`).waitFor()
+    await isInText()
+  }
+  expect((await readdir(workbench.path("sub"))).sort()).toEqual(["c.md", "first.md", "second.md"])
+})
+
+it("deletes into the desktop's trash, and asks where there is none", async () => {
+  const workbench = await startWorkbench({
+    files: {"a.md": "a", "Plans/[x].md": "plan", "Plans/old/y.md": "y"},
+  })
+  const {page, home, application} = workbench
+  const trash = join(home, ".local/share/Trash")
+  const remove = async (name: string) => {
+    await page.click(`.file-tree-row[data-file-path$="/${name}"]`, {button: "right"})
+    await page.getByRole("menuitem", {name: "Delete"}).click()
+  }
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await page.keyboard.type(" and more")
+  await remove("a.md")
+  await page.getByText("a.md is in the trash", {exact: true}).waitFor()
+  const [note] = await readdir(join(trash, "files"))
+  await rename(join(trash, "files", note!), workbench.path("a.md"))
+  await workbench.open("a.md")
+  await workbench.text.getByText("a and more", {exact: true}).waitFor()
+
+  await rm(trash, {recursive: true})
+  await writeFile(trash, "")
+  for (const answer of ["Cancel", "Delete for good"]) {
+    await remove("Plans")
+    const question = await application.page("dialog.html")
+    await question.getByText(/Plans.* with 2 files/).waitFor()
+    await application.answerDialog(answer)
+    if (answer === "Cancel") expect(await readdir(workbench.notes)).toContain("Plans")
+  }
+  await page.locator('.file-tree-row[data-file-path$="/Plans"]').waitFor({state: "detached"})
+  expect(await readdir(workbench.notes)).not.toContain("Plans")
+})
+
+it("makes and names files only where and when it was asked to", async () => {
+  const workbench = await startWorkbench({files: {"a.md": "a", "b.md": "b", "Old/c.md": "c"}})
+  const {page} = workbench
+  await page.getByRole("button", {name: "New File"}).dblclick()
+  const field = page.getByRole("textbox", {name: "File Name"})
+  await field.fill("../outside.md")
+  await page.keyboard.press("Enter")
+  await page.getByText("cannot be the name").first().waitFor()
+  await page.keyboard.press("Escape")
+  await field.waitFor({state: "detached"})
+  expect(await readdir(workbench.home)).not.toContain("outside.md")
+
+  // The folder of the last choice is gone.
+  await page.click('.file-tree-row[data-file-path$="/Old"]')
+  await rm(workbench.path("Old"), {recursive: true})
+  await page.locator('.file-tree-row[data-file-path$="/Old"]').waitFor({state: "detached"})
+  await page.getByRole("button", {name: "New File"}).click()
+  await field.press("Escape")
+
+  // The other window has a note of that name open.
+  const other = await workbench.openWindow(workbench.notes)
+  await other.click('.file-tree-row[data-file-path$="/a.md"]')
+  await other.waitForSelector('.tab.active[data-tab-path$="/a.md"]')
+  await page.click('.file-tree-row[data-file-path$="/b.md"]')
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("a.md")
+  await page.keyboard.press("Enter")
+  await page.getByText("Destination already exists").first().waitFor()
+  expect(await readdir(workbench.notes)).toEqual([".folivant", "a.md", "b.md"])
+})
+
+it("settles unsaved text of another window before it moves the file", async () => {
+  const patient = {"editor.preferences": {autoSave: true, autoSaveInterval: 3600}}
+  const workbench = await startWorkbench({files: {"a.md": "a"}, settings: patient})
+  const {page} = workbench
+  const other = await workbench.openWindow(workbench.notes)
+  await other.click('.file-tree-row[data-file-path$="/a.md"]')
+  await other.locator(".markdown-wysiwyg .cm-line >> text=a >> visible=true").first().click()
+  await other.keyboard.press("End")
+  await other.keyboard.type(" typed")
+  await page.click('.file-tree-row[data-file-path$="/a.md"]')
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("b.md")
+  await page.keyboard.press("Enter")
+  await workbench.holds("b.md", "a typed")
+  await other.waitForSelector('.tab.active[data-tab-path$="/b.md"]')
+})
