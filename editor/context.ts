@@ -101,3 +101,12 @@ export interface NestedEditor extends EditorContext {
   setTheme(theme: string): Promise<void>
   destroy(): void
 }
+
+/** What menus and dialogs need of the editor that they open over. */
+export type MenuOwner = Pick<EditorContext, "view" | "theme" | "preferences">
+
+/** An editor that takes text which comes later: an address that is asked for, a picture that is being stored. */
+export type InsertionTarget = Pick<
+  EditorContext,
+  "view" | "preferences" | "destroyed" | "acceptsResults" | "whenComposed"
+>

@@ -12,7 +12,7 @@ interface QueuedNotice {
   notice: ChangeNotice
 }
 
-interface NoticeContext {
+export interface NoticeContext {
   readonly documentId: string
   /** Whether whole-text notices may wait a little. */
   canDelay(text: RawText): boolean

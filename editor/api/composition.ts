@@ -1,7 +1,11 @@
+import {isolateHistory} from "@codemirror/commands"
 import type {Extension} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
+import {isElement} from "../page-nodes"
 import {keyName} from "../shortcuts"
-import type {ComposedText} from "./composed-text"
+import {isComposing, setComposing} from "../syntax"
+import {ComposedText} from "./composed-text"
+import {nextTask} from "./pending-work"
 
 interface ComposingContext {
   plainTextPastePending: boolean
@@ -35,22 +39,80 @@ export const composition = (editor: ComposingContext): Extension => [
 const composedKey = 229
 
 /** Tells of a composition's end in place of the browser, which forgets it when the composed text was drawn anew. */
-export const endLostComposition = (input: HTMLElement) =>
+const endLostComposition = (input: HTMLElement) =>
   input.dispatchEvent(new CompositionEvent("compositionend", {bubbles: true}))
+
+/** An input method at work, in the text or in an input of a widget. What would disturb it waits for its end. */
+export class Composition {
+  readonly text = new ComposedText()
+  private readonly waiting: (() => void)[] = []
+
+  /** @param onEnd does what has waited */
+  constructor(
+    private readonly editor: {readonly view: EditorView; readonly destroyed: boolean},
+    private readonly onEnd: () => void,
+  ) {}
+
+  /** Whether the text's state knows of it. */
+  get isKnown() {
+    return isComposing(this.editor.view.state)
+  }
+
+  set isKnown(isKnown) {
+    // What is composed is an undo step of its own.
+    if (isKnown !== this.isKnown)
+      this.editor.view.dispatch({
+        effects: setComposing.of(isKnown),
+        annotations: isolateHistory.of("full"),
+      })
+  }
+
+  get isRunning() {
+    const {destroyed, view} = this.editor
+    return !destroyed && (this.isKnown || view.composing)
+  }
+
+  whenOver(): Promise<void> {
+    return this.isRunning ? new Promise(resolve => this.waiting.push(resolve)) : Promise.resolve()
+  }
+
+  /** To be called when a composition has ended, in the text or in an input of a widget. */
+  finish() {
+    const {editor} = this
+    // The framework reads the text that the composition leaves first: a transaction before that would undo it.
+    queueMicrotask(() => {
+      if (!editor.destroyed) this.isKnown = false
+    })
+    setTimeout(() => {
+      if (editor.destroyed || this.isRunning) return
+      this.onEnd()
+      this.release()
+    })
+  }
+
+  /** Nobody waits any more. */
+  release() {
+    for (const resolve of this.waiting.splice(0)) resolve()
+  }
+
+  /** Takes what is spelled as it stands. */
+  async end() {
+    const {dom, contentDOM} = this.editor.view
+    const {activeElement} = dom.ownerDocument
+    const input = isElement(activeElement) && dom.contains(activeElement) ? activeElement : contentDOM
+    input.blur()
+    await nextTask()
+    if (this.isRunning) endLostComposition(input)
+    await nextTask()
+    if (this.isRunning) throw new Error("Finish input composition before continuing")
+  }
+}
 
 /**
  * Keeps the keys of a running composition from the editor's own key handling, and the composition from breaking off.
  * Inputs inside widgets look after theirs. Answers the function that ends it.
  */
-export function guardComposition(
-  view: EditorView,
-  editor: {
-    composing: boolean
-    readonly isComposing: boolean
-    readonly destroyed: boolean
-    readonly composedText: ComposedText
-  },
-): () => void {
+export function guardComposition(view: EditorView, composition: Composition): () => void {
   const {contentDOM} = view
   const isOwn = ({target}: Event) =>
     !(target as Element).closest?.("textarea,.qz-cell-input,.qz-virtual-tail")
@@ -58,21 +120,21 @@ export function guardComposition(
     keydown(event: KeyboardEvent) {
       if (!isOwn(event)) return
       if (event.isComposing || event.keyCode === composedKey) event.stopImmediatePropagation()
-      else if (editor.isComposing) endLostComposition(contentDOM)
+      else if (composition.isRunning) endLostComposition(contentDOM)
     },
     // Before the framework hears of it, which deletes a selection over several lines.
     compositionstart(event: Event) {
-      if (isOwn(event)) editor.composing = true
+      if (isOwn(event)) composition.isKnown = true
     },
     beforeinput(event: InputEvent) {
-      if (isOwn(event)) editor.composedText.beforeInput(event, view)
+      if (isOwn(event)) composition.text.beforeInput(event, view)
     },
     blur() {
       // It goes on when the window gets the keyboard back.
       if (!contentDOM.ownerDocument.hasFocus()) return
       // The browser ends a composition before the focus leaves, even if that comes back at once.
       setTimeout(() => {
-        if (!editor.destroyed && editor.isComposing) endLostComposition(contentDOM)
+        if (composition.isRunning) endLostComposition(contentDOM)
       })
     },
   }

@@ -30,6 +30,20 @@ import {
 import {codeTokenHighlightStyle, findFenceLanguage, languageIcon} from "../syntax/languages"
 import {editorTexts} from "../texts"
 
+/** What the extensions follow. */
+type Settings = Pick<
+  EditorContext,
+  | "view"
+  | "options"
+  | "mode"
+  | "theme"
+  | "preferences"
+  | "syntaxOptions"
+  | "shortcutOverrides"
+  | "isReadOnly"
+  | "runCommand"
+>
+
 /** The icons of languages behind an opening fence. */
 const languageIcons = {
   position: 20,
@@ -51,7 +65,7 @@ export class EditorConfiguration {
   private themeAttributes: Record<string, string> = {}
 
   constructor(
-    private readonly editor: EditorContext,
+    private readonly editor: Settings,
     private readonly isTail: boolean,
   ) {}
 

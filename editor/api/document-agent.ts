@@ -1,4 +1,4 @@
-import type {Extension, Transaction} from "@codemirror/state"
+import type {Transaction} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 import type {TableCell} from "../agent/captures"
 import {contextRangeOf} from "../agent/context-range"
@@ -18,7 +18,6 @@ import {keyboardOf} from "../keyboard"
 import {readBlocks, readLinkReferences} from "../markdown/block-index/compute"
 import {validatePlantUml} from "../markdown/plantuml"
 import type {TextRange} from "../syntax"
-import {pageCard} from "../visual/proposals"
 import {EditorSurface} from "./surface"
 
 /** A selection under an id that holds until its text changes. */
@@ -62,10 +61,6 @@ export abstract class DocumentAgent extends EditorSurface {
     this.tableSelection = undefined
     this.trackedBlocks.reset()
     if (tableContext) this.notify("qz-ai-table-context")
-  }
-
-  protected ownExtensions(): Extension {
-    return this.proposals(pageCard)
   }
 
   protected placeEdit(edit: ProposedEdit) {

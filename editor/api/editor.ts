@@ -1,30 +1,30 @@
 import {closeCompletion} from "@codemirror/autocomplete"
 import {historyField} from "@codemirror/commands"
-import type {Transaction} from "@codemirror/state"
-import type {ViewUpdate} from "@codemirror/view"
-import type {NestedEditor} from "../context"
+import {EditorState, type Transaction} from "@codemirror/state"
+import {EditorView, type ViewUpdate} from "@codemirror/view"
+import {fixUndoSelection} from "../commands"
+import type {EditorContext} from "../context"
 import {keyboardOf} from "../keyboard"
-import {MarkdownBlockIndex} from "../markdown/block-index"
+import {insertPluginFile, insertReference} from "../menus"
 import type {ChangeCallback, ChangeSetCallback, EditorOptions} from "../options"
-import {isElement} from "../page-nodes"
 import {reportError} from "../report-error"
-import {hardBreaksField} from "../syntax"
+import {belowFrontMatter, hardBreaksField, visualModeFacet} from "../syntax"
 import {isSynchronization, RawText} from "../syntax/raw-text"
 import {focusVirtualTail} from "../visual"
-import {ChangeNotices} from "./change-notices"
-import {endLostComposition, guardComposition} from "./composition"
+import {pageCard} from "../visual/proposals"
+import {composition, guardComposition} from "./composition"
 import {textDigest} from "./digest"
 import {DocumentAgent} from "./document-agent"
 import {exportHtml} from "./export-html"
+import {editorExtensions} from "./extensions"
+import {type NestedRole, readOnlyPreview, tailLine} from "./nested"
 import {buildEditorOutline, type EditorOutlineNode} from "./outline"
-import {nextTask, PendingWork} from "./pending-work"
+import {OutlineNotices} from "./outline-notices"
 import {editorMarker, editorRegistry} from "./registry"
 import {BindingRevision} from "./revisions"
 import {createSnapshot, type EditorSnapshot, validateSnapshot} from "./snapshot"
-import type {NestedRole} from "./surface"
 
 const inputTimeout = 10_000
-const outlinePause = 200
 
 /** Ties an editor to a document of the application. */
 export interface DocumentBinding {
@@ -40,46 +40,72 @@ export interface DocumentBinding {
 }
 
 /** The visual Markdown editor: one document with its text, its undo history and its notices of every change. */
-export class QzEditor extends DocumentAgent {
+export class QzEditor extends DocumentAgent implements EditorContext {
+  readonly view: EditorView
+  private readonly outline = new OutlineNotices(this)
+  private readonly exports = new Set<AbortController>()
+  private readonly binding = new BindingRevision()
   /** Rises when the document becomes another one; results of work begun before are dropped. */
   private contentGeneration = 0
-  private readonly binding = new BindingRevision()
-  private failure?: {error: unknown}
-  private readonly keepFailure = (error: unknown) => {
-    this.failure = {error}
-  }
-  private readonly callbacks = new PendingWork(this.keepFailure)
-  private readonly notices: ChangeNotices
-  private readonly exports = new Set<AbortController>()
-  private outlineTimer?: ReturnType<typeof setTimeout>
+  private readonly cleanups: (() => void)[]
 
   constructor(options: EditorOptions, role: NestedRole = {}) {
     super(options, role)
-    this.notices = new ChangeNotices(this, this.callbacks, this.keepFailure, options)
-    const {dom} = this.view
+    const {element} = options
+    this.blocks.onRead = () => {
+      this.refreshVisual(true)
+      this.tellOutline()
+    }
+    this.view = new EditorView({
+      parent: element,
+      // An element outside a page has no root that styles could go to.
+      root: element.isConnected ? undefined : element.ownerDocument,
+      state: this.createState(RawText.read(options.content ?? "")),
+      dispatchTransactions: (transactions, view) => this.apply(transactions, view),
+    })
+    this.blocks.follow(this.view.state)
+    this.cleanups = this.joinPage()
+    this.tellOutline()
+  }
+
+  /** Answers what ends it. */
+  private joinPage(): (() => void)[] {
+    const {view, options, becomeLastFocused} = this
+    const {dom} = view
     dom.dataset.qzEditor = editorMarker
     if (options.standalone) dom.dataset.qzStandalone = ""
     else editorRegistry.byRoot.set(dom, this)
-    dom.addEventListener("focusin", this.becomeLastFocused)
-    this.cleanups.push(guardComposition(this.view, this), () =>
-      dom.removeEventListener("focusin", this.becomeLastFocused),
-    )
-    if (!role.auxiliary)
-      this.cleanups.push(
-        keyboardOf(dom.ownerDocument).serve({
-          view: this.view,
-          takeKeyboard: lost => this.takeKeyboard(lost),
-        }),
-      )
-    this.notifyOutline()
+    dom.addEventListener("focusin", becomeLastFocused)
+    const takeKeyboard = (lost?: Element) => this.takeKeyboard(lost)
+    return [
+      guardComposition(view, this.composition),
+      () => dom.removeEventListener("focusin", becomeLastFocused),
+      this.role.auxiliary ? () => {} : keyboardOf(dom.ownerDocument).serve({view, takeKeyboard}),
+    ]
   }
 
-  protected findNested(root: Element) {
-    return editorRegistry.byRoot.get(root)
-  }
-
-  protected createNested(options: EditorOptions, role: NestedRole): NestedEditor {
-    return new QzEditor(options, role)
+  private createState(text: RawText, snapshot?: EditorSnapshot): EditorState {
+    const state = EditorState.create({
+      doc: text.doc,
+      selection: snapshot?.state.selection,
+      extensions: editorExtensions(
+        {
+          editor: this,
+          isTail: this.role.tailEditor ?? false,
+          isNested: this.role.auxiliary ?? false,
+          configuration: this.configuration.extension,
+          listeners: [
+            EditorView.updateListener.of(update => this.onUpdate(update)),
+            composition(this),
+            this.proposals(pageCard),
+          ],
+        },
+        text,
+        snapshot,
+      ),
+    })
+    const caret = snapshot || !state.facet(visualModeFacet) ? undefined : belowFrontMatter(state, 0)
+    return caret === undefined ? state : state.update({selection: {anchor: caret}}).state
   }
 
   /** Whether the user works in this editor as a document of the window. */
@@ -87,29 +113,31 @@ export class QzEditor extends DocumentAgent {
     return !this.role.auxiliary && !this.options.standalone
   }
 
+  private readonly becomeLastFocused = () => {
+    if (this.isMain) editorRegistry.lastFocused = this
+  }
+
   /** The caret comes back to the part of the text that it was in. */
   private takeKeyboard(lost?: Element) {
     if (!lost?.closest(".qz-virtual-tail") || !focusVirtualTail(this.view)) this.focus()
   }
 
-  private readonly becomeLastFocused = () => {
-    if (this.isMain) editorRegistry.lastFocused = this
-  }
-
   // ---- Changes
 
-  protected onUpdate(update: ViewUpdate) {
-    if (update.docChanged) this.onTextChanged(update.transactions.filter(({docChanged}) => docChanged))
-    if (update.focusChanged) {
-      if (this.view.hasFocus && this.isMain) {
-        this.becomeLastFocused()
-        this.notifyOutline()
-      }
-      this.refreshSoon()
-    }
+  private apply(given: readonly Transaction[], view: EditorView) {
+    const transactions = this.mode === "visual" && !this.composing ? fixUndoSelection(given) : given
+    for (const transaction of transactions) this.blocks.update(transaction)
+    view.update(transactions)
+    this.blocks.follow(view.state)
   }
 
-  private refreshSoon() {
+  private onUpdate(update: ViewUpdate) {
+    if (update.docChanged) this.onTextChanged(update.transactions.filter(({docChanged}) => docChanged))
+    if (!update.focusChanged) return
+    if (this.view.hasFocus && this.isMain) {
+      this.becomeLastFocused()
+      this.tellOutline()
+    }
     queueMicrotask(() => {
       if (!this.destroyed) this.refreshVisual()
     })
@@ -119,30 +147,18 @@ export class QzEditor extends DocumentAgent {
     this.endExports()
     for (const transaction of transactions) this.follow(transaction)
     this.binding.raise(this.documentId)
-    this.notices.report(transactions.filter(transaction => !isSynchronization(transaction)))
-    if (editorRegistry.outlineListeners.size) {
-      clearTimeout(this.outlineTimer)
-      this.outlineTimer = setTimeout(() => this.notifyOutline(), outlinePause)
-    }
-  }
-
-  /** Whether a notice of the whole text may wait for further edits. */
-  canDelay(text: RawText) {
-    return !this.prepared && text.doc.length > MarkdownBlockIndex.backgroundThreshold
-  }
-
-  protected deliverChanges() {
-    this.notices.flush()
+    this.handover.notices.report(transactions.filter(transaction => !isSynchronization(transaction)))
+    if (this.isMain) this.outline.tellSoon()
   }
 
   setOnChange(callback?: ChangeCallback) {
     this.assertActive()
-    this.notices.setOnChange(callback)
+    this.handover.notices.setOnChange(callback)
   }
 
   setOnChangeSet(callback?: ChangeSetCallback) {
     this.assertActive()
-    this.notices.setOnChangeSet(callback)
+    this.handover.notices.setOnChangeSet(callback)
   }
 
   // ---- The document
@@ -173,10 +189,10 @@ export class QzEditor extends DocumentAgent {
     this.assertActive()
     if (!documentId) throw new Error("Invalid document ID")
     if (documentId === this.documentId) return
-    this.notices.flush()
+    this.handover.notices.flush()
     this.documentId = documentId
     this.startAnew()
-    this.notices.restart()
+    this.handover.notices.restart()
     this.binding.current = undefined
     this.refreshVisual()
   }
@@ -186,7 +202,7 @@ export class QzEditor extends DocumentAgent {
     this.endExports()
     this.revision++
     this.forget()
-    this.callbacks.startAnew()
+    this.handover.startAnew()
   }
 
   /** Replaces the document by another text, without undo history and without a notice. */
@@ -198,17 +214,16 @@ export class QzEditor extends DocumentAgent {
 
   private show(text: RawText, snapshot?: EditorSnapshot) {
     closeCompletion(this.view)
-    this.notices.flush()
+    this.handover.notices.flush()
     this.startAnew()
-    this.callbacks.forget()
-    this.failure = undefined
+    this.handover.reset()
     this.applyDeferredReadOnly()
     this.reconfigurePending = false
     this.prepared = false
     this.view.setState(this.createState(text, snapshot))
-    this.followIndex()
+    this.blocks.follow(this.view.state)
     if (snapshot) this.view.dispatch({effects: snapshot.state.scroll})
-    this.notifyOutline()
+    this.tellOutline()
   }
 
   /** The file's text with everything that was typed. */
@@ -281,19 +296,21 @@ export class QzEditor extends DocumentAgent {
       this.assertActive()
       if (generation !== this.contentGeneration) throw new Error("Document changed during prepare")
     }
-    if (this.isComposing) await this.endComposition()
+    const {composition, handover} = this
+    if (composition.isRunning) await composition.end()
     assertUnchanged()
     this.flushCellInputs()
-    this.notices.flush()
+    handover.notices.flush()
     this.prepared = true
     this.reconfigure()
-    while (!this.callbacks.isEmpty) await this.callbacks.settled()
+    await handover.settled()
     assertUnchanged()
-    const {failure} = this
-    if (failure) {
-      this.failure = undefined
+    try {
+      handover.assertSuccess()
+    } catch (error) {
+      handover.forgetFailure()
       this.resume()
-      throw failure.error
+      throw error
     }
     return this.getContent()
   }
@@ -305,28 +322,17 @@ export class QzEditor extends DocumentAgent {
     this.reconfigure()
   }
 
-  private async endComposition() {
-    const {dom, contentDOM} = this.view
-    const {activeElement} = dom.ownerDocument
-    const input = isElement(activeElement) && dom.contains(activeElement) ? activeElement : contentDOM
-    input.blur()
-    await nextTask()
-    if (this.isComposing) endLostComposition(input)
-    await nextTask()
-    if (this.isComposing) throw new Error("Finish input composition before continuing")
-  }
-
   /** Resolves when all input is in the text, every notice was delivered and answered, and no composition runs. */
   async whenDocumentSettled(): Promise<void> {
     this.assertActive()
     this.flushCellInputs()
     const deadline = Date.now() + inputTimeout
-    while (this.notices.isQueued || !this.callbacks.isEmpty || this.isComposing) {
+    while (!this.handover.isSettled || this.isComposing) {
       if (Date.now() > deadline) throw new Error("Document input has not settled")
       await new Promise(resolve => setTimeout(resolve, 16))
       this.assertActive()
     }
-    if (this.failure) throw this.failure.error
+    this.handover.assertSuccess()
   }
 
   async runHostTask(work: () => Promise<unknown>) {
@@ -340,28 +346,40 @@ export class QzEditor extends DocumentAgent {
         if (this.prepared) throw error
       }
     }
-    await this.callbacks.track(run()).catch(() => {})
+    await this.handover.track(run()).catch(() => {})
   }
-
-  // ---- The outline
 
   getOutline(): EditorOutlineNode {
     this.assertActive()
     return buildEditorOutline(this.currentVisualDocument()?.blocks ?? this.cachedBlocks(this.text.text))
   }
 
-  protected onIndexed() {
-    this.refreshVisual(true)
-    this.notifyOutline()
+  private tellOutline() {
+    if (this.isMain) this.outline.tell()
   }
 
-  private notifyOutline() {
-    const listeners = editorRegistry.outlineListeners
-    if (!this.isMain || this.mode !== "visual" || this.destroyed || !listeners.size) return
-    const index = this.visualDocument(this.view.state)
-    if (!index) return
-    const outline = buildEditorOutline(index.blocks)
-    for (const listener of listeners) listener(outline, this)
+  createReadOnlyPreview(element: HTMLElement, content: string) {
+    return new QzEditor(...readOnlyPreview(this, element, content))
+  }
+
+  createTailEditor(element: HTMLElement, onChange: ChangeCallback) {
+    return new QzEditor(...tailLine(this, element, onChange))
+  }
+
+  // ---- Commands, and places in the text
+
+  async insertReference(kind: "file" | "heading") {
+    this.assertActive()
+    if (!this.isReadOnly()) await insertReference(this, kind)
+  }
+
+  async insertDocumentPlugin(id: string): Promise<boolean> {
+    this.assertActive()
+    let isInserted = false
+    await this.runHostTask(async () => {
+      isInserted = await insertPluginFile(this, id)
+    })
+    return isInserted
   }
 
   override focus() {
@@ -369,10 +387,24 @@ export class QzEditor extends DocumentAgent {
     super.focus()
   }
 
-  override destroy() {
+  /** Moves the editor to another place in the page. */
+  attachTo(element: HTMLElement) {
+    this.assertActive()
+    element.append(this.view.dom)
+    this.view.requestMeasure()
+  }
+
+  destroy() {
     if (this.destroyed) return
-    clearTimeout(this.outlineTimer)
-    super.destroy()
+    this.outline.end()
+    closeCompletion(this.view)
+    this.hideMenus()
+    this.handover.notices.flush()
+    this.destroyed = true
+    this.blocks.destroy()
+    for (const cleanup of this.cleanups) cleanup()
+    this.view.destroy()
+    this.composition.release()
     this.startAnew()
     if (editorRegistry.lastFocused === this) editorRegistry.lastFocused = undefined
   }

@@ -1,8 +1,8 @@
-import type {EditorContext} from "../context"
+import type {MenuOwner} from "../context"
 import {floatingHostOf} from "./floating"
 
 /** A modal dialog over an editor. It closes when the editor turns to another document. */
-export function createDialog(editor: EditorContext, className: string): HTMLDialogElement {
+export function createDialog(editor: MenuOwner, className: string): HTMLDialogElement {
   const {view} = editor
   const {page, theme} = floatingHostOf(editor)
   const dialog = page.createElement("dialog")

@@ -1,4 +1,4 @@
-import type {EditorContext} from "../context"
+import type {MenuOwner} from "../context"
 
 /** The page that floating elements of an editor go to, and the document theme that colours them. */
 export interface FloatingHost {
@@ -6,7 +6,7 @@ export interface FloatingHost {
   theme: string
 }
 
-export const floatingHostOf = ({view, theme}: EditorContext): FloatingHost => ({
+export const floatingHostOf = ({view, theme}: Pick<MenuOwner, "view" | "theme">): FloatingHost => ({
   page: view.dom.ownerDocument,
   theme,
 })

@@ -1,7 +1,7 @@
 import image from "lucide-static/icons/image.svg?raw"
 import link from "lucide-static/icons/link.svg?raw"
 import {captureInsertion} from "../commands"
-import type {EditorContext} from "../context"
+import type {InsertionTarget, MenuOwner} from "../context"
 import {linkDestination, linkLabel} from "../markdown/destination"
 import {editorTexts, failureText} from "../texts"
 import {createButton, createDialog} from "./dialog"
@@ -27,7 +27,7 @@ function createField(page: Document, {label, placeholder, value}: Field) {
 }
 
 /** Asks for the text and the address of a link or picture, and inserts it in place of the selection. */
-export function openLinkDialog(editor: EditorContext, kind: LinkKind) {
+export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKind) {
   const {view} = editor
   const page = view.dom.ownerDocument
   const texts = editorTexts(editor.preferences.locale).linkDialog

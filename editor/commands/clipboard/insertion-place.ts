@@ -1,7 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
 import {withLineFeeds} from "../../../packages/core"
-import type {EditorContext} from "../../context"
+import type {InsertionTarget} from "../../context"
 import type {TextRange} from "../../syntax"
 import {editorTexts} from "../../texts"
 import {type PastedFormatting, pasteMarkdownText} from "./insert"
@@ -40,7 +40,7 @@ function isGap({doc}: EditorState, position: number): boolean {
 const plain: PastedFormatting = {inline: false, list: false}
 
 /** Remembers the selection, or another place, until `release` is called. */
-export function captureTextInsertion(editor: EditorContext, place?: TextRange | OpenPlace): InsertionPlace {
+export function captureTextInsertion(editor: InsertionTarget, place?: TextRange | OpenPlace): InsertionPlace {
   const {view} = editor
   const isOpen = place && "prefix" in place
   const range = isOpen ? {from: place.position, to: place.position} : place
