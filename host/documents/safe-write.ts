@@ -1,13 +1,6 @@
 import {access, constants, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
-import {
-  ChunkedText,
-  codedError,
-  errorMessage,
-  hasCode,
-  isMissing,
-  whenReleased,
-} from "../../packages/core"
+import {ChunkedText, codedError, errorMessage, hasCode, isMissing, whenReleased} from "../../packages/core"
 import {copyFileAttributes} from "../file-attributes"
 import {replaceFile, writeWhole} from "../replace-file"
 import {temporaryPathFor} from "../temporary-file"
