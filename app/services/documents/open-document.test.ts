@@ -96,6 +96,12 @@ it("lets the page undo at once what was typed beside it, and nothing that others
   source.type(" six")
   document.show(page, {undoesAll: true})
   expect([page.text, page.steps]).toEqual(["outside six", ["one", "one two three four"]])
+
+  await document.client.save()
+  for (const text of ["formatted", "formatted and dated"]) {
+    await changeOutside(text)
+    expect([page.text, page.steps]).toEqual([text, ["one", "one two three four"]])
+  }
 })
 
 it("waits with a change from elsewhere until an input method has finished", async () => {

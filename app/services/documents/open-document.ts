@@ -45,6 +45,8 @@ interface ShowOptions {
 
 /** A change that didn't come from this window: nothing to undo here. */
 interface ForeignChange {
+  /** Of the text before it. */
+  from: number
   /** Of the text after it. */
   version: number
   before: string
@@ -185,10 +187,10 @@ export class OpenDocument {
     const last = foreignChanges.at(-1)
     // Nothing was typed between the two.
     if (last?.version === announcedVersion) Object.assign(last, {version, after})
-    else foreignChanges.push({version, before: client.replacedText, after})
+    else foreignChanges.push({from: announcedVersion, version, before: client.replacedText, after})
     if (foreignChanges.length <= MAX_FOREIGN_CHANGES) return
     const [first, second] = foreignChanges.splice(0, 2)
-    foreignChanges.unshift({...second!, before: first!.before})
+    foreignChanges.unshift({...second!, from: first!.from, before: first!.before})
   }
 
   private updateFacts() {
@@ -275,9 +277,10 @@ export class OpenDocument {
       surface.synchronizeContent(text, this.isDiscarding ? "step" : undefined)
       return
     }
-    for (const {version, before, after} of this.foreignChanges) {
+    for (const {from, version, before, after} of this.foreignChanges) {
       if (version <= known) continue
-      this.addTyped(surface, before)
+      // Otherwise it shows the text before, or has even got a part of the change.
+      if (known < from) this.addTyped(surface, before)
       surface.synchronizeContent(after)
     }
     this.addTyped(surface, text)
