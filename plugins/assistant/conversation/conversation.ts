@@ -1,4 +1,4 @@
-import {computed, reactive, ref} from "vue"
+import {computed, reactive, ref, toRaw} from "vue"
 import {normalizeWorkspaceRoot} from "../../../packages/core"
 import {aiApi, askBackend, desktopExperienceApi} from "../host"
 import {textsFor} from "../texts"
@@ -145,6 +145,8 @@ function toolScope(): ToolScope | undefined {
 
 async function answer(choice: ModelChoice, abort: AbortController) {
   const {messages} = conversation
+  // To read a long conversation takes much longer while changes in it are followed.
+  const written = toRaw(messages)
   const begin = () => {
     abort.signal.throwIfAborted()
     const requestId = crypto.randomUUID()
@@ -152,15 +154,15 @@ async function answer(choice: ModelChoice, abort: AbortController) {
     return requestId
   }
   if (choice.account) {
-    const history = sentHistory(messages, false, accountLimits)
+    const history = sentHistory(written, false, accountLimits)
     return askAccountModel(begin(), conversation.id, choice.account, history, beginAnswer(), abort.signal)
   }
   const scope = toolScope()
-  const tools = scope && (await listTools(scope))
+  const tools = scope && (await listTools(scope, abort.signal))
   const system = {role: "system", content: instructions(scope ? conversation.access : "chat", locale)}
   for (let step = 0; step < MOST_STEPS; step++) {
     const requestId = begin()
-    const history = [system, ...sentHistory(messages, Boolean(tools))]
+    const history = [system, ...sentHistory(written, Boolean(tools))]
     const said = beginAnswer()
     await askModel(requestId, {messages: history, tools}, choice.provider!, said)
     if (!scope || !said.calls.length) return

@@ -59,6 +59,16 @@ const asSent = ({id, name, arguments: args}: ToolCall, index: number, taken: Set
   }
 }
 
+/** The results of an answer's calls: they stand right behind it. */
+export function resultsAfter(messages: readonly Message[], index: number): ToolMessage[] {
+  const results: ToolMessage[] = []
+  for (let at = index + 1; ; at++) {
+    const message = messages[at]
+    if (message?.role !== "tool") return results
+    results.push(message)
+  }
+}
+
 /** The calls of an answer with their results. A call that was never done has one, too. */
 function callsOf({text, reasoning, returnsReasoning, calls}: AnswerMessage, results: ToolMessage[]): Calls[] {
   const waiting = [...results]
@@ -103,9 +113,7 @@ function partsOf(messages: readonly Message[], hasTools: boolean): Part[] {
     if (message.role === "user")
       add(parts, {kind: "question", texts: [fullText(message)], attachments: [...message.attachments]})
     if (message.role !== "assistant") continue
-    const next = messages.findIndex(({role}, at) => at > index && role !== "tool")
-    const results = messages.slice(index + 1, next < 0 ? undefined : next) as ToolMessage[]
-    const calls = hasTools ? callsOf(message, results) : []
+    const calls = hasTools ? callsOf(message, resultsAfter(messages, index)) : []
     for (const part of calls) add(parts, part)
     if (!calls.length && message.text.trim()) add(parts, {kind: "answer", text: message.text})
   }

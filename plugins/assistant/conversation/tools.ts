@@ -24,15 +24,6 @@ export function workspaceRoot(): string {
   }
 }
 
-/** The window's tools in the form in which models take them. */
-export async function listTools(scope: ToolScope) {
-  const {tools} = await askBackend<{tools: ListedTool[]}>("tools", scope)
-  return tools.map(({name, description, parameters}) => ({
-    type: "function",
-    function: {name, description, parameters},
-  }))
-}
-
 /** Rejects as soon as the signal says so, whatever becomes of the work. */
 const unlessAborted = <Result>(work: Promise<Result>, signal: AbortSignal) =>
   new Promise<Result>((resolve, reject) => {
@@ -41,6 +32,15 @@ const unlessAborted = <Result>(work: Promise<Result>, signal: AbortSignal) =>
     signal.addEventListener("abort", leave)
     work.then(resolve, reject).finally(() => signal.removeEventListener("abort", leave))
   })
+
+/** The window's tools in the form in which models take them. */
+export async function listTools(scope: ToolScope, signal: AbortSignal) {
+  const {tools} = await unlessAborted(askBackend<{tools: ListedTool[]}>("tools", scope), signal)
+  return tools.map(({name, description, parameters}) => ({
+    type: "function",
+    function: {name, description, parameters},
+  }))
+}
 
 /** Calls a tool and answers its result as a text for the model. A failure is a result too. */
 export async function callTool(call: ToolCall, scope: ToolScope, requestId: string, signal: AbortSignal) {
