@@ -173,6 +173,12 @@ describe("in the real browser", () => {
       ["Enter", "'```own", "ArrowDown", "'b"],
       "a\n\n```own\n\n```\n\nb|",
     ],
+    [
+      "a closing tag over the one that came with the opening one",
+      "a|",
+      ["Enter", "'<details>", "Enter", "'b", "Enter", "'</details>"],
+      "a\n\n<details>\nb\n</details>|",
+    ],
     ["below a formula", "a|", ["Enter", "'$$", "Control+End", "'b"], "a\n\n$$\n$$\n\nb|"],
     ["below front matter in a short text", "|\n\nb", ["'---", "ArrowDown", "'c"], "---\n\n---\n\nbc|"],
     ["beside a fence that the file leaves open", "a|\n\n```js\nb\n", ["'c"], "ac|\n\n```js\nb\n"],

@@ -18,6 +18,7 @@ import {InlineMath} from "../../markdown/math/inline"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../../markdown/syntax-options"
 import {withBlockwiseParsing} from "./blockwise-parsing"
 import {withChangedRules} from "./built-in-rules"
+import {typeOverClosingTag} from "./closing-tag"
 import {EmojiName} from "./emoji"
 import {StandaloneHtmlImage} from "./html-image"
 import {QzEmptyQuoteBoundary} from "./quote-boundary"
@@ -59,6 +60,7 @@ const blockRules = [
  */
 const htmlSupport = new LanguageSupport(html({matchClosingTags: false}).language, [
   htmlLanguage.data.of({autocomplete: htmlCompletionSource}),
+  typeOverClosingTag,
   autoCloseTags,
 ])
 
