@@ -1,6 +1,7 @@
 import {EditorView} from "@codemirror/view"
 import {draftFence, isComposing, sourceRangeOf, visualModeFacet} from "../syntax"
 import {writeMarkdownClipboard} from "./clipboard/copy"
+import {textDrags} from "./clipboard/text-drags"
 import {composedPhrases} from "./composed-phrase"
 import {autoCloseFencesPlugin} from "./fences/auto-close"
 import {autoCloseFence} from "./fences/closing"
@@ -34,6 +35,7 @@ export const visualEditingExtension = [
     copy: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view),
     cut: (event, view) => view.state.facet(visualModeFacet) && writeMarkdownClipboard(event, view, true),
   }),
+  textDrags(),
   tabStaysInText,
   capsLockKeys,
   visualKeymap,

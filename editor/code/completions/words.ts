@@ -12,8 +12,10 @@ export function codeWords(
 ): CompletionResult | null {
   const typed = state.sliceDoc(Math.max(from, pos - reach), pos).match(/[\p{L}\p{N}_$]*$/u)![0]
   if (!typed && !explicit) return null
-  const text = state.sliceDoc(Math.max(from, pos - reach), Math.min(to, pos + reach))
-  const words = new Set(text.match(/[\p{L}_$][\p{L}\p{N}_$]+/gu))
+  const before = state.sliceDoc(Math.max(from, pos - reach), pos - typed.length)
+  // Behind the rest of the word that is being typed.
+  const after = state.sliceDoc(pos, Math.min(to, pos + reach)).replace(/^[\p{L}\p{N}_$]+/u, "")
+  const words = new Set(`${before} ${after}`.match(/[\p{L}_$][\p{L}\p{N}_$]+/gu))
   words.delete(typed)
   return {
     from: pos - typed.length,

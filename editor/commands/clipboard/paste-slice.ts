@@ -1,56 +1,22 @@
 // Pasting Markdown so that its text joins the text around it and its blocks stay blocks.
 import {language} from "@codemirror/language"
-import {
-  ChangeSet,
-  type EditorState,
-  type StateCommand,
-  type Transaction,
-  type TransactionSpec,
-} from "@codemirror/state"
+import type {EditorState, TransactionSpec} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {isList, isListItem, nodeAt, outward, quotePrefix, readItemLine, type TextRange} from "../../syntax"
 import {breakParagraph} from "../break-paragraph"
 import {piecesOf} from "../inline-markup/pieces"
 import {splitPointAt} from "../inline-markup/split"
-import {parsedAtCaret} from "../keys/parsed-text"
 import {continuationPrefix, listItemAt} from "../lists/items"
-import {arranged} from "../replace/arranged"
 import {type Leaf, leavesWithin} from "../replace/leaves"
 import {joinTexts} from "../replace/replace"
 import {replacing} from "../replace/selection"
 import {joinParts, missingBlank, partOf, type TextPart, withLineBreaks} from "../replace/text"
 import type {Slice} from "./selected-source"
-
-/** Several edits, each made on what the one before has left, as one. */
-class Steps {
-  changes: ChangeSet
-
-  constructor(public state: EditorState) {
-    this.changes = ChangeSet.empty(state.doc.length)
-  }
-
-  apply(spec: TransactionSpec) {
-    this.add(this.state.update(spec, {filter: false}))
-  }
-
-  run(command: StateCommand) {
-    command({state: this.state, dispatch: transaction => this.add(transaction)})
-  }
-
-  private add(transaction: Transaction) {
-    this.changes = this.changes.compose(transaction.changes)
-    this.state = parsedAtCaret(transaction.state)
-  }
-
-  get spec(): TransactionSpec {
-    const {changes, state} = this
-    return {changes, selection: state.selection, scrollIntoView: true, annotations: arranged.of(true)}
-  }
-}
+import {Steps} from "./steps"
 
 const textAt = (state: EditorState, position: number): Leaf | undefined =>
   leavesWithin(state, {from: position, to: position}).find(
-    ({kind, from, to}) => kind === "text" && position >= from && position <= to,
+    ({kind, start, to}) => kind === "text" && position >= start && position <= to,
   )
 
 /** The text of a single paragraph with the blanks around it; nothing for any other Markdown. */
@@ -114,7 +80,11 @@ function makeRoom(steps: Steps, isWhole: boolean) {
     const {head} = steps.state.selection.main
     steps.apply(replacing(steps.state, {from: head - 1, to: head}))
   }
-  return textAt(steps.state, steps.state.selection.main.head)
+  const {head} = steps.state.selection.main
+  const leaf = textAt(steps.state, head)
+  // In front of a heading's mark is in front of its text.
+  if (leaf && head < leaf.from) steps.apply({selection: {anchor: leaf.from}})
+  return leaf
 }
 
 /** Makes one block of the texts at both ends of a range. The caret stays where it is in them. */

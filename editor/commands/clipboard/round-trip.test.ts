@@ -4,6 +4,7 @@ import {inputFilters} from "../filters"
 import {markedText, parsed, stateOf} from "../testing"
 import {copySelection} from "./copy"
 import {pasteCopied} from "./paste-copied"
+import {dropSelection} from "./text-drags"
 
 const paste = (state: EditorState, {plain, markdown = ""}: ReturnType<typeof copySelection>) =>
   parsed(state.update(pasteCopied(state, plain, markdown) ?? {}, {userEvent: "input.paste"}).state)
@@ -20,6 +21,7 @@ describe("what was copied", () => {
     ["plain words take the formatting around them", "a |b| c", "**x|y**", "**xb|y**"],
     ["an item between others", "- a\n- |b\n|- c", "- x\n- |y", "- x\n- b|\n- y"],
     ["an item behind another one", "- a\n- |b\n|- c", "- x|\n- y", "- x\n- b|\n- y"],
+    ["an item in front of a heading's mark", "- a\n- |b\n|- c", "x\n\n|# y", "x\n\n- b|\n\n# y"],
     ["an item into a paragraph", "- a\n- |b\n|- c", "x|y", "x\n\n- b|\n\ny"],
     ["a paragraph between others", "a\n\n|b\n\n|c", "x\n\n|y", "x\n\nb|\n\ny"],
     ["parts of two paragraphs", "a|b\n\nc|d", "x|y", "xb\n\nc|y"],
@@ -36,4 +38,25 @@ describe("what was copied", () => {
     ["code with its fences", "a|b\n\n```js\nc|d\n```", "x|y", "xb\n\n```js\nc\n```|\n\ny"],
     ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nx|\n```"],
   ])("%s", (_name, from, to, after) => expect(move(from, to)).toBe(after))
+})
+
+it.each([
+  ["a bold word", "a ‸**b**‸ c↓d", "a  c**b|**d"],
+  ["the text of one, without leaving its marks", "a **‸b‸** c↓d", "a  c**b|**d"],
+  ["an item below its list", "- a\n- ‸b\n‸- c\n\nd↓", "- a\n- c\n\nd\n\n- b|"],
+  ["words up into another item", "- ↓a\n- b‸ c‸", "- c|a\n- b"],
+  ["text into code", "a ‸b‸\n\n```\nc↓\n```", "a \n\n```\ncb|\n```"],
+  ["lines into a table's cell", "‸a\\\nb‸c\n\n| d↓ |\n| - |", "c\n\n| da b| |\n| - |"],
+])("drags %s", (_name, marked, after) => {
+  const text = marked.replace("↓", "")
+  const ends = [...marked.replace("↓", "").matchAll(/‸/g)].map(({index}, count) => index - count)
+  const drop = marked.replaceAll("‸", "").indexOf("↓")
+  const state = parsed(
+    stateOf("", inputFilters).update({
+      changes: {from: 0, insert: text.replaceAll("‸", "")},
+      selection: {anchor: ends[0]!, head: ends[1]!},
+      filter: false,
+    }).state,
+  )
+  expect(markedText(parsed(state.update(dropSelection(state, drop, false)).state))).toBe(after)
 })

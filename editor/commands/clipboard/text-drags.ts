@@ -1,0 +1,57 @@
+import type {EditorState, TransactionSpec} from "@codemirror/state"
+import {EditorView} from "@codemirror/view"
+import {codeContextAt, visualModeFacet} from "../../syntax"
+import {replacing} from "../replace/selection"
+import {withLineStarts} from "./fit"
+import {pasteSlice} from "./paste-slice"
+import {selectedSlice} from "./selected-source"
+import {Steps} from "./steps"
+
+/** Brings the selected text to another place, as cutting and pasting it does. */
+export function dropSelection(state: EditorState, position: number, isCopy: boolean): TransactionSpec {
+  const {main} = state.selection
+  const slice = selectedSlice(state)
+  const steps = new Steps(state)
+  if (!isCopy) steps.apply(replacing(state, main))
+  steps.apply({selection: {anchor: steps.changes.mapPos(position, position < main.to ? -1 : 1)}})
+  const place = steps.state.selection.main
+  const inCode = codeContextAt(steps.state)
+  steps.apply(
+    (inCode ? undefined : pasteSlice(steps.state, slice)) ??
+      (inCode?.fenced
+        ? steps.state.replaceSelection(withLineStarts(steps.state, slice.text))
+        : replacing(steps.state, place, slice.text.trim().replace(/\\?\s*\n\s*/g, " "))),
+  )
+  return steps.spec
+}
+
+/** Text that is dragged within an editor: the browser and the framework would move its raw letters. */
+export function textDrags() {
+  let dragged: EditorState | undefined
+  return EditorView.domEventHandlers({
+    dragstart({target}, {state}) {
+      const isWidget = target instanceof HTMLElement && target.draggable
+      const isText = !isWidget && !state.selection.main.empty && state.selection.ranges.length === 1
+      dragged = isText && state.facet(visualModeFacet) ? state : undefined
+    },
+    dragend() {
+      dragged = undefined
+    },
+    drop(event, view) {
+      const {state} = view
+      const isOwn = dragged?.doc === state.doc && dragged.selection.eq(state.selection)
+      if (!isOwn || state.readOnly || event.dataTransfer?.files.length) return false
+      event.preventDefault()
+      dragged = undefined
+      const position = view.posAtCoords({x: event.clientX, y: event.clientY}, false)
+      const {from, to} = state.selection.main
+      const isCopy = event.ctrlKey || event.altKey
+      view.focus()
+      if (position < from || position > to)
+        view.dispatch(dropSelection(state, position, isCopy), {
+          userEvent: isCopy ? "input.drop" : "move.drop",
+        })
+      return true
+    },
+  })
+}
