@@ -100,7 +100,7 @@ async function session(seed: number): Promise<string | undefined> {
     await page.keyboard.press(typed ? `Shift+${typed}` : edit)
     await drawn()
     // What waits for text is tidied up once the caret leaves.
-    const isWaiting = takes && /^[ *~=\n]|[ *~=]$/.test(around(await now()))
+    const isWaiting = takes && /^[ *~=`[\n]|[ *~=`\]]$/.test(around(await now()))
     if (isWaiting) await page.keyboard.press("Control+Home")
     await drawn()
     const after = await now()

@@ -16,7 +16,9 @@ export const beforeBlockFilter = visualFilter(transaction => {
   const {head, empty} = startState.selection.main
   const line = startState.doc.lineAt(head)
   const rest = line.text.slice(head - line.from)
-  const isEmptyHeading = /^#{1,6}[ \t]+$/.test(rest) && head === lineTextStart(startState, head)
+  // Without text, a heading's mark isn't read as one yet.
+  const isEmptyHeading =
+    rest !== "" && /^#{1,6}[ \t]+$/.test(line.text.slice(lineTextStart(startState, head) - line.from))
   const block = [...outward(nodeAt(startState, head, 1))].find(({name}) => blocks.test(name))
   const isInMark = block?.name.startsWith("ATXHeading") && head < lineTextStart(startState, head)
   const isBefore = isEmptyHeading || isInMark || block?.from === head

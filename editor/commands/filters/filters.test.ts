@@ -91,6 +91,13 @@ describe("typing", () => {
       "> ```\n> a\n> c|\n> b\n> ```",
     ],
     ["a blank at the start of formatted text", "a *~~|b~~* c", " ", "a  |*~~b~~* c"],
+    ["a letter within a format's first mark", "a *|*b** c", "d", "a **d|b** c"],
+    ["a letter within its last mark", "a **b*|* c", "d", "a **bd|** c"],
+    ["a blank within its last mark", "a **b*|* c", " ", "a **b** | c"],
+    ["a sign within a mark", "a *|*b** c", "*", "a **|*b** c"],
+    ["a letter between a link's text and its address", "a [b]|(c)", "d", "a [bd|](c)"],
+    ["a letter between two links", "[a](b)|[c](d)", "e", "[a](b)e|[c](d)"],
+    ["a word within an empty heading's mark", "a\n\n#|## ", "c", "a\n\n### c|"],
     ["above a rule", "|---", "a", "a|\n\n---"],
     ["a word in front of a heading's mark", "a\n\n|## b", "c", "a\n\n## c|b"],
     ["a word within it", "a\n\n#|# b", "c", "a\n\n## c|b"],
@@ -158,8 +165,20 @@ describe("deleting a selection", () => {
     ["lets numbers count on", "1. a\n2. |b\n|3. c\n4. d\n7. e", "1. a\n2. |c\n3. d\n7. e"],
     ["also from the first", "5. |a\n|6. b\n7. c", "5. |b\n6. c"],
     ["in the lists around it", "1. a\n   1. b|\n2. c|\n3. d", "1. a\n   1. b|\n2. d"],
+    [
+      "moves what nested items held besides",
+      "- a|x\n- b\n  1. c|\n\n     d\n  2. e",
+      "- a|\n\n  d\n\n  2. e",
+    ],
     ["but not where they didn't", "1. a|\n2. b|\n5. c", "1. a|\n5. c"],
   ])("%s", (_name, before, after) => expect(remove(before)).toBe(after))
+})
+
+it("makes one of two formats when the letter between them goes", () => {
+  const state = stateWithFilters("**a**b|**c**")
+  const {head} = state.selection.main
+  const changes = {from: head - 1, to: head}
+  expect(markedText(apply(state, {changes, userEvent: "delete.backward"}))).toBe("**a|c**")
 })
 
 it("takes undo and redo back from a closing fence into the code", () => {

@@ -2,12 +2,12 @@ import type {Extension} from "@codemirror/state"
 import {deletionGapField, emptyMarksField} from "../../syntax"
 import {editGate} from "../replace/gate"
 import {beforeBlockFilter} from "./before-block"
+import {besideMarksFilter} from "./beside-marks"
 import {caretClampFilter} from "./caret-clamp"
 import {emptyFenceTypingFilter} from "./empty-fence"
 import {fenceCloseOnLeaveFilter} from "./fence-close"
 import {fenceExtensionFilter} from "./fence-extension"
 import {frontMatterEndFilter} from "./front-matter-end"
-import {leadingBlankFilter} from "./leading-blank"
 import {leaveMarksFilter} from "./leave-marks"
 import {mathCloseFilter} from "./math-close"
 import {ownLineFilter} from "./own-line"
@@ -31,7 +31,7 @@ export const inputFilters: Extension = [
   // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
   fenceCloseOnLeaveFilter,
   leaveMarksFilter,
-  leadingBlankFilter,
+  besideMarksFilter,
   // After the filter below: the line that it adds may be one that would close the block.
   fenceExtensionFilter,
   emptyFenceTypingFilter,

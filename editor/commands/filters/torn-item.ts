@@ -18,7 +18,8 @@ function beginsItem(state: EditorState, position: number) {
 export const tornItemFilter = visualFilter(transaction => {
   const {startState, newDoc, newSelection, changes} = transaction
   const isEdit = ["delete", "input", "move"].some(event => transaction.isUserEvent(event))
-  if (!transaction.docChanged || !isEdit || transaction.isUserEvent("input.type")) return transaction
+  const isTyping = transaction.isUserEvent("input.type") && startState.selection.main.empty
+  if (!transaction.docChanged || !isEdit || isTyping) return transaction
   // Beside the caret, and behind what has moved with it.
   const positions = [newSelection.main.head]
   changes.iterChangedRanges((_fromA, _toA, _from, to) => {

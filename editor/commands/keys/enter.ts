@@ -76,6 +76,11 @@ export function visualEnter(target: CommandTarget): boolean {
   if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return insertNewlineKeepIndent(target)
   if (isWritingTable(state)) return breakParagraph(target, "")
   if (sourceRangeOf(state)) return false
+  // In quotes and lists a table shows as it is written.
+  if (enclosing(state, state.selection.main.head, -1, "Table")) {
+    const around = continuationPrefix(state, state.selection.main.head)
+    return breakParagraph(target, around, around.trimEnd())
+  }
   const prefix = paragraphPrefix(target)
   if (prefix === undefined) return false
   const line = state.doc.lineAt(state.selection.main.from)

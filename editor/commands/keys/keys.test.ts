@@ -1,5 +1,5 @@
-import {describe, it} from "vitest"
-import {check} from "../testing"
+import {describe, expect, it} from "vitest"
+import {check, parsed, run, stateOf} from "../testing"
 import {visualEnter, visualShiftEnter} from "./enter"
 
 describe("Enter", () => {
@@ -17,6 +17,13 @@ describe("Enter", () => {
     ["closes a fence", "```js|", "```js\n|\n```"],
     ["leaves items to lists", "- a|", null],
   ])("%s", (_name, before, after) => check(visualEnter, before, after))
+
+  it("goes on in the quote below a table, which shows there as it is written", () => {
+    const table = "> a ¦ b\n> --- ¦ ---\n> c ¦ d".replaceAll("¦", "|")
+    const changes = {from: 0, insert: table}
+    const state = parsed(stateOf("").update({changes, selection: {anchor: table.length}}).state)
+    expect(run(visualEnter, state)!.doc.toString()).toBe(`${table}\n>\n> `)
+  })
 })
 
 describe("Shift-Enter", () => {

@@ -1,5 +1,7 @@
 import {Transaction} from "@codemirror/state"
+import {nodeAt, type TextRange} from "../../syntax"
 import {isTextEdit, visualFilter} from "../filters/visual-filter"
+import {isFormatMark} from "../inline-markup/marks"
 import {arranged} from "./arranged"
 import {replacing} from "./selection"
 
@@ -16,6 +18,19 @@ function replacementOf({changes, startState}: Transaction): string | undefined {
   return count === 1 && !main.empty ? replacement : undefined
 }
 
+/** The letters that a key takes from between two formats: the marks of both would read as others side by side. */
+function lettersBetweenMarks({changes, startState}: Transaction): TextRange | undefined {
+  let letters: TextRange | undefined
+  changes.iterChanges((from, to, _fromB, _toB, text) => {
+    if (!text.length && from < to) letters = {from, to}
+  })
+  if (!letters) return
+  const [before, after] = [nodeAt(startState, letters.from, -1), nodeAt(startState, letters.to, 1)]
+  const touch = before.to === letters.from && after.from === letters.to
+  const closes = before.prevSibling !== null && after.prevSibling === null
+  return touch && closes && [before, after].every(isFormatMark) ? letters : undefined
+}
+
 /**
  * Every edit of the user's that takes text away passes here: what a key or command of ours makes has its form already,
  * what the framework, a plugin or an input method makes gets it.
@@ -25,10 +40,11 @@ export const editGate = visualFilter(
     const {startState} = transaction
     if (!transaction.docChanged || !isTextEdit(transaction) || transaction.annotation(arranged))
       return transaction
-    const insert = replacementOf(transaction)
+    const letters = startState.selection.main.empty ? lettersBetweenMarks(transaction) : undefined
+    const insert = letters ? "" : replacementOf(transaction)
     if (insert === undefined) return transaction
     return {
-      ...replacing(startState, startState.selection.main, insert),
+      ...replacing(startState, letters ?? startState.selection.main, insert),
       effects: transaction.effects,
       userEvent: transaction.annotation(Transaction.userEvent),
       scrollIntoView: transaction.scrollIntoView,

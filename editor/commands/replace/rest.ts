@@ -48,31 +48,41 @@ export function settleRest(state: EditorState, block: Leaf, above: number): Chan
   // The next item of a list that goes on above stays where it is.
   const ended = isListItem(containers.at(-1)) ? containers.slice(0, -1) : containers
   const next = inside || ended.map(node => neighbourOf(node, 1)).find(Boolean)
-  if (!next) return changes
+  // An empty line can be the last of an item whose blocks stand above.
+  if (!next || next.from < block.end) return changes
 
   const last = doc.lineAt(block.end)
   const prefix = continuationPrefix(state, above)
   const item = containers.findLast(isListItem)
-  const home = itemAround(state, above, block.start)
+  const quoteDepth = quotePrefix(doc.lineAt(block.start).text).split(">").length - 1
+  const isQuotedAlike = quotePrefix(prefix).split(">").length - 1 >= quoteDepth
+  const home = isQuotedAlike ? itemAround(state, above, block.start) : undefined
   const nextLine = doc.lineAt(next.from)
   if (!(home && (isList(next) || isListItem(next))) && nextLine.number <= last.number + 2) {
     const around = quotePrefix(prefix).trimEnd()
     const blank = nextLine.text.startsWith(around) ? around : ""
     changes.push({from: last.to, to: nextLine.from, insert: `\n${blank}\n`})
   }
-  const quoteDepth = quotePrefix(doc.lineAt(block.start).text).split(">").length - 1
   const rest = new ListChanges(state, true, quoteDepth)
   if (home && isListItem(next)) countFromStart(state, rest, next)
   if (!item || next.from >= item.to) return [...changes, ...rest.changes]
-  // The lines of the item move into the other one, or out of all.
-  const columns = (home ? contentColumn(state, home, quoteDepth) : 0) - contentColumn(state, item, quoteDepth)
+  // What the items held besides moves into the other one, or out of all: each line as far as the item that it was in.
+  const column = home ? contentColumn(state, home, quoteDepth) : 0
+  const items = containers.filter(isListItem).map(one => ({
+    one,
+    last: doc.lineAt(listContentEnd(one)).number,
+    columns: column - contentColumn(state, one, quoteDepth),
+  }))
   const end = doc.lineAt(listContentEnd(item))
-  for (let line = nextLine.number; line <= end.number; line++) rest.shiftLine(line, columns)
+  for (let number = nextLine.number; number <= end.number; number++)
+    rest.shiftLine(number, items.find(({last}) => last >= number)!.columns)
   changes.push(...rest.changes)
-  // The rest of the item would take in items after it, but for those that go on in the same list.
-  const following = neighbourOf(item, 1)
-  const isText = !home || (following !== null && itemNumber(state, following) !== undefined)
-  if (isText && following && doc.lineAt(following.from).number === end.number + 1)
-    changes.push({from: end.to, insert: `\n${quotePrefix(prefix).trimEnd()}`})
+  // The rest of an item would take in items after it, but for those that go on in the same list.
+  for (const {one, last} of items) {
+    const following = neighbourOf(one, 1)
+    const isText = (!home && one === item) || (following && itemNumber(state, following))
+    if (last >= nextLine.number && isText && following && doc.lineAt(following.from).number === last + 1)
+      changes.push({from: doc.line(last).to, insert: `\n${quotePrefix(prefix).trimEnd()}`})
+  }
   return changes
 }
