@@ -11,7 +11,7 @@ const {build} = await import("vite")
 
 useOwnTemporaryFolder()
 const words = process.argv.slice(2)
-const sources = ["app", "editor", "host", "packages", "shell"].flatMap(folder =>
+const sources = ["app", "editor", "host", "packages", "plugins", "shell"].flatMap(folder =>
   readdirSync(join(root, folder), {recursive: true, encoding: "utf8"})
     .filter(path => path.endsWith(".bench.ts"))
     .map(path => join(root, folder, path)),

@@ -1,45 +1,21 @@
-import {createServer, type Server} from "node:http"
-import type {AddressInfo} from "node:net"
 import type {Page} from "playwright-core"
-import {afterEach, expect, it} from "vitest"
-import {answerChat, echo, type ProviderRequest} from "../../dev/services/provider.mjs"
+import {expect, it, onTestFinished} from "vitest"
+import {echo, type ProviderRequest} from "../../dev/services/provider.mjs"
+import {startModel} from "../../testing/stand-in-model"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
 
 let workbench: Workbench
-let server: Server
 let asked: ProviderRequest[] = []
-afterEach(() => {
-  server.closeAllConnections()
-  server.close()
-})
 
 async function start(files: Record<string, string>, models = ["echo"], stored = {}) {
   asked = []
-  server = createServer((request, response) =>
-    answerChat(request, response, {
-      pause: 1,
-      reply(body) {
-        asked.push(body)
-        return echo(body)
-      },
-    }),
-  )
-  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
-  const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
-  const provider = {
-    id: "own",
-    name: "Own",
-    baseUrl,
-    models,
-    model: models[0],
-    temperature: 1,
-    proxyMode: "direct",
+  const reply = (body: ProviderRequest) => {
+    asked.push(body)
+    return echo(body)
   }
-  workbench = await startWorkbench({
-    files,
-    settings: {"plugins.installed": ["assistant"], "plugins.enabled": ["assistant"]},
-    stored: {"ai-settings.json": {...provider, providers: [provider]}, ...stored},
-  })
+  const model = await startModel({reply}, models)
+  onTestFinished(model.stop)
+  workbench = await startWorkbench({...model, files, stored: {...model.stored, ...stored}})
   return talkIn(workbench.page)
 }
 

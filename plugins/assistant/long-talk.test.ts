@@ -1,16 +1,18 @@
-import {createServer, type Server} from "node:http"
-import type {AddressInfo} from "node:net"
 import type {Page} from "playwright-core"
-import {afterAll, expect, it} from "vitest"
-import {answerChat, type ProviderReply, type ProviderRequest} from "../../dev/services/provider.mjs"
+import {expect, it, onTestFinished} from "vitest"
+import type {ProviderReply, ProviderRequest} from "../../dev/services/provider.mjs"
+import {startModel} from "../../testing/stand-in-model"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
 
 // A model that uses every tool as it likes, and a user who writes, accepts, stops it and starts the application again.
-// In the end, each note holds what the user has typed and accepted, and nothing else.
+// In the end, each note holds what the user has typed and accepted, and nothing else. Longer talks by hand:
+//   SEED=7 MINUTES=60 npm test -- plugins/assistant/long-talk.test.ts
 
-/** More make a longer talk: some ten seconds each. */
-const rounds = Number(process.env.FOLIVANT_TALK_ROUNDS ?? 3)
-let seed = Number(process.env.FOLIVANT_TALK_SEED ?? 4711)
+const {SEED = "4711", MINUTES = "0"} = process.env
+const time = Number(MINUTES) * 60_000
+const FEWEST_ROUNDS = 3
+
+let seed = Number(SEED)
 const random = (limit: number) => {
   seed = (seed * 48271) % 2147483647
   return seed % limit
@@ -153,16 +155,9 @@ function act(body: ProviderRequest): ProviderReply {
 // ------------------------------------------------------------------------------ the user
 
 let workbench: Workbench
-let server: Server
 const refusals: string[] = []
 const typed = new Set<string>()
 const accepted = new Set<string>()
-
-afterAll(async () => {
-  await workbench?.dispose()
-  server?.closeAllConnections()
-  server?.close()
-})
 
 async function showAssistant(page: Page) {
   await page.getByRole("tab", {name: "AI"}).click()
@@ -253,34 +248,23 @@ async function checkNotes() {
   expect(found.sort()).toEqual([...typed, ...accepted].sort())
 }
 
-it("leaves every note as the user wants it", {timeout: rounds * 60_000 + 180_000}, async () => {
-  server = createServer((request, response) =>
-    answerChat(request, response, {pause: 1, reply: act, onRefusal: refusal => refusals.push(refusal)}),
-  )
-  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
-  const baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
-  const models = ["echo", "no-index", "index-0"]
-  const provider = {
-    id: "own",
-    name: "Own",
-    baseUrl,
-    models,
-    model: "echo",
-    temperature: 1,
-    proxyMode: "direct",
-  }
+it("leaves every note as the user wants it", {timeout: time + 360_000}, async () => {
+  const model = await startModel({reply: act, onRefusal: refusal => refusals.push(refusal)}, [
+    "echo",
+    "no-index",
+    "index-0",
+  ])
+  onTestFinished(model.stop)
   const files = Object.fromEntries(
     Array.from({length: NOTES}, (_, number) => [`note-${number}.md`, noteText(number)]),
   )
-  workbench = await startWorkbench({
-    files,
-    settings: {"plugins.installed": ["assistant"], "plugins.enabled": ["assistant"]},
-    stored: {"ai-settings.json": {...provider, providers: [provider]}},
-  })
+  workbench = await startWorkbench({...model, files})
   await workbench.openWindow(workbench.notes)
   for (const page of workbench.windows()) await showAssistant(page)
 
-  for (let round = 0; round < rounds; round++) {
+  const end = Date.now() + time
+  let round = 0
+  for (; round < FEWEST_ROUNDS || Date.now() < end; round++) {
     const pages = workbench.windows()
     const question = (index: number) => `question ${round} of window ${index}.`
     for (const [index, page] of pages.entries()) await ask(page, question(index))
@@ -301,6 +285,6 @@ it("leaves every note as the user wants it", {timeout: rounds * 60_000 + 180_000
   await checkNotes()
   expect(refusals).toEqual([])
   console.log(
-    `${rounds} rounds, ${typed.size} words, ${accepted.size} of ${proposed} edits, ${used.size} tools`,
+    `${round} rounds, ${typed.size} words, ${accepted.size} of ${proposed} edits, ${used.size} tools`,
   )
 })
