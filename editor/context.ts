@@ -102,11 +102,25 @@ export interface NestedEditor extends EditorContext {
   destroy(): void
 }
 
-/** What menus and dialogs need of the editor that they open over. */
-export type MenuOwner = Pick<EditorContext, "view" | "theme" | "preferences">
+/** An editor as far as somebody needs it: who takes little of it can be read, tried and used elsewhere. */
+export type EditorWith<Member extends keyof EditorContext> = Pick<EditorContext, Member>
 
-/** An editor that takes text which comes later: an address that is asked for, a picture that is being stored. */
-export type InsertionTarget = Pick<
-  EditorContext,
+/** What menus and dialogs need of the editor that they open over. */
+export type MenuOwner = EditorWith<"view" | "theme" | "preferences" | "documentId" | "destroyed">
+
+/** An editor that takes text which comes later, such as an address that is asked for. */
+export type InsertionTarget = EditorWith<
   "view" | "preferences" | "destroyed" | "acceptsResults" | "whenComposed"
 >
+
+/** An editor into which files are pasted and dropped. */
+export type FileTarget = InsertionTarget &
+  EditorWith<"options" | "mode" | "isReadOnly" | "plainTextPastePending" | "runHostTask">
+
+/** An editor whose text has links, which lead somewhere from where its document lies. */
+export type LinkSource = EditorWith<
+  "view" | "options" | "documentId" | "destroyed" | "isReadOnly" | "referenceOptions" | "navigateToHeading"
+>
+
+/** What diagrams are drawn by. */
+export type DrawingStyle = EditorWith<"theme" | "preferences" | "syntaxOptions" | "getPlantumlServer">

@@ -14,7 +14,7 @@ import {
   shiftedSignKeys,
   tableScope,
 } from "../commands"
-import type {EditorContext} from "../context"
+import type {EditorWith} from "../context"
 import {iconMarkup} from "../elements"
 import type {SyntaxOptions} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
@@ -31,8 +31,7 @@ import {codeTokenHighlightStyle, findFenceLanguage, languageIcon} from "../synta
 import {editorTexts} from "../texts"
 
 /** What the extensions follow. */
-type Settings = Pick<
-  EditorContext,
+type Settings = EditorWith<
   | "view"
   | "options"
   | "mode"

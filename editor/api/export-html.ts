@@ -1,4 +1,4 @@
-import type {EditorContext} from "../context"
+import type {EditorContext, EditorWith} from "../context"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
 import {fencedDiagrams} from "../visual/diagrams/fences"
 import {renderDiagram} from "../visual/diagrams/render"
@@ -9,7 +9,7 @@ import {nextTask} from "./pending-work"
 const hiddenPlace = "position:fixed;left:-10000px;top:0;width:900px;pointer-events:none;"
 
 /** A place that nobody sees, in the document's theme: drawings take their colours and sizes from it. */
-function createDrawingPlace({options, theme}: EditorContext) {
+function createDrawingPlace({options, theme}: EditorWith<"options" | "theme">) {
   const place = document.createElement("div")
   const isDark = isDarkDocumentTheme(theme, options.element)
   place.className = `qz-cmeditor ${isDark ? "qz-dark" : "qz-light"}`

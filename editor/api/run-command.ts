@@ -1,5 +1,5 @@
 import {createFormatCommand, runCellCommand} from "../commands"
-import type {EditorContext, InsertionTarget, MenuOwner} from "../context"
+import type {EditorWith, InsertionTarget, MenuOwner} from "../context"
 import {isCommandEnabled} from "../markdown"
 import {type LinkKind, openLinkDialog} from "../menus"
 import {focusedTable} from "../visual"
@@ -8,7 +8,7 @@ import {editorRegistry} from "./registry"
 /** Commands that ask for an address. */
 const linkDialogs: Readonly<Record<string, LinkKind>> = {"inline.link": "link", "inline.image": "image"}
 
-type CommandOwner = MenuOwner & InsertionTarget & Pick<EditorContext, "syntaxOptions">
+type CommandOwner = MenuOwner & InsertionTarget & EditorWith<"syntaxOptions">
 
 /** Runs a format command where the user writes: in the text, a table's cell, or the line below the last block. */
 export function runCommand(editor: CommandOwner, id: string): boolean {

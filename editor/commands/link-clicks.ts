@@ -1,5 +1,5 @@
 import {type EditorView, ViewPlugin} from "@codemirror/view"
-import type {EditorContext} from "../context"
+import type {LinkSource} from "../context"
 import {readReferenceAttributes, routeReferenceOpen} from "../references"
 import {enclosing} from "../syntax"
 
@@ -9,7 +9,7 @@ function caretIn({state}: EditorView, position: number) {
   return link ? Math.min(Math.max(position, link.from + 1), link.to - 1) : position
 }
 
-function onClick(editor: EditorContext, view: EditorView, event: MouseEvent) {
+function onClick(editor: LinkSource, view: EditorView, event: MouseEvent) {
   const target = event.target as Element
   const link = target.closest("a[href], [data-href]")
   const address = link?.getAttribute("href") || link?.getAttribute("data-href")
@@ -29,7 +29,7 @@ function onClick(editor: EditorContext, view: EditorView, event: MouseEvent) {
 }
 
 /** Ctrl and a click, or a click alone where nothing can be edited, follow a link. */
-export const linkClicks = (editor: EditorContext) =>
+export const linkClicks = (editor: LinkSource) =>
   ViewPlugin.define(view => {
     const listener = (event: MouseEvent) => onClick(editor, view, event)
     view.dom.addEventListener("click", listener, true)

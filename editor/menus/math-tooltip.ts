@@ -1,6 +1,6 @@
 import {EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
 import type {ParseError} from "katex"
-import type {EditorContext} from "../context"
+import type {EditorContext, EditorWith} from "../context"
 import {createPageElement, loadElement, type VKTooltip} from "../elements"
 import {isSyntaxEnabled, typesetMath} from "../markdown"
 import {isElement} from "../page-nodes"
@@ -9,7 +9,7 @@ import {editorTexts} from "../texts"
 import {floatingHostOf} from "./floating"
 
 /** The text that is being written in: the document's, or that of a table's cell. */
-function writtenView({view}: EditorContext): EditorView | undefined {
+function writtenView({view}: EditorWith<"view">): EditorView | undefined {
   if (view.hasFocus) return view
   const cell = view.dom.ownerDocument.activeElement
   const isCell = isElement(cell) && cell.matches(".qz-cell-input") && view.dom.contains(cell)

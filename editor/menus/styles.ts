@@ -1,7 +1,7 @@
 // Colours and sizes that text can be given.
 import type {EditorView} from "@codemirror/view"
 import {type StyledProperty, setTextStyle} from "../commands"
-import type {EditorContext} from "../context"
+import type {EditorWith} from "../context"
 import {elementOf} from "../page-nodes"
 
 export const FONT_SIZES = [12, 14, 16, 18, 20, 24, 28, 32]
@@ -34,7 +34,7 @@ export function currentSpanStyle({dom, state, root, domAtPos}: EditorView): Map<
 
 /** The selected text of an editor, or of a cell in one of its tables. */
 export interface StyledPlace {
-  editor: EditorContext
+  editor: EditorWith<"composing" | "isReadOnly" | "view">
   cell?: HTMLTableCellElement
   /** Whether that text is still what it was when the user was offered to style it. */
   isValid(): boolean

@@ -1,4 +1,4 @@
-import type {EditorContext} from "../context"
+import type {EditorWith} from "../context"
 import {wikiHref} from "../markdown"
 import type {Reference} from "../options"
 
@@ -41,7 +41,10 @@ export function readReferenceAttributes(element: Element): Reference | undefined
 }
 
 /** Follows a reference: within the document by the editor itself, elsewhere by the application. */
-export function routeReferenceOpen(editor: EditorContext, {target, syntax, sourceHref}: Reference) {
+export function routeReferenceOpen(
+  editor: EditorWith<"navigateToHeading" | "referenceOptions">,
+  {target, syntax, sourceHref}: Reference,
+) {
   if (target.startsWith("#") && sourceHref === undefined) return void editor.navigateToHeading(target)
   editor.referenceOptions.onOpenReference?.(target, syntax === "wiki" ? syntax : undefined, sourceHref)
 }

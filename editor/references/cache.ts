@@ -1,6 +1,6 @@
 import {type EditorView, ViewPlugin} from "@codemirror/view"
 import {encodePathUri, fileAddress, isLocalReference, isOnForeignMachine} from "../../packages/core"
-import type {EditorContext} from "../context"
+import type {EditorWith, LinkSource} from "../context"
 import type {Reference, ReferenceChange, ReferenceFile, ReferenceResolution} from "../options"
 import {changedFiles, normalizeReferencePath} from "./paths"
 import {SharedRead} from "./shared-read"
@@ -22,7 +22,7 @@ const sizeOf = ({url = "", content = ""}: ReferenceFile) => 2 * (url.length + co
 const webAddress = (address: string) => (address.startsWith("//") ? `https:${address}` : address)
 
 /** The folder of the document that an editor shows, as far as its page tells. */
-export function documentDirectory({view, options}: EditorContext): string {
+export function documentDirectory({view, options}: EditorWith<"options" | "view">): string {
   // The first links are drawn before the editor has its view.
   const element = (view as EditorView | undefined)?.dom ?? options.element
   return element.closest<HTMLElement>("[data-qz-document-dir]")?.dataset["qzDocumentDir"] ?? ""
@@ -39,7 +39,7 @@ export class ReferenceCache {
   /** What the answers depend on beside the files. */
   private place = ""
 
-  constructor(private readonly editor: EditorContext) {}
+  constructor(private readonly editor: LinkSource) {}
 
   private get options() {
     return this.editor.referenceOptions
@@ -185,16 +185,16 @@ const definedOf = ({href, status, anchorStatus}: ReferenceResolution) => ({
   ...(anchorStatus && {anchorStatus}),
 })
 
-const caches = new WeakMap<EditorContext, ReferenceCache>()
+const caches = new WeakMap<object, ReferenceCache>()
 
-export function referenceCache(editor: EditorContext): ReferenceCache {
+export function referenceCache(editor: LinkSource): ReferenceCache {
   let cache = caches.get(editor)
   if (!cache) caches.set(editor, (cache = new ReferenceCache(editor)))
   return cache
 }
 
 /** Keeps what an editor knows of other files up to date while its view lives. */
-export const referenceInvalidationPlugin = (editor: EditorContext) =>
+export const referenceInvalidationPlugin = (editor: LinkSource) =>
   ViewPlugin.define(() => {
     const cache = referenceCache(editor)
     const stop = editor.referenceOptions.onReferenceChange?.(change => cache.change(change))

@@ -1,4 +1,4 @@
-import type {EditorContext} from "../context"
+import type {LinkSource} from "../context"
 import type {Reference, ReferenceChange, ReferenceFile} from "../options"
 import {referenceCache} from "./cache"
 import {changedFiles} from "./paths"
@@ -33,7 +33,7 @@ class Followed {
   private readonly stopFollowing: () => void
 
   constructor(
-    private readonly editor: EditorContext,
+    private readonly editor: LinkSource,
     private readonly show: (load: LoadReference, signal: AbortSignal) => unknown,
   ) {
     this.stopFollowing = referenceCache(editor).follow(change => {
@@ -115,6 +115,6 @@ class Followed {
  * Answers the function that ends it for good.
  */
 export const followReferences = (
-  editor: EditorContext,
+  editor: LinkSource,
   show: (load: LoadReference, signal: AbortSignal) => unknown,
 ): (() => void) => new Followed(editor, show).stop

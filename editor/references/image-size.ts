@@ -1,4 +1,4 @@
-import type {EditorContext} from "../context"
+import type {EditorWith} from "../context"
 import {documentDirectory} from "./cache"
 
 interface Size {
@@ -7,7 +7,7 @@ interface Size {
 }
 
 const capacity = 256
-const sizesByEditor = new WeakMap<EditorContext, Map<string, Size>>()
+const sizesByEditor = new WeakMap<object, Map<string, Size>>()
 /** On images, and on copies of them, whose size attributes are ours: others have been given a size by the document. */
 const ownSize = "data-qz-own-size"
 
@@ -22,7 +22,11 @@ function apply(image: HTMLImageElement, {width, height}: Size) {
  * Gives an image the size that it had when it was last seen, so that nothing moves while it loads again. Once it has
  * loaded, it gets its own.
  */
-export function keepImageAspect(editor: EditorContext, image: HTMLImageElement, source: string) {
+export function keepImageAspect(
+  editor: EditorWith<"options" | "view">,
+  image: HTMLImageElement,
+  source: string,
+) {
   const sizes = sizesByEditor.get(editor) ?? new Map<string, Size>()
   sizesByEditor.set(editor, sizes)
   const key = `${documentDirectory(editor)}\0${source}`

@@ -1,5 +1,5 @@
 import {decodeAddress, isLocalReference} from "../../packages/core"
-import type {EditorContext} from "../context"
+import type {LinkSource} from "../context"
 import {heldSource} from "../markdown/other-machines"
 import type {Reference} from "../options"
 import {followReferences} from "./follow"
@@ -15,7 +15,7 @@ function forgetFault({dataset}: HTMLImageElement) {
  * "unresolved", by which it is marked.
  */
 function bindLocalImage(
-  editor: EditorContext,
+  editor: LinkSource,
   image: HTMLImageElement,
   reference: Reference,
   onChange = () => {},
@@ -56,7 +56,7 @@ interface RenderedText {
  * Answers the function that ends it.
  */
 export function showRenderedText(
-  editor: EditorContext,
+  editor: LinkSource,
   element: Element,
   html: string,
   {sourceHref, onChange}: RenderedText = {},

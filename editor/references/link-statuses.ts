@@ -1,5 +1,5 @@
 import {StateEffect} from "@codemirror/state"
-import type {EditorContext} from "../context"
+import type {LinkSource} from "../context"
 import type {Reference, ReferenceResolution} from "../options"
 import {readReferenceAttributes, referenceAttributes, setAttributes} from "./attributes"
 import {referenceCache} from "./cache"
@@ -32,7 +32,7 @@ class LinkStatuses {
   readonly markers = new Set<() => void>()
   private asked = new AbortController()
 
-  constructor(private readonly editor: EditorContext) {
+  constructor(private readonly editor: LinkSource) {
     referenceCache(editor).follow(() => this.renew())
   }
 
@@ -97,9 +97,9 @@ class LinkStatuses {
   }
 }
 
-const statuses = new WeakMap<EditorContext, LinkStatuses>()
+const statuses = new WeakMap<object, LinkStatuses>()
 
-function statusesOf(editor: EditorContext) {
+function statusesOf(editor: LinkSource) {
   let known = statuses.get(editor)
   if (!known) statuses.set(editor, (known = new LinkStatuses(editor)))
   return known
@@ -107,7 +107,7 @@ function statusesOf(editor: EditorContext) {
 
 /** The attributes by which links that lead nowhere are marked. */
 export function linkStatusAttributes(
-  editor: EditorContext,
+  editor: LinkSource,
   reference: Reference,
   title = reference.target,
 ): Record<string, string> {
@@ -116,13 +116,13 @@ export function linkStatusAttributes(
 }
 
 /** The same for a link whose source shows: as long as it is the old one. Nobody asks where half a name leads. */
-export function writtenLinkAttributes(editor: EditorContext, reference: Reference): Record<string, string> {
+export function writtenLinkAttributes(editor: LinkSource, reference: Reference): Record<string, string> {
   const found = statusesOf(editor).recall(reference)
   return found ? attributesOf(found, reference, reference.target) : {}
 }
 
 /** Marks the links of rendered text that lead nowhere. */
-export function markLinks(editor: EditorContext, element: Element) {
+export function markLinks(editor: LinkSource, element: Element) {
   for (const link of element.querySelectorAll("a[href]")) {
     const reference = readReferenceAttributes(link)
     if (!reference) continue
@@ -131,7 +131,7 @@ export function markLinks(editor: EditorContext, element: Element) {
 }
 
 /** The same, and again whenever links have come to lead elsewhere. */
-export function keepLinksMarked(editor: EditorContext, element: Element, signal: AbortSignal) {
+export function keepLinksMarked(editor: LinkSource, element: Element, signal: AbortSignal) {
   const {markers} = statusesOf(editor)
   const mark = () => markLinks(editor, element)
   mark()

@@ -1,7 +1,7 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import {Decoration, type DecorationSet, type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
-import type {EditorContext} from "../context"
+import type {EditorWith} from "../context"
 import {
   bareListMarkerLine,
   blankRunAt,
@@ -48,7 +48,7 @@ class CurrentBlock implements PluginValue {
 
   constructor(
     private readonly view: EditorView,
-    private readonly editor: EditorContext,
+    private readonly editor: EditorWith<"preferences">,
   ) {
     this.update()
   }
@@ -111,5 +111,5 @@ class CurrentBlock implements PluginValue {
   }
 }
 
-export const currentBlockHighlight = (editor: EditorContext) =>
+export const currentBlockHighlight = (editor: EditorWith<"preferences">) =>
   ViewPlugin.define(view => new CurrentBlock(view, editor), {decorations: plugin => plugin.decorations})

@@ -11,7 +11,7 @@ import {
 } from "@codemirror/autocomplete"
 import {type EditorSelection, type Extension, MapMode, Prec} from "@codemirror/state"
 import {EditorView, type PluginValue, runScopeHandlers, ViewPlugin, type ViewUpdate} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {linkTargetContext} from "./targets"
 
 type Complete = (context: CompletionContext) => CompletionResult | null | Promise<CompletionResult | null>
@@ -50,7 +50,7 @@ class EarlyKeys implements PluginValue {
   private destroyed = false
 
   constructor(
-    private readonly editor: EditorContext,
+    private readonly editor: EditorWith<"acceptsResults" | "documentId" | "runHostTask" | "whenComposed">,
     private readonly complete: Complete,
     private readonly view: EditorView,
   ) {}
@@ -136,7 +136,10 @@ class EarlyKeys implements PluginValue {
 }
 
 /** Lets keys wait for the list that they are meant for. */
-export function earlyKeys(editor: EditorContext, complete: Complete): Extension {
+export function earlyKeys(
+  editor: EditorWith<"acceptsResults" | "documentId" | "runHostTask" | "whenComposed">,
+  complete: Complete,
+): Extension {
   const plugin = ViewPlugin.define(view => new EarlyKeys(editor, complete, view))
   return [
     plugin,

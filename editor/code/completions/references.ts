@@ -7,7 +7,7 @@ import {
 } from "@codemirror/autocomplete"
 import type {EditorView} from "@codemirror/view"
 import {toForwardSlashes} from "../../../packages/core"
-import type {EditorContext} from "../../context"
+import type {EditorWith, LinkSource} from "../../context"
 import {parseWikiDocument} from "../../markdown"
 import {linkDestination} from "../../markdown/destination"
 import {headingAnchors} from "../../markdown/heading-anchors"
@@ -27,7 +27,7 @@ interface Suggestion {
 
 /** Puts a suggestion in place of the target that it was made for, if the caret still stands in that. */
 const applySuggestion =
-  (editor: EditorContext, target: LinkTarget, start: number, insert: string) =>
+  (editor: EditorWith<"documentId" | "isReadOnly">, target: LinkTarget, start: number, insert: string) =>
   (view: EditorView, completion: Completion) => {
     const {documentId} = editor
     const current = linkTargetContext(view.state, view.state.selection.main.head)
@@ -46,7 +46,7 @@ const applySuggestion =
 const escapeWikiPath = (path: string) => toForwardSlashes(path, "windows").replace(/[|\]]/g, "\\$&")
 
 async function suggestFiles(
-  {referenceOptions}: EditorContext,
+  {referenceOptions}: EditorWith<"referenceOptions">,
   {syntax, query}: LinkTarget,
   signal: AbortSignal,
 ): Promise<Suggestion[]> {
@@ -66,7 +66,7 @@ async function suggestFiles(
 }
 
 /** The text that a place is looked for in. */
-async function readDocument(editor: EditorContext, {file = "", syntax}: LinkTarget, signal: AbortSignal) {
+async function readDocument(editor: LinkSource, {file = "", syntax}: LinkTarget, signal: AbortSignal) {
   if (!file) return editor.view.state.doc.toString()
   const found = await referenceCache(editor).load({target: file, syntax}, signal)
   return found?.kind === "markdown" ? found.content : undefined
@@ -95,7 +95,7 @@ const suggestBlocks = ({blocks, content}: WikiDocument): Suggestion[] =>
       insert: `^${id}`,
     }))
 
-async function suggestPlaces(editor: EditorContext, target: LinkTarget, signal: AbortSignal) {
+async function suggestPlaces(editor: LinkSource, target: LinkTarget, signal: AbortSignal) {
   const text = await readDocument(editor, target, signal)
   if (text === undefined) return []
   const document = parseWikiDocument(text.replace(/^\ufeff/, ""))
@@ -109,7 +109,7 @@ async function suggestPlaces(editor: EditorContext, target: LinkTarget, signal: 
 
 /** Completes links to files, headings and blocks. Answers at once where there is no link. */
 export function completeReference(
-  editor: EditorContext,
+  editor: LinkSource,
   context: CompletionContext,
 ): Promise<CompletionResult | null> | null {
   const {state, pos, explicit} = context
@@ -119,7 +119,7 @@ export function completeReference(
 }
 
 async function suggest(
-  editor: EditorContext,
+  editor: LinkSource,
   context: CompletionContext,
   target: LinkTarget,
 ): Promise<CompletionResult | null> {

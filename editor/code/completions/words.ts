@@ -1,5 +1,5 @@
 import type {CompletionContext, CompletionResult} from "@codemirror/autocomplete"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import type {CodeContext} from "../../syntax"
 
 const reach = 4096
@@ -32,7 +32,10 @@ const emoji = (
   .sort()
 
 /** Emoji by their names between colons. */
-export function emojiNames({parser}: EditorContext, context: CompletionContext): CompletionResult | null {
+export function emojiNames(
+  {parser}: EditorWith<"parser">,
+  context: CompletionContext,
+): CompletionResult | null {
   const typed = context.matchBefore(/:[a-z_+-]{1,30}$/)
   if (!typed) return null
   const options = emoji.map(name => ({label: `:${name}:`, detail: parser.inline(`:${name}:`), type: "text"}))

@@ -1,6 +1,6 @@
 import {isolateHistory} from "@codemirror/commands"
 import {changeCodeLanguage} from "../../commands"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {createPageElement, loadElement, type VKSuggestInput} from "../../elements"
 import {reportError} from "../../report-error"
 import {type CodeContext, clearDraftFence} from "../../syntax"
@@ -10,7 +10,7 @@ import {editorTexts} from "../../texts"
 
 /** A field for the language of a block of code. What is typed in it is written at once, and undone as one word. */
 export function createLanguagePicker(
-  editor: EditorContext,
+  editor: EditorWith<"composing" | "isReadOnly" | "preferences" | "view">,
   getContext: () => CodeContext | undefined,
   onEscape: () => void,
 ): VKSuggestInput {

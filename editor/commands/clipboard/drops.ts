@@ -1,11 +1,11 @@
 import {EditorView} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith, FileTarget} from "../../context"
 import {type TailFiles, tailHitTest} from "../../visual"
 import {dropFiles} from "./files"
 import {pasteStored} from "./paste"
 
 /** Whether the application takes the files that a drag brings. */
-function acceptsFiles({options}: EditorContext, {types}: DataTransfer): boolean {
+function acceptsFiles({options}: EditorWith<"options">, {types}: DataTransfer): boolean {
   const {onInsertImage, onInsertFileLinks, fileDropMimeTypes = []} = options
   return types.includes("Files")
     ? Boolean(onInsertImage || onInsertFileLinks)
@@ -13,13 +13,13 @@ function acceptsFiles({options}: EditorContext, {types}: DataTransfer): boolean 
 }
 
 /** What the line below the last block does with files. */
-export const tailFiles = (editor: EditorContext): TailFiles => ({
+export const tailFiles = (editor: FileTarget): TailFiles => ({
   accepts: transfer => acceptsFiles(editor, transfer),
   drop: (transfer, position, prefix) => dropFiles(editor, transfer, {position, prefix}),
   paste: (data, position, prefix) => pasteStored(editor, data, {position, prefix}),
 })
 
-export const fileDrops = (editor: EditorContext) =>
+export const fileDrops = (editor: FileTarget) =>
   EditorView.domEventHandlers({
     dragover(event) {
       const {dataTransfer} = event

@@ -1,5 +1,5 @@
 // Files that are pasted or dropped. The application keeps them and says how the text refers to them.
-import type {EditorContext} from "../../context"
+import type {FileTarget} from "../../context"
 import {linkDestination, linkLabel} from "../../markdown/destination"
 import type {EditorOptions} from "../../options"
 import {requirePersistentImageSource} from "./images"
@@ -33,7 +33,7 @@ async function pasted(options: EditorOptions, files: readonly File[], transfer: 
   return [...images, ...(text ? [text] : [])].join("\n\n")
 }
 
-function insertFiles(editor: EditorContext, read: Promise<string>, position?: number | OpenPlace) {
+function insertFiles(editor: FileTarget, read: Promise<string>, position?: number | OpenPlace) {
   const place = captureTextInsertion(
     editor,
     typeof position === "number" ? {from: position, to: position} : position,
@@ -49,7 +49,7 @@ function insertFiles(editor: EditorContext, read: Promise<string>, position?: nu
 }
 
 /** Pastes the clipboard's files. Answers whether there are any that the application takes. */
-export function pasteFiles(editor: EditorContext, data: DataTransfer, place?: OpenPlace): boolean {
+export function pasteFiles(editor: FileTarget, data: DataTransfer, place?: OpenPlace): boolean {
   const files = [...data.files]
   const {onInsertImage, onInsertFileLinks} = editor.options
   if (!(onInsertFileLinks ? files.length : onInsertImage && files.some(isImage))) return false
@@ -58,5 +58,5 @@ export function pasteFiles(editor: EditorContext, data: DataTransfer, place?: Op
 }
 
 /** Inserts dropped files at a place. */
-export const dropFiles = (editor: EditorContext, transfer: DataTransfer, place: number | OpenPlace) =>
+export const dropFiles = (editor: FileTarget, transfer: DataTransfer, place: number | OpenPlace) =>
   insertFiles(editor, dropped(editor.options, [...transfer.files], transfer), place)

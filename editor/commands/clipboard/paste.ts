@@ -1,6 +1,6 @@
 import {EditorView} from "@codemirror/view"
 import {withLineFeeds} from "../../../packages/core"
-import type {EditorContext} from "../../context"
+import type {FileTarget} from "../../context"
 import {codeContextAt, visualModeFacet} from "../../syntax"
 import {clipboardHtmlToMarkdown} from "./convert"
 import {pasteFiles} from "./files"
@@ -45,7 +45,7 @@ const htmlOf = (data: DataTransfer) => data.getData("text/html") || data.getData
 const holdsText = (html: string) => parseInert(extractHtmlFragment(html)).textContent.trim() !== ""
 
 function pasteWithImages(
-  editor: EditorContext,
+  editor: FileTarget,
   storeImages: StoreClipboardImages,
   data: DataTransfer,
   openPlace?: OpenPlace,
@@ -65,7 +65,7 @@ function pasteWithImages(
 }
 
 /** Pastes what the application has to store first: files, and pictures that HTML holds as data. */
-export function pasteStored(editor: EditorContext, data: DataTransfer, place?: OpenPlace): boolean {
+export function pasteStored(editor: FileTarget, data: DataTransfer, place?: OpenPlace): boolean {
   const html = htmlOf(data)
   // A spreadsheet's cells come with a picture of them: the text is what was copied.
   if (data.files.length && !holdsText(html) && pasteFiles(editor, data, place)) return true
@@ -75,7 +75,7 @@ export function pasteStored(editor: EditorContext, data: DataTransfer, place?: O
   return true
 }
 
-function handlePaste(editor: EditorContext, {clipboardData}: ClipboardEvent, view: EditorView): boolean {
+function handlePaste(editor: FileTarget, {clipboardData}: ClipboardEvent, view: EditorView): boolean {
   const wantsPlainText = editor.plainTextPastePending
   editor.plainTextPastePending = false
   if (!clipboardData || view.state.readOnly || !view.state.facet(visualModeFacet)) return false
@@ -95,7 +95,7 @@ function handlePaste(editor: EditorContext, {clipboardData}: ClipboardEvent, vie
 }
 
 /** Turns pasted rich text into Markdown that fits its place. */
-export const pasteExtension = (editor: EditorContext) => [
+export const pasteExtension = (editor: FileTarget) => [
   pasteTargets,
   EditorView.domEventHandlers({paste: (event, view) => handlePaste(editor, event, view)}),
 ]

@@ -1,10 +1,10 @@
 // The menu's clipboard entries do what the keys do: the same events, the same rules.
-import type {EditorContext} from "../../context"
+import type {EditorWith, FileTarget} from "../../context"
 import {reportError} from "../../report-error"
 
 type ClipboardCommand = "copy" | "cut"
 
-export const runClipboardCommand = ({view}: EditorContext, command: ClipboardCommand) =>
+export const runClipboardCommand = ({view}: EditorWith<"view">, command: ClipboardCommand) =>
   view.dom.ownerDocument.execCommand(command)
 
 /** The clipboard as the browser has it, not yet all of it in its types. */
@@ -35,7 +35,7 @@ async function readClipboard(asPlainText: boolean): Promise<DataTransfer> {
 }
 
 /** Pastes what is on the clipboard, unless the document has become another one meanwhile. */
-export async function paste(editor: EditorContext, asPlainText: boolean, isValid: () => boolean) {
+export async function paste(editor: FileTarget, asPlainText: boolean, isValid: () => boolean) {
   const {view} = editor
   const page = view.dom.ownerDocument
   const target = page.activeElement

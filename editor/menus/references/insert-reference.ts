@@ -1,6 +1,6 @@
 import {decodeAddress} from "../../../packages/core"
 import {captureInsertion} from "../../commands"
-import type {EditorContext} from "../../context"
+import type {EditorContext, EditorWith} from "../../context"
 import {isSyntaxEnabled, serializeWikiLink} from "../../markdown"
 import {linkDestination, linkLabel} from "../../markdown/destination"
 import type {ChosenReference} from "./chosen-reference"
@@ -16,7 +16,10 @@ function wikiTarget(href: string): string | undefined {
 }
 
 /** The link to a reference, in the form that the user prefers. */
-function referenceMarkdown(editor: EditorContext, {title, href}: ChosenReference): string {
+function referenceMarkdown(
+  editor: EditorWith<"preferences" | "syntaxOptions">,
+  {title, href}: ChosenReference,
+): string {
   const prefersWiki =
     editor.preferences.referenceLinkFormat === "wiki" &&
     isSyntaxEnabled(editor.syntaxOptions, "extended", "wiki_links")

@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {codeContextAt, enclosing, type TextRange} from "../../syntax"
 
 const longestQuery = 100
@@ -21,7 +21,10 @@ export function mayBeQuery({doc, selection}: EditorState) {
 }
 
 /** The slash that opens the menu, if the caret stands behind one. */
-export function slashQueryAt(editor: EditorContext, {state, composing}: EditorView): SlashQuery | undefined {
+export function slashQueryAt(
+  editor: EditorWith<"composing" | "isReadOnly" | "mode" | "sourceRange">,
+  {state, composing}: EditorView,
+): SlashQuery | undefined {
   const {main, ranges} = state.selection
   if (editor.mode !== "visual" || editor.isReadOnly() || editor.sourceRange) return
   if (composing || editor.composing || ranges.length > 1 || !main.empty || codeContextAt(state)) return

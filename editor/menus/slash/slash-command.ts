@@ -2,7 +2,7 @@ import {closeCompletion} from "@codemirror/autocomplete"
 import {syntaxTree, syntaxTreeAvailable} from "@codemirror/language"
 import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import {parseAtCaret} from "../../commands"
-import type {EditorContext} from "../../context"
+import type {EditorContext, EditorWith} from "../../context"
 import {isCommandEnabled} from "../../markdown"
 import {isComposing} from "../../syntax"
 import {floatingHostOf} from "../floating"
@@ -17,7 +17,12 @@ const menuKeys = /^(?:Arrow(?:Left|Right|Up|Down)|Enter|Home|End|PageUp|PageDown
 const composedKey = 229
 
 /** What the menu is built from: when one of them changes, another menu is due. */
-const ingredientsOf = ({syntaxOptions, documentPlugins, preferences, theme}: EditorContext) => [
+const ingredientsOf = ({
+  syntaxOptions,
+  documentPlugins,
+  preferences,
+  theme,
+}: EditorWith<"documentPlugins" | "preferences" | "syntaxOptions" | "theme">) => [
   syntaxOptions,
   documentPlugins,
   preferences.locale,

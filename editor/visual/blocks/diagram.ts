@@ -1,5 +1,5 @@
 import type {EditorState} from "@codemirror/state"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import type {IndexedBlock} from "../../markdown/block-index/records"
 import {isLanguageDrawn} from "../diagrams/languages"
 import {DiagramWidget} from "./diagram-widget"
@@ -7,7 +7,7 @@ import type {BlockKind} from "./pass"
 import {holdsSelection, overlapsSelection} from "./selection-tests"
 
 /** The language of a block that is drawn: a text diagram whose language is switched on, or a formula. */
-function drawnLanguage({syntaxOptions}: EditorContext, {type, language = ""}: IndexedBlock) {
+function drawnLanguage({syntaxOptions}: EditorWith<"syntaxOptions">, {type, language = ""}: IndexedBlock) {
   if (type === "math") return "katex"
   return type === "fence" && isLanguageDrawn(syntaxOptions, language) ? language : undefined
 }

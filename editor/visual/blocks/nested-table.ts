@@ -1,6 +1,6 @@
 import type {Text} from "@codemirror/state"
 import {type EditorView, WidgetType} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {splitPipeTableCells} from "../../markdown/tables"
 import {claim, selectFromWidget, widgetIgnoresEvent} from "../widgets/pointer"
 import type {BlockKind} from "./pass"
@@ -10,7 +10,7 @@ class NestedTableWidget extends WidgetType {
   private readonly generation = this.editor.visualGeneration
 
   constructor(
-    private readonly editor: EditorContext,
+    private readonly editor: EditorWith<"isReadOnly" | "parser" | "visualGeneration">,
     private readonly source: string,
   ) {
     super()

@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {sourceRangeOf} from "../../syntax"
 import {searchMatchField} from "../search-match"
 import {visualLineMoveOrigin} from "../visual-line-origin"
@@ -32,7 +32,7 @@ export interface RevealTests {
 const never = () => false
 
 export function revealTests(
-  editor: EditorContext,
+  editor: EditorWith<"isReadOnly" | "view">,
   state: EditorState,
   {ranges} = state.selection,
   view?: EditorView,

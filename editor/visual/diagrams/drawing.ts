@@ -1,5 +1,5 @@
 import type {EditorView} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {DrawingStyle} from "../../context"
 import {isMathLanguage} from "../../markdown"
 import {fitMathPreview} from "./math-fitting"
 import {renderDiagram} from "./render"
@@ -38,7 +38,7 @@ export class Drawing {
    * @param onComplete gets to do the change by which a complete drawing takes the last one's place
    */
   constructor(
-    private readonly editor: EditorContext,
+    private readonly editor: DrawingStyle,
     public body: HTMLElement,
     private readonly onComplete: (change: () => void) => void,
   ) {

@@ -1,4 +1,4 @@
-import type {EditorContext} from "../../context"
+import type {DrawingStyle} from "../../context"
 import type {SyntaxOptions} from "../../markdown"
 import {Drawing} from "./drawing"
 import {isLanguageDrawn} from "./languages"
@@ -15,7 +15,7 @@ export const fencedDiagrams = (text: ParentNode, options: SyntaxOptions) =>
 
 /** Draws the fences of rendered text that stands in the page, as the editor draws those of its own text. */
 export function drawFencedDiagrams(
-  editor: EditorContext,
+  editor: DrawingStyle,
   text: Element,
   onRendered: () => void,
   signal: AbortSignal,

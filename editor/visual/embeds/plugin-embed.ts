@@ -1,5 +1,5 @@
 import {pluginFileAddress, pluginLinkMarkdown, pluginReferenceForLink} from "../../agent/references"
-import type {EditorContext} from "../../context"
+import type {EditorContext, EditorWith} from "../../context"
 import {MountedBlockWidget, type MountedContent} from "../live-blocks/mounted-block"
 import {mountReferenceBlock} from "./reference-block"
 
@@ -11,7 +11,10 @@ export interface PluginEmbed {
 }
 
 /** The file that a link embeds, if a plugin shows files of its kind. */
-export function embedOfLink({documentPlugins, parser}: EditorContext, link: string): PluginEmbed | undefined {
+export function embedOfLink(
+  {documentPlugins, parser}: EditorWith<"documentPlugins" | "parser">,
+  link: string,
+): PluginEmbed | undefined {
   // Most links don't even mention such a file: parsing them all at each key would take its time.
   const text = link.toLowerCase()
   const isMentioned = documentPlugins.some(({supportedExtensions}) =>

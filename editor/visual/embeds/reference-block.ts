@@ -1,5 +1,5 @@
 import type {EditorView} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import type {Reference} from "../../options"
 import {routeReferenceOpen} from "../../references"
 import {editorTexts} from "../../texts"
@@ -32,7 +32,7 @@ export interface ReferenceBlock {
  * @param replace writes another text in place of its source, or answers false when that has changed
  */
 export function mountReferenceBlock(
-  editor: EditorContext,
+  editor: EditorWith<"isReadOnly" | "navigateToHeading" | "preferences" | "referenceOptions">,
   view: EditorView,
   element: HTMLElement,
   {

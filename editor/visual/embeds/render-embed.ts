@@ -1,6 +1,6 @@
 // Draws another file, or a part of it, into an element.
 import {decodeAddress, hasEnding, imageTypeForPath, splitAddress} from "../../../packages/core"
-import type {EditorContext} from "../../context"
+import type {EditorContext, EditorWith} from "../../context"
 import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
 import type {Reference, ReferenceFile} from "../../options"
 import {showAsOnPage} from "../../preview/as-on-page"
@@ -102,7 +102,7 @@ async function showNote(
   await Promise.all(nested)
 }
 
-const pluginFor = ({documentPlugins}: EditorContext, href: string) =>
+const pluginFor = ({documentPlugins}: EditorWith<"documentPlugins">, href: string) =>
   documentPlugins.find(({supportedExtensions}) => hasEnding(splitAddress(href).path, supportedExtensions))
 
 function showPluginFile({editor, signal}: EmbedContext, element: HTMLElement, href: string) {
@@ -146,7 +146,11 @@ export async function renderEmbed(
 }
 
 /** Opens the links of embedded notes. */
-export function openLinksIn(editor: EditorContext, element: HTMLElement, signal: AbortSignal) {
+export function openLinksIn(
+  editor: EditorWith<"navigateToHeading" | "referenceOptions">,
+  element: HTMLElement,
+  signal: AbortSignal,
+) {
   const follow = (event: MouseEvent) => {
     const link = (event.target as Element).closest("a")
     const reference = link && readReferenceAttributes(link)

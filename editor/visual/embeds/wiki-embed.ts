@@ -1,6 +1,6 @@
 import type {EditorView} from "@codemirror/view"
 import {hasEnding} from "../../../packages/core"
-import type {EditorContext} from "../../context"
+import type {EditorContext, EditorWith} from "../../context"
 import {serializeWikiLink, type WikiLink} from "../../markdown"
 import {MountedBlockWidget, type MountedContent} from "../live-blocks/mounted-block"
 import {mountLiveEmbed} from "./live-embed"
@@ -15,7 +15,7 @@ function rewriteEmbed({raw, path}: WikiLink, title: string, newPath: string): st
 }
 
 /** The plugin that shows files of a kind. */
-const pluginFor = ({documentPlugins}: EditorContext, path: string) =>
+const pluginFor = ({documentPlugins}: EditorWith<"documentPlugins">, path: string) =>
   documentPlugins.find(({supportedExtensions}) => hasEnding(path, supportedExtensions))
 
 /** Shows what is in the note that an embed names, in a card. Answers what takes it away. */

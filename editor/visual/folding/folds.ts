@@ -11,7 +11,7 @@ import {
   type Transaction,
 } from "@codemirror/state"
 import {Decoration, type DecorationSet, EditorView} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorContext, EditorWith} from "../../context"
 import type {MarkdownIndex} from "../../markdown/block-index/records"
 import {isComposing, isDragging, visualModeFacet} from "../../syntax"
 import {searchMatchField} from "../search-match"
@@ -158,7 +158,7 @@ const keysOf = ({ranges}: Folds) => {
 }
 
 /** Has the folds of headings remembered. */
-const rememberFolds = (editor: EditorContext, field: StateField<Folds>) =>
+const rememberFolds = (editor: EditorWith<"blockFolding">, field: StateField<Folds>) =>
   EditorView.updateListener.of(({startState, state}) => {
     const {blockFolding} = editor
     const [before, after] = [startState.field(field), state.field(field)]

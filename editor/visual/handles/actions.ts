@@ -1,5 +1,5 @@
 import {isolateHistory} from "@codemirror/commands"
-import type {EditorContext} from "../../context"
+import type {EditorContext, EditorWith} from "../../context"
 import {mathFencesToDollars} from "../../syntax"
 import {editorTexts} from "../../texts"
 import {toggleFold} from "./fold"
@@ -9,14 +9,14 @@ import {type BlockTarget, bodyOf, withFolded} from "./target"
 export type BlockAction = "fold" | "delete" | "copy" | "cut" | "before" | "after"
 
 /** A block as other programs get it. */
-export function transferOf(editor: EditorContext, target: BlockTarget) {
+export function transferOf(editor: EditorWith<"parser" | "view">, target: BlockTarget) {
   const {state} = editor.view
   const body = bodyOf(state, target)
   const plain = target.prefix ? body : mathFencesToDollars(state, target.from, target.to)
   return {plain, html: editor.parser.html(body)}
 }
 
-async function copy(editor: EditorContext, target: BlockTarget) {
+async function copy(editor: EditorWith<"parser" | "preferences" | "view">, target: BlockTarget) {
   const {clipboard} = navigator
   if (!clipboard) throw new Error(editorTexts(editor.preferences.locale).blockActions.noClipboard)
   const {plain, html} = transferOf(editor, target)
@@ -24,7 +24,7 @@ async function copy(editor: EditorContext, target: BlockTarget) {
   await clipboard.write([new ClipboardItem({...blob("text/plain", plain), ...blob("text/html", html)})])
 }
 
-function remove({view}: EditorContext, {from, to}: BlockTarget) {
+function remove({view}: EditorWith<"view">, {from, to}: BlockTarget) {
   view.dispatch({
     changes: {from, to},
     selection: {anchor: from},
@@ -34,7 +34,7 @@ function remove({view}: EditorContext, {from, to}: BlockTarget) {
   })
 }
 
-function addLine({view}: EditorContext, {at, insert, start}: Insertion) {
+function addLine({view}: EditorWith<"view">, {at, insert, start}: Insertion) {
   view.dispatch({
     changes: {from: at, insert},
     selection: {anchor: start},

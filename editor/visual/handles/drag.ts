@@ -1,7 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {StateEffect} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {elementOf} from "../../page-nodes"
 import {type BlockFold, foldBlockEffect, foldedRangesOf} from "../folding"
 import {transferOf} from "./actions"
@@ -32,7 +32,7 @@ export class BlockDrag {
 
   constructor(
     private readonly view: EditorView,
-    private readonly editor: EditorContext,
+    private readonly editor: EditorWith<"composing" | "isReadOnly" | "parser" | "view">,
     handle: HTMLElement,
     target: () => BlockTarget | undefined,
   ) {

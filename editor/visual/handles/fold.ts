@@ -1,5 +1,5 @@
 import type {EditorView} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {headingLevel, setSourceRange, topNode} from "../../syntax"
 import {
   type BlockFold,
@@ -15,7 +15,7 @@ import {focusQuietly} from "../navigation/caret"
 import {type BlockTarget, isHeadingTarget} from "./target"
 
 /** Where the section of a heading ends, by the syntax tree: for texts whose headings aren't known yet. */
-function sectionEnd({view: {state}}: EditorContext, {from, to}: BlockTarget) {
+function sectionEnd({view: {state}}: EditorWith<"view">, {from, to}: BlockTarget) {
   const heading = topNode(state).childAfter(from)
   for (let next = heading?.nextSibling; heading && next; next = next.nextSibling)
     if (headingLevel(next) && headingLevel(next) <= headingLevel(heading)) return next.from
@@ -23,7 +23,10 @@ function sectionEnd({view: {state}}: EditorContext, {from, to}: BlockTarget) {
 }
 
 /** What folding a block hides; nothing where that would hide nothing. */
-export function foldOf(editor: EditorContext, target: BlockTarget): BlockFold | undefined {
+export function foldOf(
+  editor: EditorWith<"view" | "visualDocument">,
+  target: BlockTarget,
+): BlockFold | undefined {
   const {state} = editor.view
   const {from, to} = target
   const label = state.sliceDoc(from, to).replace(/\s+/g, " ").trim().slice(0, 96)
@@ -45,7 +48,7 @@ export const foldStandingFor = ({state}: EditorView, target: BlockTarget) =>
     : foldAt(state, target.from)
 
 /** Folds a block, or shows it again. */
-export function toggleFold(editor: EditorContext, target: BlockTarget) {
+export function toggleFold(editor: EditorWith<"view" | "visualDocument">, target: BlockTarget) {
   const {view} = editor
   const standing = foldStandingFor(view, target)
   if (standing) return unfold(view, standing.from)

@@ -1,5 +1,5 @@
 import {type EditorView, runScopeHandlers} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {isComposing, standsAlone} from "../../syntax"
 import {leaveBlockWidget} from "./across-blocks"
 import {selectAndFocus} from "./caret"
@@ -22,7 +22,7 @@ export function runHistoryKey(view: EditorView, event: KeyboardEvent): boolean {
  * the editor.
  */
 export function bindBlockWidgetKeys(
-  editor: EditorContext,
+  editor: EditorWith<"isReadOnly" | "replaceRange" | "revealSource">,
   view: EditorView,
   element: HTMLElement,
   range: () => {from: number; to: number},

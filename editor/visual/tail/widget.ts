@@ -1,7 +1,7 @@
 import {redo, undo} from "@codemirror/commands"
 import {EditorSelection} from "@codemirror/state"
 import {type EditorView, runScopeHandlers, WidgetType} from "@codemirror/view"
-import type {EditorContext, NestedEditor} from "../../context"
+import type {EditorContext, EditorWith, NestedEditor} from "../../context"
 import {keyName} from "../../shortcuts"
 import {
   addHardBreak,
@@ -40,7 +40,7 @@ class TailInput {
   private pause?: ReturnType<typeof setTimeout>
 
   constructor(
-    private readonly editor: EditorContext,
+    private readonly editor: EditorWith<"composing" | "createTailEditor" | "destroyed" | "finishComposition">,
     private readonly view: EditorView,
     private readonly files: TailFiles | undefined,
     element: HTMLElement,

@@ -1,5 +1,5 @@
 import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {elementOf, isElement} from "../../page-nodes"
 import {refreshVisualEffect} from "../../syntax"
 import {editorTexts} from "../../texts"
@@ -23,7 +23,7 @@ class FootnoteTooltip implements PluginValue {
 
   constructor(
     private readonly view: EditorView,
-    private readonly editor: EditorContext,
+    private readonly editor: EditorWith<"currentVisualDocument" | "isReadOnly" | "parser" | "preferences">,
   ) {
     const {tooltip, stop} = this
     const {signal} = stop
@@ -119,5 +119,6 @@ class FootnoteTooltip implements PluginValue {
   }
 }
 
-export const footnoteTooltip = (editor: EditorContext) =>
-  ViewPlugin.define(view => new FootnoteTooltip(view, editor))
+export const footnoteTooltip = (
+  editor: EditorWith<"currentVisualDocument" | "isReadOnly" | "parser" | "preferences">,
+) => ViewPlugin.define(view => new FootnoteTooltip(view, editor))

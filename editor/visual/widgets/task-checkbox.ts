@@ -1,11 +1,11 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
-import type {EditorContext} from "../../context"
+import type {EditorWith} from "../../context"
 import {isLocked} from "../../syntax"
 
 /** The box of a task, in place of its marker "[ ]". */
 export class TaskCheckboxWidget extends WidgetType {
   constructor(
-    private readonly editor: EditorContext,
+    private readonly editor: EditorWith<"replaceRange">,
     readonly checked: boolean,
     readonly readOnly: boolean,
   ) {

@@ -1,4 +1,4 @@
-import type {EditorContext} from "../../../context"
+import type {EditorWith} from "../../../context"
 import type {MarkdownParser} from "../../../markdown"
 import type {MarkdownIndex} from "../../../markdown/block-index/records"
 
@@ -72,9 +72,12 @@ function sameReferences(a: References | undefined, b: References | undefined) {
   )
 }
 
-const caches = new WeakMap<EditorContext, RenderCache>()
+const caches = new WeakMap<object, RenderCache>()
 
-export function renderCacheOf(editor: EditorContext, document: MarkdownIndex | undefined): RenderCache {
+export function renderCacheOf(
+  editor: EditorWith<"parser">,
+  document: MarkdownIndex | undefined,
+): RenderCache {
   const references = document?.references
   let cache = caches.get(editor)
   if (cache?.parser !== editor.parser || !sameReferences(cache.references, references))
