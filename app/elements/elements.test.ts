@@ -68,3 +68,16 @@ it("works in a child window, by keys too", async () => {
   for (const key of ["ArrowDown", "Enter"]) await child.keyboard.press(key)
   await page.locator("output", {hasText: "github-dark"}).waitFor()
 })
+
+it("lets no message stay whose time was over just as the window was left", async () => {
+  await open()
+  await button("Message").click()
+  const message = page.locator(".wb-toast", {hasText: "Path copied"})
+  await message.waitFor()
+  await page.evaluate(() => {
+    for (const end = performance.now() + 3100; performance.now() < end; ); // busy: its time ends unnoticed
+    dispatchEvent(new Event("blur"))
+    dispatchEvent(new Event("focus"))
+  })
+  await message.waitFor({state: "detached"})
+})
