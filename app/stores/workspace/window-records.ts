@@ -9,7 +9,19 @@ import {fsApi} from "../../services"
 const OPEN = ".open.windows.json"
 const CLOSED = ".closed.windows.json"
 
-export const stateFolderOf = (workspace: string) => childPath(toForwardSlashes(workspace), ".folivant")
+const stateFolderOf = (workspace: string) => childPath(toForwardSlashes(workspace), ".folivant")
+
+/** Files of this computer alone. They change all the time: version control couldn't go to another branch. */
+const UNSHARED = "*.windows.json\nfile-registry.json\nblock-folds.json\n"
+
+/** Makes the application's own folder in a workspace, if need be, and answers its path. */
+export async function openStateFolder(workspace: string): Promise<string> {
+  const folder = stateFolderOf(workspace)
+  await fsApi.mkdir(folder, {recursive: true})
+  const hasVersions = await fsApi.exists(childPath(workspace, ".git")).catch(() => false)
+  if (hasVersions) await fsApi.create(childPath(folder, ".gitignore"), UNSHARED)
+  return folder
+}
 
 export const openRecordPath = (stateFolder: string, identity: string) =>
   childPath(stateFolder, identity + OPEN)

@@ -11,7 +11,7 @@ import {useFileTreeStore} from "../tree/file-tree-store"
 import {WorkspaceResult} from "../workspace-result"
 import {useExtensionTabsStore} from "./extension-tabs"
 import {useLayoutStore} from "./layout"
-import {archiveWindowRecord, listWindowRecords, openRecordPath, stateFolderOf} from "./window-records"
+import {archiveWindowRecord, listWindowRecords, openRecordPath, openStateFolder} from "./window-records"
 
 /** Milliseconds between the last change of the window and the write of its record. */
 const SAVE_DELAY = 400
@@ -143,8 +143,7 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
       if (result === WorkspaceResult.SUCCESS || isWithoutFolder) windowApi.showsFolder(path)
       if (result !== WorkspaceResult.SUCCESS) return
       recentOpen.setCurrentDir(path)
-      const stateFolder = stateFolderOf(path)
-      await fsApi.mkdir(stateFolder, {recursive: true})
+      const stateFolder = await openStateFolder(path)
       const recordPath = openRecordPath(stateFolder, windowApi.getWindowId())
       const previous = record
       record = new JsonStateFile(recordPath)

@@ -65,6 +65,13 @@ afterEach(() => {
 })
 
 describe("a window's record", () => {
+  it("stays out of version control", async () => {
+    await mkdir(file(".git"))
+    const window = await startWindow("1")
+    await window.workspace.openWorkSpace(folder)
+    expect(await readFile(file(".folivant/.gitignore"), "utf8")).toContain("*.windows.json\n")
+  })
+
   it("brings back tabs, pins, expanded folders and panes", async () => {
     const first = await startWindow("1")
     await first.workspace.openWorkSpace(folder)
