@@ -1,16 +1,12 @@
 import type {StateCommand} from "@codemirror/state"
 import type {CommandTarget} from "../target"
-import {deleteListIndentSpace} from "./blank"
-import {keepBlockEnds} from "./block-ends"
-import {codeBodyBackspace, codeBodyDelete} from "./code-body"
-import {deleteEmptiedLine} from "./emptied-line"
-import {deleteEmptyMarks} from "./empty-marks"
-import {exitEmptyQuoteLine} from "./exit-quote"
-import {deleteHeadingMark} from "./heading-mark"
-import {isAfterQuoteMarker, joinBlocksCommand} from "./join-blocks"
-import {joinAnyLines, joinLines} from "./line-break"
-import {deleteListMarkerBackward, outdentItemBackward} from "./list-marker"
-import {deleteAtQuoteBoundary} from "./quote-boundary"
+import {codeBodyBackspace, codeBodyDelete, keepBlockEnds} from "./code-blocks"
+import {joinBlocksCommand} from "./join-blocks"
+
+import {deleteEmptiedLine, joinAnyLines, joinLines} from "./lines"
+import {deleteListIndentSpace, deleteListMarkerBackward, outdentItemBackward} from "./lists"
+import {deleteEmptyMarks, deleteHeadingMark} from "./marks"
+import {deleteAtQuoteBoundary, exitEmptyQuoteLine, isAfterQuoteMarker} from "./quotes"
 
 /** A rule, and whether it also holds in a block that the visual mode shows as source. */
 type DeletionRule = [rule: StateCommand, inSource?: "inSource"]

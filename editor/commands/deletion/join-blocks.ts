@@ -5,8 +5,8 @@ import {isEmptyItemLine, listItemAt, textBehindBlanks} from "../lists/items"
 import {replacing} from "../replace/selection"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
-import {emptyParagraphBeside} from "./empty-paragraph"
-import {shrinkListGapAtCaret} from "./list-gap"
+import {emptyParagraphBeside} from "./lines"
+import {shrinkListGapAtCaret} from "./lists"
 import {blockBelow, contentStart, edgeBlock, innermostEdge, isJoinable, neighbourOf} from "./neighbours"
 
 /** Whether only empty lines, none of which shows, lie between a quote's last text and the text after it. */
@@ -97,16 +97,3 @@ export const joinBlocksCommand =
     target.dispatch(state.update(replacing(state, {from, to}), {userEvent}))
     return true
   }
-
-/** Whether the caret stands between a quote marker and text: Backspace then must leave the marker alone. */
-export function isAfterQuoteMarker(target: CommandTarget): boolean {
-  const caret = editableCaret(target)
-  if (caret === undefined) return false
-  const {state} = target
-  const line = state.doc.lineAt(caret)
-  const marker = />[ \t]?$/.exec(line.text.slice(0, caret - line.from))
-  if (!marker || !line.text.slice(caret - line.from).trim()) return false
-  const end = line.from + marker.index + 1
-  const node = nodeAt(state, end, -1)
-  return node.name === "QuoteMark" && node.to === end
-}

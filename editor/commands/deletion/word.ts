@@ -6,7 +6,7 @@ import {replacing} from "../replace/selection"
 import {partOf} from "../replace/text"
 import {type CommandTarget, editableCaret} from "../target"
 import type {Direction} from "./delete"
-import {deleteEmptyMarks} from "./empty-marks"
+import {deleteEmptyMarks} from "./marks"
 
 /** Where the word beside a caret ends, as a number of characters; blanks right at the caret belong to it. */
 function wordLength(state: EditorState, text: string, direction: Direction): number {

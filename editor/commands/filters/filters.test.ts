@@ -4,7 +4,7 @@ import {describe, expect, it} from "vitest"
 import {codeContextAt} from "../../syntax"
 import {markedText, parsed, stateOf} from "../testing"
 import {inputFilters} from "."
-import {fixUndoSelection} from "./undo-selection"
+import {fixUndoSelection} from "./caret"
 
 const stateWithFilters = (marked: string) => stateOf(marked, inputFilters)
 const apply = (state: EditorState, ...specs: TransactionSpec[]) => parsed(state.update(...specs).state)

@@ -1,19 +1,18 @@
 import type {Extension} from "@codemirror/state"
 import {deletionGapField, emptyMarksField} from "../../syntax"
 import {editGate} from "../replace/gate"
-import {beforeBlockFilter} from "./before-block"
-import {besideMarksFilter} from "./beside-marks"
-import {caretClampFilter} from "./caret-clamp"
-import {emptyFenceTypingFilter} from "./empty-fence"
-import {fenceCloseOnLeaveFilter} from "./fence-close"
-import {fenceExtensionFilter} from "./fence-extension"
+import {caretClampFilter} from "./caret"
+import {
+  emptyFenceTypingFilter,
+  fenceCloseOnLeaveFilter,
+  fenceExtensionFilter,
+  mathCloseFilter,
+} from "./fences"
 import {frontMatterEndFilter} from "./front-matter-end"
-import {leaveMarksFilter} from "./leave-marks"
-import {mathCloseFilter} from "./math-close"
-import {ownLineFilter} from "./own-line"
+import {renumberFilter, tornItemFilter} from "./lists"
+import {besideMarksFilter, leaveMarksFilter} from "./marks"
+import {beforeBlockFilter, ownLineFilter} from "./paragraphs"
 import {quoteSpacingFilter} from "./quote-spacing"
-import {renumberFilter} from "./renumber"
-import {tornItemFilter} from "./torn-item"
 
 /**
  * What follows a change or a move of the caret, in the same transaction and so in the same undo step.

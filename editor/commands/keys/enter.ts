@@ -22,7 +22,7 @@ import {
   waitingMarks,
 } from "../../syntax"
 import {breakParagraph, isEmptyAfterBreak} from "../break-paragraph"
-import {exitQuoteOnEnter} from "../deletion/exit-quote"
+import {exitQuoteOnEnter} from "../deletion/quotes"
 import {autoCloseFence, openFenceAboveText} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
 import {insertStructure} from "../insert"

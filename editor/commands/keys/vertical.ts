@@ -11,7 +11,7 @@ import {
   visualModeFacet,
 } from "../../syntax"
 import {goalColumnOf, setVisualLineMoveOrigin, visualLineMoveOrigin} from "../../visual"
-import {movedCaret} from "../filters/caret-clamp"
+import {movedCaret} from "../filters/caret"
 
 const caretWithGoal = ({head, assoc, bidiLevel}: SelectionRange, goal: number) =>
   EditorSelection.cursor(head, assoc, bidiLevel ?? undefined, goal)

@@ -5,7 +5,7 @@ import {type CodeContext, codeContextAt, isLocked, sourceRangeOf, visualModeFace
 import {navigateAcrossBlocks} from "../../visual"
 import {hasChosenCompletion, isCompleting} from "../choosing"
 import {deleteStructure} from "../deletion"
-import {keepBlockEnds} from "../deletion/block-ends"
+import {keepBlockEnds} from "../deletion/code-blocks"
 import {deleteWord} from "../deletion/word"
 import {autoCloseFence} from "../fences/closing"
 import {moveItems} from "../lists/move-item"

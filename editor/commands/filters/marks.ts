@@ -1,8 +1,9 @@
-import type {ChangeSpec, EditorState} from "@codemirror/state"
+import {type ChangeSpec, type EditorState, Transaction} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
 import {breakWidth, codeContextAt, deletionGapOf, emptyMarksOf, lineContentStart, nodeAt} from "../../syntax"
 import {isEmphasisMark} from "../inline-markup/marks"
 import {parsedAtCaret} from "../keys/parsed-text"
-import {visualFilter} from "./visual-filter"
+import {isTextEdit, visualFilter} from "./visual-filter"
 
 /** Marks that count as such only right beside text. */
 const closing = /^[*_~=]+/
@@ -69,4 +70,52 @@ export const leaveMarksFilter = visualFilter(transaction => {
   const changes =
     waiting ?? (isBesideBlank && !codeContextAt(startState, head) ? freeBlanks(startState, head) : undefined)
   return changes ? [transaction, {changes, sequential: true, userEvent: "input.format"}] : transaction
+})
+
+/** Marks right before an opening one, or right behind a closing one, belong to formats around it: the last of them. */
+function outermost(mark: SyntaxNode, side: "prevSibling" | "nextSibling"): SyntaxNode {
+  let last = mark
+  for (
+    let next = mark.parent?.[side];
+    next && !next[side] && isEmphasisMark(next);
+    next = last.parent?.[side]
+  )
+    last = next
+  return last
+}
+
+/** Where text goes that is put at a caret in or at the marks of a format, which it would destroy. */
+function placeBeside(state: EditorState, caret: number, isBlank: boolean): number | undefined {
+  const mark = nodeAt(state, caret, -1)
+  // Between a link's text and its address it is text.
+  if (mark.name === "LinkMark" && mark.to === caret && mark.from > mark.parent!.from) {
+    const next = mark.nextSibling
+    return next?.from === caret && /^(?:LinkMark|LinkLabel)$/.test(next.name) ? mark.from : undefined
+  }
+  if (!isEmphasisMark(mark)) return
+  const opens = !mark.prevSibling
+  if (mark.to > caret && mark.from < caret && !isBlank) return opens ? mark.to : mark.from
+  // Beside a blank, marks would be none.
+  if (!isBlank || (!opens && mark.to === caret)) return
+  return opens ? outermost(mark, "prevSibling").from : outermost(mark, "nextSibling").to
+}
+
+/** Text put into the marks of a format goes beside them. Other signs change the marks, as who types them means it. */
+export const besideMarksFilter = visualFilter(transaction => {
+  const {startState, changes} = transaction
+  const {head, empty} = startState.selection.main
+  if (!transaction.docChanged || !empty || !isTextEdit(transaction)) return transaction
+  let typed = ""
+  changes.iterChanges((from, to, _fromB, _toB, text) => {
+    if (from === head && to === head && text.lines === 1) typed = text.toString()
+  })
+  if (!/^[\p{L}\p{N} \t]/u.test(typed)) return transaction
+  const place = placeBeside(startState, head, /^[ \t]/.test(typed))
+  if (place === undefined) return transaction
+  return {
+    changes: {from: place, insert: typed},
+    selection: {anchor: place + typed.length},
+    scrollIntoView: true,
+    userEvent: transaction.annotation(Transaction.userEvent),
+  }
 })

@@ -1,8 +1,16 @@
-import {nodeAt, outward} from "../../syntax"
+import {emptyMarksOf, nodeAt, outward} from "../../syntax"
 import {gapAbove, gapBelow} from "../paragraph-gaps"
 import {type CommandTarget, editableCaret} from "../target"
-import {deleteText} from "./delete"
+import {type Direction, deleteText} from "./delete"
 import {contentStart} from "./neighbours"
+
+/** Marks with only the caret between them go together. */
+export const deleteEmptyMarks =
+  (direction: Direction) =>
+  (target: CommandTarget): boolean => {
+    const marks = emptyMarksOf(target.state)
+    return marks !== null && editableCaret(target) !== undefined && deleteText(target, direction, marks)
+  }
 
 /** Backspace right before a heading's text makes a paragraph of it. */
 export function deleteHeadingMark(target: CommandTarget): boolean {

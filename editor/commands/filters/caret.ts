@@ -1,5 +1,12 @@
-import {EditorSelection, type EditorState, type SelectionRange} from "@codemirror/state"
-import {clampCaretToContent, isDragging, lineContentStart, sourceRangeIn, type TextRange} from "../../syntax"
+import {EditorSelection, type EditorState, type SelectionRange, Transaction} from "@codemirror/state"
+import {
+  clampCaretToContent,
+  isDragging,
+  lineContentStart,
+  sourceRangeIn,
+  sourceRangeOf,
+  type TextRange,
+} from "../../syntax"
 import {visualFilter} from "./visual-filter"
 
 /** Moves a caret, keeping what the framework remembers of it. */
@@ -41,4 +48,27 @@ function withoutMarker(source: TextRange | null, state: EditorState, range: Sele
     range.goalColumn,
     range.bidiLevel ?? undefined,
   )
+}
+
+const isHistory = (transaction: Transaction) =>
+  transaction.isUserEvent("undo") || transaction.isUserEvent("redo")
+
+/** Moves a caret that undo or redo left where nothing shows to the text there. */
+export function fixUndoSelection(transactions: readonly Transaction[]): readonly Transaction[] {
+  const last = transactions.at(-1)
+  if (!last || !transactions.some(isHistory)) return transactions
+  const {state} = last
+  if (sourceRangeOf(state)) return transactions
+  const ranges = state.selection.ranges.map(range => {
+    if (!range.empty) return range
+    const position = clampCaretToContent(state, range.head, range.head)
+    return position === range.head ? range : movedCaret(range, position)
+  })
+  if (ranges.every((range, index) => range === state.selection.ranges[index])) return transactions
+  const correction = state.update({
+    selection: EditorSelection.create(ranges, state.selection.mainIndex),
+    annotations: Transaction.addToHistory.of(false),
+    scrollIntoView: last.scrollIntoView,
+  })
+  return [...transactions, correction]
 }

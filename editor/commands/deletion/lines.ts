@@ -1,8 +1,10 @@
 import {isolateHistory} from "@codemirror/commands"
-import type {EditorState} from "@codemirror/state"
+import type {EditorState, Line} from "@codemirror/state"
 import {
+  blankRunAt,
   breakWidth,
   codeContextAt,
+  deletionGapOf,
   enclosing,
   isBlankQuoteLine,
   isHardBreakTailLine,
@@ -10,6 +12,7 @@ import {
   lineContentStart,
   listContinuationIndent,
   type TextRange,
+  topNode,
 } from "../../syntax"
 import {replacing} from "../replace/selection"
 import {type CommandTarget, editableCaret} from "../target"
@@ -79,3 +82,46 @@ export const joinAnyLines =
     if (isBlank) return deleteText(target, direction, {from: above.to, to: textStart})
     return joinTexts(target, direction, {from: above.to, to: textStart})
   }
+
+/** A line of a paragraph that has just lost its last letter goes with the next key, and the lines around it stay together. */
+export const deleteEmptiedLine =
+  (direction: Direction) =>
+  (target: CommandTarget): boolean => {
+    const {state} = target
+    const {doc} = state
+    const caret = editableCaret(target)
+    const gap = deletionGapOf(state)
+    if (caret === undefined || !gap) return false
+    const line = doc.lineAt(caret)
+    if (!isBlankQuoteLine(line.text)) return false
+    const isFirst = gap.from === line.from
+    if (direction < 0) {
+      let number = line.number - 1
+      while (number > 1 && isBlankQuoteLine(doc.line(number).text)) number--
+      if (number < 1) return false
+      const above = doc.line(number)
+      if (isFirst) return deleteText(target, -1, {...gap, caret: above.to})
+      return deleteText(target, -1, {from: above.to - breakWidth(above.text), to: line.to})
+    }
+    if (line.number === doc.lines || isBlankQuoteLine(doc.line(line.number + 1).text)) return false
+    const next = doc.line(line.number + 1)
+    const start = lineContentStart(state, next.from)?.to ?? next.from
+    return deleteText(target, 1, {from: line.from, to: next.from, caret: line.from + start - next.from})
+  }
+
+/** The empty paragraph that shows right above (direction -1) or below a line, with the blank line that sets it apart. */
+export function emptyParagraphBeside(
+  state: EditorState,
+  line: Line,
+  direction: Direction,
+): TextRange | undefined {
+  const {doc} = state
+  const run = blankRunAt(state, topNode(state), line.number + direction)
+  if (!run || run.last === run.first || run.inList) return
+  const [first, last] = direction < 0 ? [run.last - 1, run.last] : [run.first, run.first + 1]
+  const shows = [first - 1, first, last, last + 1].some(
+    number => number >= run.first && number <= run.last && run.keepAt(number),
+  )
+  if (!shows) return
+  return direction < 0 ? {from: doc.line(first).from, to: line.from} : {from: line.to, to: doc.line(last).to}
+}
