@@ -1,6 +1,7 @@
 import {syntaxTree} from "@codemirror/language"
 import {type EditorState, StateField, type Text, type Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {closingFence, enclosing} from "../nodes"
 import {mathEnabledFacet, visualModeFacet} from "./modes"
 import {defineSignal} from "./signal"
 
@@ -70,6 +71,14 @@ function wasInsideLiteral(transaction: Transaction, marker: number) {
   return false
 }
 
+/** Whether a block that was closed before only has the caret in front of it again. */
+function wasClosed({startState, changes}: Transaction, marker: number) {
+  const before = changes.invertedDesc.mapPos(marker, 1)
+  const node = enclosing(startState, before, 1, "FencedCode")
+  const closing = node?.from === before ? closingFence(node) : null
+  return closing !== null && !changes.touchesRange(closing.from, closing.to)
+}
+
 function insertsLineBreak(transaction: Transaction) {
   let found = false
   transaction.changes.iterChanges((_fromA, _toA, _fromB, _toB, inserted) => {
@@ -95,6 +104,8 @@ function updateDraftFence(value: DraftFenceState, transaction: Transaction): Dra
   const {main} = state.selection
   const draft = main.empty ? draftOn(state, main.head) : undefined
   if (!draft || wasInsideLiteral(transaction, draft.marker)) return endingAt(oldMarker)
+  if (!transaction.isUserEvent("input.type") && wasClosed(transaction, draft.marker))
+    return endingAt(oldMarker)
   return {draft, invalidate: draft.marker}
 }
 

@@ -71,6 +71,17 @@ describe("a fence that is being typed", () => {
     expect(syntaxTree(session.state).toString()).toContain("FencedCode")
   })
 
+  it("is none where undo only brings the caret to a finished block", () => {
+    const session = new Session("a\n\n|\n\n$$\nx\n$$")
+    session.dispatch({changes: {from: 3, to: 5}, selection: {anchor: 3}, userEvent: "delete.forward"})
+    session.dispatch({selection: {anchor: 3}})
+    session.run(undo)
+    session.run(redo)
+    session.run(undo)
+    session.dispatch({selection: {anchor: 5}})
+    expect(draftFence(session.state)).toBeUndefined()
+  })
+
   it("is none inside code, or after pasting", () => {
     expect(draftFence(new Session("```\n|\n```").type("~~~").state)).toBeUndefined()
     const session = new Session("|")
