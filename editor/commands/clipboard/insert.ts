@@ -53,7 +53,7 @@ function wouldTearFormat(state: EditorState, source: string) {
   const {from} = state.selection.main
   const inHeading = [...outward(nodeAt(state, from, -1))].some(isHeading)
   const split = splitPointAt(state, from)
-  return (inHeading || /\n[ \t]*\n/.test(source)) && (split.close !== "" || split.from !== from)
+  return (inHeading || /^\s*\n|\n[ \t]*\n|\n\s*$/.test(source)) && (split.close !== "" || split.from !== from)
 }
 
 /** The same for plain text. Nothing where it is pasted as it stands. */
@@ -69,7 +69,7 @@ export function pasteSource(state: EditorState, source: string): TransactionSpec
     return pasteSlice(state, {text: source.trimEnd(), openStart: false, openEnd})
   }
   if (/\n/.test(source) && wouldTearFormat(state, source))
-    return pasteSlice(state, {text: source.trimEnd(), openStart: true, openEnd: true})
+    return pasteSlice(state, {text: source.replace(/^\s*\n|\s+$/g, ""), openStart: true, openEnd: true})
   const isFit = hasLineStarts(state, source)
   return isFit ? undefined : state.replaceSelection(withLineStarts(state, source))
 }

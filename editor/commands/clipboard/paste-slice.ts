@@ -105,7 +105,7 @@ function keepItem(steps: Steps, start: number, prefix: string) {
 /** Puts a part of a note in the place of the selection; nothing where there is no text around it. */
 export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | undefined {
   const steps = new Steps(state)
-  const source = slice.text.replace(/^\n+|\n+$/g, "")
+  const source = slice.text.replace(/^(?:[ \t]*\n)+|(?:\n[ \t]*)+$/g, "")
   // Line breaks at an end part what is pasted from the text there.
   const openStart = slice.openStart && slice.text.startsWith(source)
   const openEnd = slice.openEnd && slice.text.endsWith(source)

@@ -39,16 +39,17 @@ export function textDrags() {
     },
     drop(event, view) {
       const {state} = view
-      const isOwn = dragged?.doc === state.doc && dragged.selection.eq(state.selection)
-      if (!isOwn || state.readOnly || event.dataTransfer?.files.length) return false
+      // The selection may have taken in the marks around it since.
+      const source = dragged?.doc === state.doc ? dragged : undefined
+      if (!source || state.readOnly || event.dataTransfer?.files.length) return false
       event.preventDefault()
       dragged = undefined
       const position = view.posAtCoords({x: event.clientX, y: event.clientY}, false)
-      const {from, to} = state.selection.main
+      const {from, to} = source.selection.main
       const isCopy = event.ctrlKey || event.altKey
       view.focus()
       if (position < from || position > to)
-        view.dispatch(dropSelection(state, position, isCopy), {
+        view.dispatch(dropSelection(source, position, isCopy), {
           userEvent: isCopy ? "input.drop" : "move.drop",
         })
       return true

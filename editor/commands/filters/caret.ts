@@ -53,16 +53,29 @@ function withoutMarker(source: TextRange | null, state: EditorState, range: Sele
 const isHistory = (transaction: Transaction) =>
   transaction.isUserEvent("undo") || transaction.isUserEvent("redo")
 
-/** Moves a caret that undo or redo left where nothing shows to the text there. */
+/** Whether a selection holds text that a transaction has just brought. Its ends may have changed sides with that. */
+function holdsNewText({changes}: Transaction, {from, to}: SelectionRange) {
+  let isNew = from > to
+  changes.iterChangedRanges((_fromA, _toA, fromB, toB) => {
+    isNew ||= Math.max(from, fromB) < Math.min(to, toB)
+  })
+  return isNew
+}
+
+/**
+ * Moves a caret that undo or redo left where nothing shows to the text there. What is redone in place of a selection
+ * isn't selected: the next letter would replace it.
+ */
 export function fixUndoSelection(transactions: readonly Transaction[]): readonly Transaction[] {
   const last = transactions.at(-1)
   if (!last || !transactions.some(isHistory)) return transactions
   const {state} = last
-  if (sourceRangeOf(state)) return transactions
   const ranges = state.selection.ranges.map(range => {
-    if (!range.empty) return range
-    const position = clampCaretToContent(state, range.head, range.head)
-    return position === range.head ? range : movedCaret(range, position)
+    const isRedone = !range.empty && last.isUserEvent("redo") && holdsNewText(last, range)
+    if (!range.empty && !isRedone) return range
+    const head = Math.max(range.from, range.to)
+    const position = sourceRangeOf(state) ? head : clampCaretToContent(state, head, head)
+    return range.empty && position === head ? range : movedCaret(range, position)
   })
   if (ranges.every((range, index) => range === state.selection.ranges[index])) return transactions
   const correction = state.update({

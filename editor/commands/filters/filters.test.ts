@@ -163,6 +163,8 @@ describe("deleting a selection", () => {
     ["leaves a nested item in its place", "- |a\n|  - b", "- |b"],
     ["takes all of a document", "|- a\n- b|", "|"],
     ["lets numbers count on", "1. a\n2. |b\n|3. c\n4. d\n7. e", "1. a\n2. |c\n3. d\n7. e"],
+    ["an empty line of an item", "- a\n\n  |\n|- b", "- a\n\n- |b"],
+    ["a quote's code in an item", "|- a\n\n  > ```\n  > |b\n  > ```\n- c", "- > ```\n  > |b\n  > ```\n- c"],
     ["also from the first", "5. |a\n|6. b\n7. c", "5. |b\n6. c"],
     ["in the lists around it", "1. a\n   1. b|\n2. c|\n3. d", "1. a\n   1. b|\n2. d"],
     [
@@ -179,6 +181,25 @@ it("makes one of two formats when the letter between them goes", () => {
   const {head} = state.selection.main
   const changes = {from: head - 1, to: head}
   expect(markedText(apply(state, {changes, userEvent: "delete.backward"}))).toBe("**a|c**")
+})
+
+it("selects nothing that is redone in a selection's place, but what a format is given again", () => {
+  const redone = (marked: string, insert: string) => {
+    const state = stateWithFilters(marked)
+    const transactions: Transaction[] = []
+    const dispatch = (transaction: Transaction) => transactions.push(transaction)
+    const {from, to} = state.selection.main
+    const changes = [
+      {from, insert},
+      {from: to, insert},
+    ]
+    const edited = insert === "x" ? state.update(state.replaceSelection("x")) : state.update({changes})
+    undo({state: edited.state, dispatch})
+    redo({state: transactions[0]!.state, dispatch})
+    return markedText(fixUndoSelection([transactions[1]!]).at(-1)!.state)
+  }
+  expect(redone("a |word| b", "x")).toBe("a x| b")
+  expect(redone("a |word| b", "**")).toBe("a **|word|** b")
 })
 
 it("takes undo and redo back from a closing fence into the code", () => {

@@ -19,7 +19,7 @@ import {
   topNode,
 } from "../../syntax"
 import {textOf} from "../inline-markup/blocks"
-import {isEmptyItemLine, listItemAt} from "../lists/items"
+import {continuationLineItem, isEmptyItemLine, listItemAt} from "../lists/items"
 
 /** The cells of a table with text in them, row by row. In quotes and lists only Markdown's own tables are any. */
 export function tableCells(state: EditorState, node: SyntaxNode): TableCells | undefined {
@@ -89,7 +89,8 @@ const isLeaf = (node: SyntaxNode) => isTextBlock(node) || isRawBlock(node) || ot
 
 /** The paragraph or item without text that a line shows as. */
 function emptyBlockAt(state: EditorState, line: Line): Leaf | undefined {
-  const isItem = isEmptyItemLine(line) && listItemAt(state, line.to)
+  const isItem =
+    (isEmptyItemLine(line) && listItemAt(state, line.to)) || continuationLineItem(state, line.number)
   if (!isItem && !blankRunAt(state, topNode(state), line.number)?.keep) return
   const from = isItem ? line.to : line.from + quotePrefix(line.text).length
   return {kind: "text", parent: nodeAt(state, from, -1), from, to: from, start: from, end: line.to}

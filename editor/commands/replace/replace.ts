@@ -11,6 +11,7 @@ import {
   isBlankQuoteLine,
   isListItem,
   lineContentStart,
+  listContinuationIndent,
   quotePrefix,
   sourceRangeOf,
   type TextRange,
@@ -177,7 +178,10 @@ function lineStartOf(state: EditorState, leaf: Leaf, start: number, above: Leaf)
   const content = item && edgeBlock(item, 1)
   const movesUp = content && doc.lineAt(content.from).number < doc.lineAt(leaf.start).number
   const place = movesUp ? content.from : undefined
-  const text = doc.sliceString(line.from, place ?? leaf.start)
+  const inside = item && movesUp ? (listContinuationIndent(state, item)?.length ?? 0) : 0
+  const around = movesUp ? doc.sliceString(doc.lineAt(leaf.start).from + inside, leaf.start) : ""
+  // A quote within the item comes along.
+  const text = doc.sliceString(line.from, place ?? leaf.start) + (around.includes(">") ? around : "")
   return {
     text: item ? numbered(state, item, start, text) : text,
     /** Where that is, if the block moves up. */
