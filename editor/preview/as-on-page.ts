@@ -23,10 +23,11 @@ function strikeItem(item: Element) {
     if (isElement(node)) {
       if (!node.matches("input, ul, ol, pre")) node.classList.add("qz-task-completed")
     } else if (node.textContent!.trim()) {
+      const [blank] = /^\s*/.exec(node.textContent!)!
       const text = document.createElement("span")
       text.className = "qz-task-completed"
-      node.replaceWith(text)
-      text.append(node)
+      text.textContent = node.textContent!.slice(blank.length)
+      node.replaceWith(blank, text)
     }
 }
 

@@ -73,7 +73,7 @@ it("makes a page that needs nothing else", async () => {
   expect(article).toMatch(/>Note\b/)
   expect(article).toMatch(/>1\.<\/span> Small print/)
   expect(article).toContain("YAML document properties")
-  expect(article).toMatch(/<span class="qz-task-completed"> done\s*<\/span>\s*<ul>/)
+  expect(article).toMatch(/<span class="qz-task-completed">done\s*<\/span>\s*<ul>/)
   expect(article).toMatch(/<span class="[^"]+">let<\/span> code/)
   // Names that mean no language on the page mean none here.
   expect(article).toContain(">let plain")
