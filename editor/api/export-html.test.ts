@@ -47,12 +47,17 @@ it("makes a long document in pieces, which nobody notices", async () => {
 [a link]: x.md
 
 `
-  const isSame = await page.evaluate(source => {
-    const {editor} = window
-    editor.setContent(source)
-    const whole = Object.assign(document.createElement("template"), {innerHTML: editor.parser.html(source)})
-    return editor.getHtml().then(html => html === whole.innerHTML)
-  }, part.repeat(100))
+  const list = "1. an *item*\n   - below\n\n     > more\n".repeat(1000)
+  const table = `\n| a | b |\n| - | - |\n${"| c | **d** |\n".repeat(2000)}\nend`
+  const isSame = await page.evaluate(
+    source => {
+      const {editor} = window
+      editor.setContent(source)
+      const whole = Object.assign(document.createElement("template"), {innerHTML: editor.parser.html(source)})
+      return editor.getHtml().then(html => html === whole.innerHTML)
+    },
+    part.repeat(100) + list + table,
+  )
   expect(isSame).toBe(true)
 })
 

@@ -1,5 +1,6 @@
 import type {EditorContext, EditorWith} from "../context"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
+import {appendPiece} from "../markdown/html-pieces"
 import {fencedDiagrams} from "../visual/diagrams/fences"
 import {renderDiagram} from "../visual/diagrams/render"
 import {linkHeadings} from "./export-headings"
@@ -27,7 +28,7 @@ export async function exportHtml(editor: EditorContext, signal: AbortSignal): Pr
   for (const piece of editor.parser.htmlPieces(text)) {
     const part = document.createElement("template")
     part.innerHTML = piece
-    page.content.append(part.content)
+    appendPiece(page.content, part.content)
     await nextTask()
     signal.throwIfAborted()
   }

@@ -6,6 +6,9 @@ const withoutEnd = /^(?:area|base|br|col|embed|hr|img|input|link|meta|param|sour
 /** They end where the next one begins. */
 const endsItself = /^(?:li|p|t[dhr]|tbody|thead|tfoot|d[dt]|option|r[pt])$/
 
+/** Whether an element is counted while it is open. */
+export const countsAsOpen = ({tag}: {tag: string}) => !endsItself.test(tag)
+
 /** Counts the elements that HTML has opened and not closed, as it comes. */
 export class OpenElements {
   depth = 0

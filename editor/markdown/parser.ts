@@ -1,13 +1,14 @@
 import {linkOutsidePictures} from "./asks-nobody"
-import {OpenElements} from "./html-nesting"
+import {countsAsOpen, OpenElements} from "./html-nesting"
+import {endOf, endsPart, startWithin} from "./html-pieces"
 import {MarkdownReader} from "./reader"
 import {installRenderers} from "./rendering"
 import {isSafeAttribute, sanitizeHtml} from "./sanitize"
 import type {SyntaxOptions} from "./syntax-options"
-import type {LinkReference} from "./tokens"
+import type {LinkReference, Token} from "./tokens"
 
-/** Makes for a few hundredths of a second of work. */
-const PIECE_LENGTH = 50_000
+/** Makes for a hundredth of a second of work, and as much when it is shown. */
+const PIECE_LENGTH = 20_000
 
 /** Renders Markdown to safe HTML under a set of syntax options. Other options need another instance. */
 export class MarkdownParser extends MarkdownReader {
@@ -25,8 +26,8 @@ export class MarkdownParser extends MarkdownReader {
   }
 
   /**
-   * The HTML of a whole document in pieces that lie side by side, so that others get their turn while a long one is
-   * made. They end where no element is open that the text's own HTML has begun. Lines stand as they do in the text.
+   * The HTML of a whole document in pieces for `appendPiece`, so that others get their turn while a long one is made. They
+   * end where no element is open that the text's own HTML has begun. Lines stand as they do in the text.
    */
   *htmlPieces(text: string): Generator<string> {
     const reading = this.readInPieces(text)
@@ -35,17 +36,20 @@ export class MarkdownParser extends MarkdownReader {
     const {tokens} = read.value
     const environment = {...read.value.environment, keepsLines: true}
     const elements = new OpenElements()
+    const open: Token[] = []
     let html = ""
     let start = 0
-    for (const [index, {level, nesting}] of tokens.entries()) {
-      if (level > 0 || nesting > 0) continue
-      const block = this.md.renderer.render(tokens.slice(start, index + 1), this.md.options, environment)
+    for (const [index, token] of tokens.entries()) {
+      if (token.nesting > 0) open.push(token)
+      else if (token.nesting < 0) open.pop()
+      if (open.length && !endsPart(token)) continue
+      const part = this.md.renderer.render(tokens.slice(start, index + 1), this.md.options, environment)
       start = index + 1
-      elements.read(block)
-      html += block
-      if (html.length < PIECE_LENGTH || elements.depth) continue
-      yield this.safe(html)
-      html = ""
+      elements.read(part)
+      html += part
+      if (html.length < PIECE_LENGTH || elements.depth > open.filter(countsAsOpen).length) continue
+      yield this.safe(html + endOf(open))
+      html = startWithin(open)
     }
     yield this.safe(html)
   }

@@ -51,18 +51,19 @@ interface RenderedText {
   onChange?(): void
 }
 
+/** Rendered text that loads nothing yet: images begin to load as soon as they are in a page. */
+export const readRendered = (html: string): DocumentFragment =>
+  Object.assign(document.createElement("template"), {innerHTML: html}).content
+
 /**
- * Fills an element with rendered text and shows the local pictures in it, for which the page would look beside itself.
- * Answers the function that ends it.
+ * Shows the local pictures in rendered text, for which the page would look beside itself. Answers the function that ends
+ * it.
  */
-export function showRenderedText(
+export function showPictures(
   editor: LinkSource,
-  element: Element,
-  html: string,
+  content: DocumentFragment,
   {sourceHref, onChange}: RenderedText = {},
 ): () => void {
-  // Images begin to load as soon as they are in a page.
-  const {content} = Object.assign(document.createElement("template"), {innerHTML: html})
   const stops: (() => void)[] = []
   for (const image of content.querySelectorAll<HTMLImageElement>(`img[src], img[${heldSource}]`)) {
     const target = image.getAttribute("src") ?? image.getAttribute(heldSource)!
@@ -71,10 +72,17 @@ export function showRenderedText(
     image.removeAttribute("src")
     stops.push(bindLocalImage(editor, image, {target, syntax: "markdown", sourceHref}, onChange))
   }
-  element.replaceChildren(content)
   return () => {
     for (const stop of stops) stop()
   }
+}
+
+/** Fills an element with rendered text and its pictures. Answers the function that ends it. */
+export function showRenderedText(editor: LinkSource, element: Element, html: string): () => void {
+  const content = readRendered(html)
+  const stop = showPictures(editor, content)
+  element.replaceChildren(content)
+  return stop
 }
 
 /** Gives images the addresses back that the document has for them, before rendered text becomes Markdown or HTML. */

@@ -7,7 +7,7 @@ export {
 } from "./attributes"
 export {referenceCache, referenceInvalidationPlugin} from "./cache"
 export {followReferences, type LoadReference} from "./follow"
-export {restoreLocalImages, showRenderedText} from "./images"
+export {readRendered, restoreLocalImages, showPictures, showRenderedText} from "./images"
 export {
   keepLinksMarked,
   linkStatusAttributes,

@@ -1,6 +1,7 @@
 import {StateEffect} from "@codemirror/state"
 import type {LinkSource} from "../context"
 import type {Reference, ReferenceResolution} from "../options"
+import {Pace} from "../pace"
 import {readReferenceAttributes, referenceAttributes, setAttributes} from "./attributes"
 import {referenceCache} from "./cache"
 
@@ -10,7 +11,9 @@ export const linkStatusEffect = StateEffect.define()
 /** So many links are remembered that don't show any more. */
 const capacity = 1024
 /** Milliseconds for which the first answers wait for the others, so that all are drawn at once. */
-const patience = 300
+const patience = 1000
+/** Questions to the application that are on their way together: thousands at once would hold up the window. */
+const mostQuestions = 50
 
 type Status = Pick<ReferenceResolution, "status" | "anchorStatus">
 
@@ -26,10 +29,12 @@ interface Known {
 class LinkStatuses {
   private readonly known = new Map<string, Known>()
   private drawing = 0
+  private readonly questions = new Set<Known>()
   private asking = 0
   private nextDrawing?: ReturnType<typeof setTimeout>
+  private lastDrawing = Promise.resolve()
   /** Mark links that the editor doesn't draw itself. */
-  readonly markers = new Set<() => void>()
+  readonly markers = new Set<() => Promise<void>>()
   private asked = new AbortController()
 
   constructor(private readonly editor: LinkSource) {
@@ -53,38 +58,55 @@ class LinkStatuses {
     }
     const asked: Known = {reference, drawing: this.drawing}
     this.known.set(key, asked)
-    void this.ask(asked)
+    this.ask([asked])
   }
 
   /** The old status shows until there is a new one. */
   private renew() {
     this.asked.abort()
     this.asked = new AbortController()
-    for (const known of this.known.values()) void this.ask(known)
+    this.ask(this.known.values())
   }
 
-  private async ask(known: Known) {
+  private ask(asked: Iterable<Known>) {
+    for (const known of asked) this.questions.add(known)
+    while (this.questions.size && this.asking < mostQuestions) void this.askInTurn()
+  }
+
+  private async askInTurn() {
     this.asking++
+    for (const known of this.questions) {
+      this.questions.delete(known)
+      await this.find(known)
+    }
+    this.asking--
+    if (this.asking || !this.nextDrawing) return
+    clearTimeout(this.nextDrawing)
+    this.drawAfter(0)
+  }
+
+  private async find(known: Known) {
     const resolution = await referenceCache(this.editor)
       .resolve(known.reference, this.asked.signal)
       .catch(() => undefined)
-    this.asking--
     const {status, anchorStatus} = resolution ?? known.status ?? {}
-    if (status && (known.status?.status !== status || known.status.anchorStatus !== anchorStatus)) {
-      known.status = {status, anchorStatus}
-      this.nextDrawing ??= setTimeout(() => this.draw(), patience)
-    }
-    if (this.asking || !this.nextDrawing) return
-    clearTimeout(this.nextDrawing)
-    this.nextDrawing = setTimeout(() => this.draw())
+    if (!status || (known.status?.status === status && known.status.anchorStatus === anchorStatus)) return
+    known.status = {status, anchorStatus}
+    if (!this.nextDrawing) this.drawAfter(patience)
   }
 
-  private draw() {
-    this.nextDrawing = undefined
+  private drawAfter(time: number) {
+    this.nextDrawing = setTimeout(() => {
+      this.nextDrawing = undefined
+      this.lastDrawing = this.lastDrawing.then(() => this.draw()).catch(console.error)
+    }, time)
+  }
+
+  private async draw() {
     if (this.editor.destroyed) return
     this.drawing++
     this.editor.view.dispatch({effects: linkStatusEffect.of(null)})
-    for (const mark of this.markers) mark()
+    await Promise.all(Array.from(this.markers, mark => mark()))
     this.forget()
   }
 
@@ -121,20 +143,29 @@ export function writtenLinkAttributes(editor: LinkSource, reference: Reference):
   return found ? attributesOf(found, reference, reference.target) : {}
 }
 
+function markLink(editor: LinkSource, link: Element) {
+  const reference = readReferenceAttributes(link)
+  if (!reference) return
+  setAttributes(link, {...referenceAttributes(reference), ...linkStatusAttributes(editor, reference)})
+}
+
 /** Marks the links of rendered text that lead nowhere. */
 export function markLinks(editor: LinkSource, element: Element) {
-  for (const link of element.querySelectorAll("a[href]")) {
-    const reference = readReferenceAttributes(link)
-    if (!reference) continue
-    setAttributes(link, {...referenceAttributes(reference), ...linkStatusAttributes(editor, reference)})
-  }
+  for (const link of element.querySelectorAll("a[href]")) markLink(editor, link)
 }
 
 /** The same, and again whenever links have come to lead elsewhere. */
 export function keepLinksMarked(editor: LinkSource, element: Element, signal: AbortSignal) {
   const {markers} = statusesOf(editor)
-  const mark = () => markLinks(editor, element)
-  mark()
+  const mark = async () => {
+    const pace = new Pace()
+    for (const link of element.querySelectorAll("a[href]")) {
+      if (pace.isSpent) await pace.rest()
+      if (signal.aborted) return
+      markLink(editor, link)
+    }
+  }
+  void mark()
   markers.add(mark)
   signal.addEventListener("abort", () => markers.delete(mark))
 }

@@ -21,9 +21,14 @@ export function mountLiveEmbed(
     const content = document.createElement("div")
     content.className = "qz-embed markdown-body"
     content.dataset["documentStyleApi"] = "1"
+    const place = document.createElement("div")
+    place.className = "qz-unfinished-embed"
+    place.append(content)
+    container.append(place)
     await renderEmbed({editor, load, signal, onRendered}, content, embed)
-    if (signal.aborted) return
-    container.replaceChildren(content)
+    if (signal.aborted) return place.remove()
+    while (place.previousSibling) place.previousSibling.remove()
+    place.classList.remove("qz-unfinished-embed")
     drawFencedDiagrams(editor, content, onRendered, signal)
     onRendered()
   })

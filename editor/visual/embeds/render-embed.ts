@@ -2,16 +2,19 @@
 import {decodeAddress, hasEnding, imageTypeForPath, splitAddress} from "../../../packages/core"
 import type {EditorContext, EditorWith} from "../../context"
 import {parseWikiDocument, resolveWikiAnchor} from "../../markdown"
+import {appendPiece} from "../../markdown/html-pieces"
 import type {Reference, ReferenceFile} from "../../options"
+import {Pace} from "../../pace"
 import {showAsOnPage} from "../../preview/as-on-page"
 import {
   keepLinksMarked,
   type LoadReference,
   normalizeReferencePath,
   readReferenceAttributes,
+  readRendered,
   routeReferenceOpen,
   setReferenceAttributes,
-  showRenderedText,
+  showPictures,
 } from "../../references"
 import {editorTexts, failureText} from "../../texts"
 import {showPdf} from "./show-pdf"
@@ -60,7 +63,7 @@ function showImage(context: EmbedContext, element: HTMLElement, file: ReferenceF
 }
 
 /** Links in a note lead from its own folder, and open with a plain click: there is no caret to put. */
-function prepareLinks(element: HTMLElement, sourceHref: string | undefined) {
+function prepareLinks(element: ParentNode, sourceHref: string | undefined) {
   for (const link of element.querySelectorAll("a[href]")) {
     const reference = readReferenceAttributes(link)
     if (reference) setReferenceAttributes(link, {...reference, sourceHref})
@@ -80,12 +83,20 @@ async function showNote(
     element.dataset.wikiCycle = "true"
     return showText(element, editorTexts(editor.preferences.locale).embeds.cycle)
   }
-  const html = editor.parser.html(partOf(file, embed))
   const sourceHref = file.href === undefined ? undefined : splitAddress(file.href).path
-  const stop = showRenderedText(editor, element, html, {sourceHref, onChange: onRendered})
-  signal.addEventListener("abort", stop)
-  prepareLinks(element, sourceHref)
-  showAsOnPage(element, editor.preferences.locale)
+  const pace = new Pace()
+  for (const html of editor.parser.htmlPieces(partOf(file, embed))) {
+    if (pace.isSpent) await pace.rest()
+    if (signal.aborted) return
+    if (!html) continue
+    const piece = readRendered(html)
+    signal.addEventListener("abort", showPictures(editor, piece, {sourceHref, onChange: onRendered}))
+    prepareLinks(piece, sourceHref)
+    showAsOnPage(piece, editor.preferences.locale)
+    appendPiece(element, piece)
+    // Lays out this piece alone: all of a long note at once would take a second.
+    element.getBoundingClientRect()
+  }
   keepLinksMarked(editor, element, signal)
   const nested = Array.from(element.querySelectorAll<HTMLElement>(".qz-wiki-embedded-link"), link => {
     const {wikiPath: target = "", wikiWidth, wikiHeight} = link.dataset
