@@ -48,6 +48,7 @@ const state = (path: string): DocumentState => ({
   writable: true,
 })
 const answers: Record<string, (...args: never[]) => unknown> = {
+  "files/stat": () => ({size: source.length}),
   "documents/open": state,
   "documents/list": () => [],
   "documents/save": (documentId: string) => ({status: "unchanged", snapshot: state(documentId)}),
@@ -95,7 +96,7 @@ const bareElement = document.querySelector("#bare")!
 let bare: EditorView | undefined
 
 const viewOf = (path: string) => () => {
-  const content = document.querySelector<HTMLElement>(`#ours [data-document-path="${path}"] .cm-content`)
+  const content = document.querySelector<HTMLElement>(`#ours [data-qz-document-path="${path}"] .cm-content`)
   return content && EditorView.findFromDOM(content)
 }
 
