@@ -30,8 +30,11 @@ export function registerTextNavigator(navigator: TextNavigator): () => void {
 }
 
 interface Entering {
-  /** Opens the document where it isn't open. */
-  open?: () => Promise<unknown>
+  /**
+   * Opens the document where it isn't open.
+   * @param signal aborted when the user has turned elsewhere
+   */
+  open?: (signal: AbortSignal) => Promise<unknown>
   /** What the user has typed to get there; it becomes the first new text. */
   typed?: string
 }
@@ -42,9 +45,9 @@ interface Entering {
  */
 export async function enterText(path: string, {open, typed = ""}: Entering = {}) {
   const keyboard = keyboardOf(document)
-  keyboard.ask(path, typed)
+  const signal = keyboard.ask(path, typed)
   try {
-    await open?.()
+    await open?.(signal)
   } catch (error) {
     keyboard.refuse()
     throw error

@@ -7,7 +7,7 @@ import {detectLocale, i18n, setCurrentLocale, setSystemLanguage} from "../i18n"
 import {provideMarkdownPreview} from "../plugins/markdown-preview"
 import {appRouter} from "../router"
 import {enterText, getPageParameter, languageApi, logRendererError, watchTyping} from "../services"
-import {openFileByPath} from "../stores"
+import {useFileTreeStore} from "../stores"
 import {provideDocumentNotices, provideStandaloneMarkdownEditor} from "../views"
 import App from "../workbench/start/App.vue"
 import {tellComponentError} from "./component-errors"
@@ -38,6 +38,13 @@ function takeServiceAddresses() {
   if (services) replaceServiceConfig(JSON.parse(services))
 }
 
+/** Shows a document again in which the user writes, unless they turn elsewhere before. */
+function returnToDocument(path: string) {
+  const tree = useFileTreeStore()
+  const tab = tree.findTab(path)
+  if (tab) void enterText(path, {open: signal => tree.updateActiveFile(tab, "tab", signal)})
+}
+
 /** Starts the window: its language, its stores and its screens. */
 export async function bootstrapRenderer() {
   takeServiceAddresses()
@@ -57,7 +64,7 @@ export async function bootstrapRenderer() {
   provideStandaloneMarkdownEditor()
   provideDocumentNotices()
   watchTyping()
-  keyboardOf(document).reopen = path => void enterText(path, {open: () => openFileByPath(path)})
+  keyboardOf(document).reopen = returnToDocument
   registerWorkspaceHostTools()
   app.use(i18n)
   app.mount("#app")

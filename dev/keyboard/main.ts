@@ -21,13 +21,28 @@ function show(path: keyof typeof documents) {
   for (const [name, {host}] of Object.entries(documents)) host.hidden = name !== path
 }
 
+/** Set while it takes long until what the user wants to see again shows. */
+let waiting: (() => void)[] | undefined
+
 keyboard.reopen = path => {
-  keyboard.ask(path)
-  show(path as keyof typeof documents)
+  const signal = keyboard.ask(path)
+  const open = () => signal.aborted || show(path as keyof typeof documents)
+  if (waiting) waiting.push(open)
+  else open()
+}
+
+const delay = () => {
+  waiting = []
+}
+
+/** What was waited for comes now. */
+const arrive = () => {
+  for (const open of waiting ?? []) open()
+  waiting = undefined
 }
 show("a")
 
-const page = {keyboard, documents, show}
+const page = {keyboard, documents, show, delay, arrive}
 Object.assign(window, {page})
 declare global {
   interface Window {

@@ -1,3 +1,5 @@
+import {samePath} from "../../packages/core"
+
 /** Whether an element shows the text that is typed in it. */
 export const isText = (element: Element | null): element is HTMLElement =>
   element?.matches(":read-write") === true && !(element as HTMLElement).editContext
@@ -17,3 +19,6 @@ export const isMenuOpen = (page: Document) => [...page.querySelectorAll("[role=m
 /** The document that an element belongs to, as whoever shows it names it. */
 export const documentAround = (element: Element | undefined) =>
   element?.closest<HTMLElement>("[data-qz-document-path]")?.dataset.qzDocumentPath
+
+export const isSameDocument = (a: string | undefined, b: string | undefined) =>
+  a !== undefined && b !== undefined && samePath(a, b)

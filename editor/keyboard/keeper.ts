@@ -11,12 +11,19 @@ function insert(element: HTMLElement, text: string) {
   else view.dispatch(view.state.replaceSelection(text), {userEvent: "input.type", scrollIntoView: true})
 }
 
+function write(text: HTMLElement, typed: Kept) {
+  if (typeof typed === "string") insert(text, typed)
+  else text.dispatchEvent(new KeyboardEvent("keydown", typed))
+}
+
 /** Has the keyboard while no text can have it, and keeps what is typed for the one that comes. */
 export class Keeper {
   readonly dom: HTMLElement
   /** Whether an input method composes here. */
   readonly isComposing: () => boolean
   private kept: Kept[] = []
+  /** What was typed for documents that the user left before they showed. */
+  private owed: {document: string; typed: Kept[]}[] = []
 
   constructor(
     private readonly page: Document,
@@ -76,15 +83,34 @@ export class Keeper {
     this.kept = []
   }
 
+  /** The user turns elsewhere: what was typed for a document waits until that shows. */
+  setAside(document: string | undefined) {
+    if (document !== undefined && !this.isEmpty) this.owed.push({document, typed: this.kept})
+    this.forget()
+  }
+
+  get owesText() {
+    return this.owed.length > 0
+  }
+
+  /**
+   * Gives documents that show again what was typed for them.
+   * @param textOf answers where a document can be written right now
+   */
+  payOff(textOf: (document: string) => HTMLElement | undefined) {
+    const {owed} = this
+    this.owed = []
+    for (const debt of owed) {
+      const text = textOf(debt.document)
+      if (text) for (const typed of debt.typed) write(text, typed)
+      else this.owed.push(debt)
+    }
+  }
+
   /** Gives what was typed to the text that has the keyboard now. */
   handOver() {
-    const {page} = this
     const {kept} = this
     this.forget()
-    for (const typed of kept) {
-      const text = page.activeElement as HTMLElement
-      if (typeof typed === "string") insert(text, typed)
-      else text.dispatchEvent(new KeyboardEvent("keydown", typed))
-    }
+    for (const typed of kept) write(this.page.activeElement as HTMLElement, typed)
   }
 }

@@ -30,6 +30,9 @@ const happenings = {
         for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
       }),
     ),
+  "notes take long to show": page => page.evaluate(() => window.page.delay()),
+  "what was waited for comes": page => page.evaluate(() => window.page.arrive()),
+  "a shows": page => page.evaluate(() => window.page.show("a")),
   "something asks for the keyboard": page =>
     page.evaluate(() => {
       if (!window.page.keyboard.isWriting) document.querySelector("button")!.focus()
@@ -39,6 +42,7 @@ const happenings = {
   "b shows": page => page.evaluate(() => window.page.show("b")),
   "the user presses a button": page => page.click("button"),
   "the user clicks beside everything": page => page.mouse.click(900, 700),
+  "the user clicks into b": page => page.click("[data-qz-document-path=b] .cm-content"),
   "the user clicks the field": page => page.click("#field"),
   "the field goes": page => page.evaluate(() => document.querySelector("#field")!.remove()),
   "the user looks at what shows": page => page.keyboard.press("PageDown"),
@@ -81,6 +85,14 @@ const happenings = {
     }),
 } satisfies Record<string, (page: Page) => Promise<unknown>>
 
+const turnedAway = [
+  "b is shown unasked",
+  "notes take long to show",
+  "they type 1",
+  "the user clicks into b",
+  "what was waited for comes",
+] satisfies (keyof typeof happenings)[]
+
 /** The user writes in document "a"; then this happens, and they type "x". */
 const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: string; field?: string}][] = [
   [["an input in the text is drawn anew"], {a: "x"}],
@@ -100,9 +112,15 @@ const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: stri
   [["b is shown unasked"], {a: "x"}],
   [["b is shown unasked", "something asks for the keyboard"], {a: "x"}],
   [["b is shown unasked", "the user looks at what shows"], {b: "x"}],
+  [turnedAway, {b: "x"}],
+  [[...turnedAway, "a shows"], {a: "1x"}],
   [["b shows"], {b: "x"}],
   [["the user asks for b", "they type 1", "b shows"], {b: "1x"}],
-  [["the user asks for b", "they type 1", "the user clicks the field", "b shows"], {field: "x"}],
+  [["the user asks for b", "they type 1", "the user clicks the field", "b shows"], {b: "1", field: "x"}],
+  [
+    ["they type 1", "the text is locked", "they type 1", "the user clicks the field", "it is free again"],
+    {a: "11", field: "x"},
+  ],
   [["the user asks for b", "it won't come"], {a: "x"}],
 ]
 

@@ -1,7 +1,6 @@
 import type {EditorView} from "@codemirror/view"
-import {samePath} from "../../packages/core"
 import {editorTexts} from "../texts"
-import {documentAround, isBusy, isMenuOpen, isShown, isText, openDialog} from "./elements"
+import {documentAround, isBusy, isMenuOpen, isSameDocument, isShown, isText, openDialog} from "./elements"
 import {Keeper} from "./keeper"
 import {isComposed, isEdit, isLetter, isModifier} from "./keys"
 import {type Event, nextState, type State} from "./states"
@@ -46,6 +45,8 @@ export class Keyboard {
   private frame = 0
   /** Whether what gets the keyboard right now gets it from here. */
   private isGiving = false
+  /** Ends when the user turns elsewhere before what they have asked for shows. */
+  private asking = new AbortController()
   /** Shows a document again that something else was shown in place of. */
   reopen?: (document: string) => void
 
@@ -113,13 +114,16 @@ export class Keyboard {
    * the user has turned elsewhere by then.
    * @param target the document's path, if it has one already, or what its text is to come in
    * @param typed what the user has typed for it before
+   * @returns aborted when they have turned elsewhere before
    */
-  ask(target?: string | Element, typed = "") {
+  ask(target?: string | Element, typed = ""): AbortSignal {
     const {place, state} = this
     const [document, view] = typeof target === "object" ? [undefined, target] : [target]
     const isSame = isSameDocument(place.document, document) || (state === "awaited" && !place.document)
     // What was typed for another one is none of this one's.
-    if (!isSame) this.keeper.forget()
+    if (!isSame) this.turnElsewhere(place)
+    if (!isSame || this.asking.signal.aborted) this.asking = new AbortController()
+    const {signal} = this.asking
     this.place = {elements: [], document, view}
     this.keeper.keep(typed)
     this.move("asked")
@@ -128,6 +132,7 @@ export class Keyboard {
     if (!this.isUnused) this.give()
     if (!this.isUnused && this.page.activeElement === activeElement) (activeElement as HTMLElement).blur()
     this.settle()
+    return signal
   }
 
   /** What the user asked for won't come. Whoever says so may lead them elsewhere first. */
@@ -156,7 +161,7 @@ export class Keyboard {
   private move(event: Event) {
     this.state = nextState(this.state, event)
     if (this.state !== "settled") return
-    this.changes.disconnect()
+    if (!this.keeper.owesText) this.changes.disconnect()
     // What remembers who had the keyboard, such as a menu, can't give it back to the keeper then.
     this.keeper.dom.remove()
   }
@@ -169,7 +174,7 @@ export class Keyboard {
     // From a button in an editor, the keyboard goes back to that editor.
     if (!isText(element) && !element.closest(".cm-editor")) {
       // Nobody turns elsewhere by answering a dialog.
-      if (!this.isGiving && !openDialog(this.page)?.contains(element)) keeper.forget()
+      if (!this.isGiving && !openDialog(this.page)?.contains(element)) this.turnElsewhere(place)
       return
     }
     const elements: Element[] = []
@@ -178,10 +183,17 @@ export class Keyboard {
     this.lastText = [...this.texts].find(({view}) => view.dom.contains(element)) ?? this.lastText
     const isAwaited =
       this.isGiving || place.elements[0] === element || isSameDocument(place.document, this.place.document)
-    if (keeper.isEmpty) return
+    if (!isAwaited) this.turnElsewhere(place)
+    else if (!isText(element)) keeper.forget()
     // Whoever gives it may still put the caret somewhere.
-    if (isAwaited && isText(element)) queueMicrotask(() => keeper.handOver())
-    else keeper.forget()
+    else if (!keeper.isEmpty) queueMicrotask(() => this.handOver())
+  }
+
+  /** What was asked for needn't come any more. */
+  private turnElsewhere({document}: Place) {
+    this.asking.abort()
+    this.keeper.setAside(document)
+    if (this.keeper.owesText) this.watch()
   }
 
   private drop() {
@@ -245,16 +257,43 @@ export class Keyboard {
 
   /** Gives the keyboard to whom it belongs, or has what is typed kept. */
   private settle() {
+    this.payOff()
     if (this.state === "settled" || !this.isUnused || this.keeper.isComposing()) return
     this.give()
     if (!this.isUnused) return
     if (!this.isHoped) return this.move("taken")
-    this.changes.observe(this.page, {subtree: true, childList: true, attributes: true})
+    this.watch()
     if (this.keeper.hasKeyboard || isMenuOpen(this.page) || openDialog(this.page)) return
     const {lang} = this.page.documentElement
     const label = editorTexts(/^zh/i.test(lang) ? undefined : "en").keyboard.waiting
     this.keeper.take(label, this.place.elements.find(isShown))
   }
+
+  private watch() {
+    this.changes.observe(this.page, {subtree: true, childList: true, attributes: true})
+  }
+
+  private handOver() {
+    this.payOff()
+    this.keeper.handOver()
+  }
+
+  /** Gives documents that show again what was typed for them. Who writes goes on writing where they are. */
+  private payOff() {
+    const {keeper} = this
+    if (!keeper.owesText) return
+    keeper.payOff(document => {
+      const view = this.writableText(document)?.view
+      return view?.compositionStarted ? undefined : view?.contentDOM
+    })
+    if (!keeper.owesText && this.state === "settled") this.changes.disconnect()
+  }
+
+  /** The editor in which a document can be written right now. */
+  private writableText = (document: string | undefined) =>
+    this.readyTexts.find(
+      ({view: {dom, contentDOM}}) => isText(contentDOM) && isSameDocument(document, documentAround(dom)),
+    )
 
   /** The editors that can have the keyboard right now: first those that can be written in. */
   private get readyTexts() {
@@ -286,11 +325,10 @@ export class Keyboard {
     const nearest = texts.find(({view}) => place.elements.includes(view.dom))
     if (nearest) {
       // It may have become the picture beside another editor, in which its document is written now.
-      const document = documentAround(nearest.view.dom)
-      const writable = texts.find(
-        ({view: {dom, contentDOM}}) => isText(contentDOM) && isSameDocument(document, documentAround(dom)),
-      )
-      return (isText(nearest.view.contentDOM) ? nearest : (writable ?? nearest)).takeKeyboard(lost)
+      const writable = isText(nearest.view.contentDOM)
+        ? nearest
+        : this.writableText(documentAround(nearest.view.dom))
+      return (writable ?? nearest).takeKeyboard(lost)
     }
     const isDocument = ({view}: KeyboardText) => documentAround(view.dom) !== undefined
     const other = texts.find(text => text === this.lastText) ?? texts.find(isDocument)
@@ -323,6 +361,3 @@ export class Keyboard {
     )
   }
 }
-
-const isSameDocument = (a: string | undefined, b: string | undefined) =>
-  a !== undefined && b !== undefined && samePath(a, b)

@@ -50,8 +50,9 @@ export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
     return tabs[files.indexOf(file!)]
   }
 
-  async function showFile(node: FileNode, source: ActivationSource) {
-    activateOpenedFile(node, source, await findTabOfFile(node.path))
+  async function showFile(node: FileNode, source: ActivationSource, signal?: AbortSignal) {
+    const open = await findTabOfFile(node.path)
+    if (!signal?.aborted) activateOpenedFile(node, source, open)
   }
 
   /** @param open the file's tab, if there is one */
@@ -76,14 +77,17 @@ export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
     activeFile.value = findTab(node.path)!
   }
 
-  /** Shows a file; the document shown before hands over its edits first. */
-  async function updateActiveFile(node: FileNode, source: ActivationSource = "tab") {
+  /**
+   * Shows a file; the document shown before hands over its edits first.
+   * @param signal aborted when it needn't be shown any more
+   */
+  async function updateActiveFile(node: FileNode, source: ActivationSource = "tab", signal?: AbortSignal) {
     assertFileNode(node)
     const {active, busy} = documentLifecycle
     // While others wait, this one does too: the last one asked for stays in front.
-    if (!active || (isActive(node.path) && !busy)) return showFile(node, source)
+    if (!active || (isActive(node.path) && !busy)) return showFile(node, source, signal)
     try {
-      await documentLifecycle.run("detach", () => showFile(node, source))
+      await documentLifecycle.run("detach", () => showFile(node, source, signal))
     } catch (error) {
       console.warn("Document switch cancelled", error)
     }
