@@ -1,5 +1,5 @@
-import {redo, undo} from "@codemirror/commands"
-import {EditorSelection} from "@codemirror/state"
+import {isolateHistory, redo, undo} from "@codemirror/commands"
+import {EditorSelection, type Text} from "@codemirror/state"
 import {type EditorView, runScopeHandlers, WidgetType} from "@codemirror/view"
 import type {EditorContext, EditorWith, NestedEditor} from "../../context"
 import {keyName} from "../../shortcuts"
@@ -38,6 +38,8 @@ class TailInput {
   private composing = false
   private moving = false
   private pause?: ReturnType<typeof setTimeout>
+  /** The text after each phrase that others were composed behind: each one is an undo step. */
+  private phrases: Text[] = []
 
   constructor(
     private readonly editor: EditorWith<"composing" | "createTailEditor" | "destroyed" | "finishComposition">,
@@ -51,7 +53,10 @@ class TailInput {
     }> = {
       keydown: event => this.onKeyDown(event),
       focusin: () => this.onFocus(),
-      compositionstart: () => this.setComposing(true),
+      compositionstart: () => {
+        if (this.pause) this.phrases.push(this.text)
+        this.setComposing(true)
+      },
       compositionend: () => {
         this.pause = setTimeout(() => this.endComposition(), pauseAfterWord)
       },
@@ -85,7 +90,8 @@ class TailInput {
     const {doc, selection} = this.tail.view.state
     const hardBreaks = this.tail.view.state.field(hardBreaksField, false) ?? []
     const {contentDOM} = this.tail.view
-    const hasKeyboard = contentDOM === contentDOM.ownerDocument.activeElement
+    // First of all: an input method is to hear of it before the next letter.
+    if (contentDOM === contentDOM.ownerDocument.activeElement) this.view.focus()
     this.tail.setContent("")
     const separator = endSeparator(state)
     const start = state.doc.length + separator.length
@@ -94,14 +100,26 @@ class TailInput {
         ? EditorSelection.cursor(start + head, assoc, bidiLevel ?? undefined, goalColumn)
         : EditorSelection.range(start + anchor, start + head, goalColumn, bidiLevel ?? undefined),
     )
+    const append = (text: Text) => ({
+      from: state.doc.length,
+      to: this.view.state.doc.length,
+      insert: state.toText(separator).append(text),
+    })
+    for (const phrase of this.phrases)
+      this.view.dispatch({
+        changes: append(phrase),
+        selection: {anchor: start + phrase.length},
+        annotations: isolateHistory.of("full"),
+        userEvent: "input.type",
+      })
+    this.phrases = []
     this.view.dispatch({
-      changes: {from: state.doc.length, insert: state.toText(separator).append(doc)},
+      changes: append(doc),
       selection: EditorSelection.create(ranges, selection.mainIndex),
       effects: hardBreaks.map(position => addHardBreak.of(start + position)),
       userEvent: "input.type",
       scrollIntoView: true,
     })
-    if (hasKeyboard) this.view.focus()
     queueMicrotask(() => {
       this.moving = false
     })
