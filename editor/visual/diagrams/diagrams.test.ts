@@ -100,7 +100,7 @@ it("engraves a long score in pieces that stand as one", async () => {
 it("follows the page when that becomes narrower", async () => {
   await draw(
     fence("echarts", "{xAxis: {data: ['a']}, yAxis: {}, series: [{type: 'bar', data: [1]}]}"),
-    fence("mermaid", "graph LR\n  A --> B --> C --> D --> E --> F --> G --> H"),
+    fence("mermaid", "graph LR\n  A --> B --> C --> D"),
   )
   await page.setViewportSize({width: 500, height: 3000})
   const widest = () =>
@@ -109,6 +109,21 @@ it("follows the page when that becomes narrower", async () => {
       .evaluateAll(drawings => Math.max(...drawings.map(svg => svg.getBoundingClientRect().width)))
   await expect.poll(widest).toBeLessThan(500)
   await page.setViewportSize({width: 1000, height: 3000})
+})
+
+it("never draws letters too small to be read", async () => {
+  const steps = Array.from({length: 20}, (_, step) => `  A${step}[Step] --> A${step + 1}[Step]`)
+  await draw(fence("mermaid", `graph LR\n${steps.join("\n")}`), fence("graphviz", "digraph { a -> b }"))
+  const drawn = page.$$eval(".qz-rendered-body", bodies =>
+    bodies.map(body => ({
+      isScrolled: body.scrollWidth > body.clientWidth,
+      isReadable: body.querySelector("p, text")!.getBoundingClientRect().height > 8,
+    })),
+  )
+  expect(await drawn).toEqual([
+    {isScrolled: true, isReadable: true},
+    {isScrolled: false, isReadable: true},
+  ])
 })
 
 it("tells what is wrong with a diagram, and draws the others", async () => {

@@ -1,5 +1,6 @@
 import flowchart from "flowchart.js"
 import {isDarkDiagramHost, readDiagramPalette} from "./palette"
+import {keepLegible} from "./readable"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
@@ -57,4 +58,5 @@ export const renderFlowchart: DiagramRenderer = (target, source) => {
   svg.setAttribute("viewBox", place.join(" "))
   svg.setAttribute("width", String(place[2]))
   svg.setAttribute("height", String(place[3]))
+  keepLegible(svg)
 }

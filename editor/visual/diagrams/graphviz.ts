@@ -1,7 +1,7 @@
 import type {GraphvizReply, GraphvizRequest} from "../../../workers/graphviz.worker"
 import {editorTexts} from "../../texts"
 import {isDarkDiagramHost, readDiagramPalette} from "./palette"
-import {makeReadable} from "./readable"
+import {keepLegible, makeReadable} from "./readable"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
@@ -56,5 +56,7 @@ export const renderGraphviz: DiagramRenderer = async (target, source, {signal, l
   const colors = colorsFor(dot, target)
   target.innerHTML = await layOut({dot, ...colors}, signal, locale)
   const svg = target.querySelector("svg")
-  if (svg) makeReadable(svg, readDiagramPalette(target).background)
+  if (!svg) return
+  makeReadable(svg, readDiagramPalette(target).background)
+  keepLegible(svg)
 }

@@ -7,7 +7,7 @@ import {
   mixColor,
   readDiagramPalette,
 } from "./palette"
-import {makeReadable} from "./readable"
+import {keepLegible, makeReadable} from "./readable"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
@@ -151,6 +151,12 @@ function thinOutDates(svg: SVGSVGElement) {
   }
 }
 
+/** Names of flows go above the flows, which would cover them. */
+const raiseNames = (svg: SVGSVGElement) => {
+  const names = svg.querySelector(".node-labels")
+  names?.parentElement?.append(names)
+}
+
 export const renderMermaid: DiagramRenderer = async (target, source, {signal}) => {
   const text = stripCodeFence(source, ["mermaid"])
   const turn = queue.then(() => (signal.aborted ? undefined : draw(target, text)))
@@ -160,5 +166,7 @@ export const renderMermaid: DiagramRenderer = async (target, source, {signal}) =
   if (!svg) return
   sizeDrawing(svg)
   if (/^\s*gantt\b/m.test(text)) thinOutDates(svg)
+  raiseNames(svg)
   makeReadable(svg, readDiagramPalette(target).background)
+  keepLegible(svg)
 }

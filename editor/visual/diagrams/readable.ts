@@ -93,3 +93,20 @@ export function makeReadable(drawing: SVGSVGElement, page: string) {
     style.setProperty(element instanceof SVGElement ? "fill" : "color", `rgb(${ink.join()})`, "important")
   }
 }
+
+/** Pixels below which letters can only be guessed. */
+const leastSize = 8
+
+/**
+ * Keeps a drawing so large that its letters can be read, also where the page is narrower than that: it is then scrolled
+ * sideways.
+ */
+export function keepLegible(drawing: SVGSVGElement) {
+  const sizes = [...drawing.querySelectorAll("text, foreignObject *")]
+    .filter(hasText)
+    .map(element => Number.parseFloat(getComputedStyle(element).fontSize))
+    .sort((a, b) => a - b)
+  const usual = sizes[sizes.length >> 2]
+  const {width} = drawing.viewBox.baseVal
+  if (usual && width) drawing.style.minWidth = `${Math.floor(width * Math.min(1, leastSize / usual))}px`
+}
