@@ -99,12 +99,21 @@ export class RunningApplication {
     throw new Error(`Waited in vain for: ${look}\nThe host has printed:\n${this.output}`)
   }
 
-  /** Ends the host as the desktop does at log-out, and by force when it has not ended after so many milliseconds. */
+  /**
+   * Asks it to end as the desktop does at log-out. On Windows a signal ends a process at once, with all that isn't saved:
+   * there it ends with its windows.
+   */
+  askToEnd() {
+    if (process.platform !== "win32") this.process.kill("SIGTERM")
+    else for (const page of this.context?.pages() ?? []) page.close({runBeforeUnload: true}).catch(() => {})
+  }
+
+  /** Asks it to end, and ends it by force when it has not done so after so many milliseconds. */
   async stop(patience = 5000) {
     const {process} = this
     if (process.exitCode === null && process.signalCode === null) {
       const ended = new Promise(resolve => process.once("exit", resolve))
-      process.kill("SIGTERM")
+      this.askToEnd()
       const timer = setTimeout(() => process.kill("SIGKILL"), patience)
       await ended
       clearTimeout(timer)

@@ -88,7 +88,7 @@ it("keeps two windows, the file and the user in step until everything is saved",
   await has(second, "unsaved, present")
 
   const ended = new Promise(resolve => application.process.once("exit", resolve))
-  application.process.kill("SIGTERM")
+  application.askToEnd()
   await application.answerDialog("Save")
   await ended
   expect(await onDisk()).toBe("typed after all")

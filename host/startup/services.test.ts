@@ -115,7 +115,7 @@ it("keeps its state over a restart", async () => {
 
   const {home} = application
   const ended = new Promise(resolve => application.process.once("exit", resolve))
-  application.process.kill("SIGTERM")
+  application.askToEnd()
   await ended
   await open(home)
   expect(await ask(privacy.getPolicy, "zh-CN")).toMatchObject({accepted: true})

@@ -34,7 +34,7 @@ it("asks for agreement at the first start, opens the welcome note, and goes stra
     .waitFor()
 
   // The home folder outlives this run for the next one.
-  application.process.kill("SIGTERM")
+  application.askToEnd()
   await new Promise(resolve => application.process.once("exit", resolve))
   const latest = await startApplication({home: application.home})
   const again = await latest.page("app/index.html")
