@@ -85,6 +85,61 @@ export function compareTexts(a: string, b: string): Stretch[] {
         toB: fromB + inner.toB,
       })),
     )
-  const steps = [compareEndsByLines, compareLines, compareWords, compareEnds]
-  return steps.reduce(within, [{fromA: 0, toA: a.length, fromB: 0, toB: b.length}])
+  const lines = [compareEndsByLines, compareLines].reduce(within, [
+    {fromA: 0, toA: a.length, fromB: 0, toB: b.length},
+  ])
+  // One blank line is like the other: they don't tell which changed lines belong together.
+  return [compareWords, compareEnds].reduce(within, joinOver(/^\s*$/, a, lines))
+}
+
+/** Joins stretches with nothing but such a text between them. */
+function joinOver(between: RegExp, text: string, stretches: readonly Stretch[]): Stretch[] {
+  const joined: Stretch[] = []
+  for (const stretch of stretches) {
+    const last = joined.at(-1)
+    if (last && between.test(text.slice(last.toA, stretch.fromA)))
+      joined[joined.length - 1] = {...last, toA: stretch.toA, toB: stretch.toB}
+    else joined.push(stretch)
+  }
+  return joined
+}
+
+const isSpace = (character = "") => character === " " || character === "\t"
+
+/** Whether a word goes on over a place in a text. */
+const isInside = (text: string, at: number) =>
+  at > 0 && isInWord(text.charCodeAt(at - 1)) && isInWord(text.charCodeAt(at))
+
+/**
+ * The same differences, so that whatever somebody has written is changed as a whole or not at all: to undo it takes
+ * nothing from others, whose words may have letters and spaces in common with it.
+ */
+export function wholeDifferences(a: string, b: string, stretches: readonly Stretch[]): Stretch[] {
+  let start = 0
+  const whole = stretches.map(stretch => {
+    let {fromA, toA, fromB, toB} = stretch
+    const moveStart = () => {
+      fromA--
+      fromB--
+    }
+    while (fromA > start && (isInside(a, fromA) || isInside(b, fromB))) moveStart()
+    while (isInside(a, toA) || isInside(b, toB)) {
+      toA++
+      toB++
+    }
+    const [removed, added] = [a.slice(fromA, toA), b.slice(fromB, toB)]
+    if (removed && !added)
+      // Words are written with the space or the lines before them.
+      while (fromA > start && a[fromA - 1] === a[toA - 1] && /\s/.test(a[fromA - 1]!)) {
+        moveStart()
+        toA--
+        toB--
+      }
+    else if (removed && removed.toLowerCase() !== added.toLowerCase())
+      while (fromA > start && isSpace(a[fromA - 1])) moveStart()
+    start = toA
+    return {fromA, toA, fromB, toB}
+  })
+  // What two words have between them is no place of its own.
+  return joinOver(/^[^\n\p{L}\p{N}]*$/u, a, whole)
 }

@@ -3,6 +3,7 @@ import {EditorState} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {applyDocumentChanges} from "../../../packages/core/documents"
 import {compareTexts, rawTextField, synchronization} from "."
+import {wholeDifferences} from "./compare-texts"
 
 /** A text with "|" at the caret, or at both ends of the selection. */
 function open(marked: string) {
@@ -53,6 +54,28 @@ it("what was deleted comes back in its own paragraph, after changes around it", 
   expect(state.doc.toString()).toBe("ALPHA\n\nbeta kept\n\nGAMMA")
 })
 
+describe("undo takes back what was typed, and nothing that others wrote meanwhile", () => {
+  it.each([
+    ["a word in the middle that they removed", "one[ mine] two", "one two", "one two"],
+    ["a paragraph that they removed", "one[\n\nmine]\n\ntwo", "one\n\ntwo", "one\n\ntwo"],
+    ["a word like theirs in its place", "one[ common]", "one comma cones", "one comma cones"],
+    ["a word in place of which they have lines", "one[ mine]", "one\n\nlogged 1", "one\n\nlogged 1"],
+    [
+      "a word in a text that they format and shorten",
+      "Set a b\n\nSet c d\n\nSet e f[ mine]\n\nSet g h",
+      "SET a b\n\nSET e f mine\n\nSET g h",
+      "SET a b\n\nSET e f\n\nSET g h",
+    ],
+  ])("%s", (_, typed, theirs, expected) => {
+    const [before, mine, after] = typed.split(/[[\]]/) as [string, string, string]
+    let state = open(`${before}|${after}`)
+    state = state.update(state.replaceSelection(mine)).state
+    state = synchronize(state, theirs)
+    undo({state, dispatch: transaction => (state = transaction.state)})
+    expect(state.doc.toString()).toBe(expected)
+  })
+})
+
 it("finds the differences of any two texts", () => {
   let seed = 11
   const random = (limit: number) => (seed = (seed * 48271) % 2147483647) % limit
@@ -64,13 +87,16 @@ it("finds the differences of any two texts", () => {
     for (let edits = random(6); edits > 0; edits--)
       after.splice(random(after.length + 1), random(3), ...write(random(3)))
     const [a, b] = [before.join(""), after.join("")]
-    const changes = compareTexts(a, b).map(({fromA, toA, fromB, toB}) => ({
-      from: fromA,
-      to: toA,
-      insert: b.slice(fromB, toB),
-    }))
-    expect(applyDocumentChanges(a, [changes])).toBe(b)
-    const isInCharacter = (at: number) => /^[\ud800-\udbff][\udc00-\udfff]/.test(a.slice(at - 1, at + 1))
-    for (const {from, to} of changes) expect([from, to].filter(isInCharacter)).toEqual([])
+    const differences = compareTexts(a, b)
+    for (const stretches of [differences, wholeDifferences(a, b, differences)]) {
+      const changes = stretches.map(({fromA, toA, fromB, toB}) => ({
+        from: fromA,
+        to: toA,
+        insert: b.slice(fromB, toB),
+      }))
+      expect(applyDocumentChanges(a, [changes])).toBe(b)
+      const isInCharacter = (at: number) => /^[\ud800-\udbff][\udc00-\udfff]/.test(a.slice(at - 1, at + 1))
+      for (const {from, to} of changes) expect([from, to].filter(isInCharacter)).toEqual([])
+    }
   }
 })

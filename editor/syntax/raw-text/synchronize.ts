@@ -1,11 +1,20 @@
 import {isolateHistory} from "@codemirror/commands"
 import {type ChangeSet, EditorSelection, type EditorState, type Text, Transaction} from "@codemirror/state"
-import {compareTexts} from "./compare-texts"
+import type {Stretch} from "./compare-lists"
+import {compareTexts, wholeDifferences} from "./compare-texts"
 import {RawText} from "./raw-text"
 import {rawTextField, replaceRawText} from "./raw-text-field"
 
-/** Lines that come in above the line of a caret come in above the caret, too, also where it stands at the start. */
-function mapSelection({selection, doc}: EditorState, changes: ChangeSet): EditorSelection | undefined {
+/**
+ * Lines that come in above the line of a caret come in above the caret, too, also where it stands at the start.
+ * @param changes to the last character
+ * @param made what the document goes through
+ */
+function mapSelection(
+  {selection, doc}: EditorState,
+  changes: ChangeSet,
+  made: ChangeSet,
+): EditorSelection | undefined {
   const changed = changes.apply(doc)
   const isAtStart = (text: Text, position: number) => text.lineAt(position).from === position
   const ranges = selection.ranges.map(range => {
@@ -13,7 +22,7 @@ function mapSelection({selection, doc}: EditorState, changes: ChangeSet): Editor
     return range.map(changes, staysAtStart ? 1 : -1)
   })
   const mapped = EditorSelection.create(ranges, selection.mainIndex)
-  return mapped.eq(selection.map(changes)) ? undefined : mapped
+  return mapped.eq(selection.map(made)) ? undefined : mapped
 }
 
 /** What undo takes back of a text that comes from elsewhere: nothing, the whole change, or that with the last step. */
@@ -35,17 +44,19 @@ export function synchronization(state: EditorState, raw: string, undo: Synchroni
   if (raw === shown.raw) return
   const text = RawText.read(raw)
   const differences = compareTexts(shown.text, text.text)
-  const changes = state.changes(
-    differences.map(({fromA, toA, fromB, toB}) => ({
-      from: fromA,
-      to: toA,
-      insert: text.doc.slice(fromB, toB),
-    })),
-  )
+  const changesFrom = (stretches: Stretch[]) =>
+    state.changes(
+      stretches.map(({fromA, toA, fromB, toB}) => ({
+        from: fromA,
+        to: toA,
+        insert: text.doc.slice(fromB, toB),
+      })),
+    )
+  const changes = changesFrom(wholeDifferences(shown.text, text.text, differences))
   return {
     /** Empty where only line breaks are of another kind. */
     changes,
-    selection: mapSelection(state, changes),
+    selection: mapSelection(state, changesFrom(differences), changes),
     effects: replaceRawText.of(text),
     ...undoAnnotations[undo],
     filter: false,
