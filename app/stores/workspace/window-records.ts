@@ -18,8 +18,11 @@ const UNSHARED = "*.windows.json\nfile-registry.json\nblock-folds.json\n"
 export async function openStateFolder(workspace: string): Promise<string> {
   const folder = stateFolderOf(workspace)
   await fsApi.mkdir(folder, {recursive: true})
-  const hasVersions = await fsApi.exists(childPath(workspace, ".git")).catch(() => false)
-  if (hasVersions) await fsApi.create(childPath(folder, ".gitignore"), UNSHARED)
+  const ignored = childPath(folder, ".gitignore")
+  const [hasVersions, isTold] = await Promise.all(
+    [childPath(workspace, ".git"), ignored].map(path => fsApi.exists(path)),
+  )
+  if (hasVersions && !isTold) await fsApi.create(ignored, UNSHARED)
   return folder
 }
 
