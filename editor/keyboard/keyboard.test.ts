@@ -70,6 +70,17 @@ const happenings = {
     await page.keyboard.press("Tab")
     await page.evaluate(() => document.querySelector("[aria-modal]")!.remove())
   },
+  "they answer a question with a long press of Enter": async page => {
+    await page.evaluate(() => {
+      const button = document.createElement("button")
+      button.onclick = () => button.remove()
+      document.body.append(button)
+      button.focus()
+    })
+    // The browser's protocol tells of a key that is down already as one that is held.
+    for (let count = 0; count < 3; count++) await page.keyboard.down("Enter")
+    await page.keyboard.up("Enter")
+  },
   "it is free again while a menu is open": page =>
     page.evaluate(async () => {
       const before = document.activeElement as HTMLElement
@@ -105,6 +116,7 @@ const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: stri
     {a: "你好x"},
   ],
   [["the text is locked", "it is free again while a menu is open"], {a: "x"}],
+  [["they answer a question with a long press of Enter"], {a: "x"}],
   [["the user presses a button"], {a: "x"}],
   [["the user clicks beside everything"], {a: "x"}],
   [["the user clicks the field", "something asks for the keyboard"], {field: "x"}],

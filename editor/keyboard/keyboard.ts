@@ -43,6 +43,8 @@ export class Keyboard {
   /** Looks again whenever the page changes: nothing else tells that an element shows again. */
   private readonly changes: MutationObserver
   private frame = 0
+  /** Whether the key that is down was pressed on something that shows no text, such as a button. */
+  private isHeldElsewhere = false
   /** Whether what gets the keyboard right now gets it from here. */
   private isGiving = false
   /** Ends when the user turns elsewhere before what they have asked for shows. */
@@ -226,6 +228,12 @@ export class Keyboard {
   private pressKey(event: KeyboardEvent) {
     if (!event.isTrusted || isComposed(event) || isModifier(event)) return
     const {activeElement} = this.page
+    if (!event.repeat) this.isHeldElsewhere = !this.isUnused && !isText(activeElement)
+    else if (this.isHeldElsewhere && isEdit(event) && isText(activeElement)) {
+      // Whoever answers a question with a long press wants no empty lines.
+      event.preventDefault()
+      return event.stopImmediatePropagation()
+    }
     // The browser takes it from what was hidden only when it draws the page.
     if (!this.isUnused && !isShown(activeElement!)) (activeElement as HTMLElement).blur()
     if (!this.isUnused) return

@@ -160,14 +160,14 @@ export class Reviews<Edit> {
     if (!operation) return
     const {view} = this.editor
     view.dispatch({effects: EditorView.scrollIntoView(operation.from, {y: "center"})})
-    // The card is drawn when its place has been scrolled to.
-    view.requestMeasure({
-      read: () => {},
-      write() {
-        const accept = showReviewCard(view, operation.id)
-        if (isAsked || !keyboardOf(view.dom.ownerDocument).isWriting) accept?.focus({preventScroll: true})
-      },
-    })
+    const enter = () => {
+      const accept = showReviewCard(view, operation.id)
+      if (isAsked || !keyboardOf(view.dom.ownerDocument).isWriting) accept?.focus({preventScroll: true})
+    }
+    // The next key mustn't go into the text, which would end the review.
+    if (isAsked) enter()
+    // A card far away is drawn when its place has been scrolled to.
+    view.requestMeasure({read: () => {}, write: enter})
   }
 }
 
