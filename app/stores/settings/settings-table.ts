@@ -13,6 +13,9 @@ export const SCROLL_SYNC_MODES = ["off", "source-follows-preview", "preview-foll
 
 // ------------------------------------------------------------------------------ kinds of settings
 
+/** A switch. Records from before there was one don't hold it, and mean its initial value. */
+const yesNo = (initial: boolean) => ({initial, absent: initial, check: flag})
+/** Switches as old as their records: a missing one is off, or on. */
 const truthy = (stored: unknown) => Boolean(stored)
 const unlessOff = (stored: unknown) => stored !== false
 const plainText = (stored: unknown) => text(stored, "")
@@ -56,8 +59,8 @@ function shortcutOverrides(stored: unknown): Record<string, string> {
 // ------------------------------------------------------------------------------ the tables
 
 /**
- * The editor's preferences, in the order in which they are stored. One that the editor itself must know also stands in
- * its `EditorPreferences`, and `editorPreferenceSnapshot` hands it over; its switch is in `app/workbench/preferences`.
+ * The editor's preferences, in the order in which they are stored. Their controls are in `app/workbench/preferences`. One
+ * that the editor itself must know also stands in its `EditorPreferences` and in the list below.
  */
 export const editorPreferences = {
   autoSave: {initial: true, check: truthy, absent: true},
@@ -82,9 +85,9 @@ export const editorPreferences = {
   plantumlServer: {initial: PLANTUML_SERVER, check: (stored: unknown) => plainText(stored).trim()},
   codeLineNumber: {initial: true, check: truthy},
   showHardBreaks: {initial: false, check: truthy},
-  highlightCurrentBlock: {initial: false, check: flag, absent: false},
-  focusMode: {initial: false, check: flag, absent: false},
-  minimap: {initial: false, check: flag, absent: false},
+  highlightCurrentBlock: yesNo(false),
+  focusMode: yesNo(false),
+  minimap: yesNo(false),
   /** In pixels. */
   minimapWidth: {initial: 96, ...range(48, 240, Math.round), absent: 96},
   completedTaskStrikethrough: {initial: true, check: unlessOff},
@@ -100,6 +103,21 @@ export const editorPreferences = {
   referenceLocation: {initial: "project", ...choice(["project", "document", "custom"], "document")},
   customReferenceDirectory: {initial: "", check: plainText},
 } satisfies Table
+
+/** What editors are told of them. */
+export const knownToEditors = [
+  "spellcheck",
+  "selectionMenu",
+  "plantumlServer",
+  "codeLineNumber",
+  "showHardBreaks",
+  "highlightCurrentBlock",
+  "focusMode",
+  "completedTaskStrikethrough",
+  "showImageCaptions",
+  "syntaxOptions",
+  "referenceLinkFormat",
+] as const satisfies (keyof typeof editorPreferences)[]
 
 /** Where pasted images are stored: at the workspace's root, beside the note, or in a folder of the user's. */
 export const markdownImages = {

@@ -11,6 +11,7 @@ import {useEditorPreferencesStore} from "./editor-preferences"
 import {normalizeGraphForces} from "./graph-forces"
 import {useLanguageStore} from "./language"
 import {createPreferencesModel} from "./preferences-model"
+import {editorPreferences} from "./settings-table"
 import {useThemeStore} from "./theme"
 
 vi.mock("../../themes/apply-theme")
@@ -58,7 +59,9 @@ describe("the settings file", () => {
       "outline.showAutoNumber",
       "graph.forces",
     ])
-    expect(Object.keys((await read("settings.json"))["editor.preferences"])).toHaveLength(25)
+    expect(Object.keys((await read("settings.json"))["editor.preferences"])).toEqual(
+      expect.arrayContaining([...Object.keys(editorPreferences), "syncSplitScroll"]),
+    )
 
     await startWindow()
     expect(useEditorPreferencesStore().minimapWidth).toBe(200)

@@ -118,7 +118,7 @@ function enterBlock(view: EditorView, from: number) {
   table?.querySelector<HTMLElement>("th, td")?.click()
 }
 
-/** Puts a block in place of the command. */
+/** Puts a block in place of the command. The text is the same each time: the menu is made once. */
 export const inserting =
   (insertion: BlockInsertion): SlashAction =>
   (view, query) => {

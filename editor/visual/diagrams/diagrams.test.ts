@@ -3,6 +3,7 @@ import type {AddressInfo} from "node:net"
 import type {Page} from "playwright-core"
 import {beforeAll, describe, expect, it} from "vitest"
 import {useVisualPage} from "../../../testing/visual-page"
+import {diagrams} from "../../markdown/diagrams"
 import {DEFAULT_DIAGRAM_PALETTE} from "./palette"
 import {normalizePlantumlSource} from "./plantuml"
 
@@ -32,16 +33,13 @@ async function draw(...diagrams: string[]) {
 }
 
 it("draws each language of diagrams", async () => {
+  const drawnHere = Object.entries(diagrams).filter(([name, {asks}]) => name !== "katex" && asks !== "server")
   const results = await draw(
-    fence("mermaid", "graph TD\n  A --> B"),
+    ...drawnHere.map(([language, {sample}]) => fence(language, sample)),
     fence("flowchart", "a=>start: A\nb=>end: B\na->b"),
     fence("flowchart", "c=>start: C\nd=>end: D\nc->d"),
-    fence("mindmap", "# A\n## B"),
-    fence("echarts", "{xAxis: {data: ['a']}, yAxis: {}, series: [{type: 'bar', data: [1]}]}"),
-    fence("abc", "X:1\nK:C\nCDEF|"),
-    fence("graphviz", "digraph { a -> b }"),
   )
-  expect(results).toEqual(Array(7).fill("svg"))
+  expect(results).toEqual(results.map(() => "svg"))
   // Every flow chart has an arrowhead of its own.
   expect(await page.locator("marker path").count()).toBeGreaterThanOrEqual(2)
 })

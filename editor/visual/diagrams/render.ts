@@ -64,7 +64,8 @@ export async function renderDiagram(
       if (renderer !== "katex" && renderer !== "abc")
         for (const svg of target.querySelectorAll("svg")) sanitizeDrawing(svg)
       if (renderer !== "katex") {
-        nameDrawing(target, editorTexts(options.locale).drawings[renderer])
+        const {drawings, slash} = editorTexts(options.locale)
+        nameDrawing(target, drawings[renderer] ?? slash.drawings[renderer])
       }
       setState("ready")
       return cleanup

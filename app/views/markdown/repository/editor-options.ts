@@ -1,7 +1,13 @@
 import type {EditorMode, EditorOptions, EditorPreferences} from "../../../../editor/api"
 import {documentPlugins} from "../../../plugins/note-embeds/document-plugins"
 import {plantumlApi} from "../../../services"
-import {useEditorPreferencesStore, useLanguageStore, useMarkdownShortcutStore} from "../../../stores"
+import {
+  type EditorPreferenceValues,
+  knownToEditors,
+  useEditorPreferencesStore,
+  useLanguageStore,
+  useMarkdownShortcutStore,
+} from "../../../stores"
 import {
   droppedFileLinks,
   type ReferencingDocument,
@@ -9,23 +15,20 @@ import {
   saveInsertedImage,
 } from "../../references"
 
-/** What the user has set for all editors, as an editor takes it. */
-export function editorPreferenceSnapshot(mode: EditorMode): EditorPreferences {
-  const preferences = useEditorPreferencesStore()
+/** What the user has set for all editors, as an editor takes it: a copy that stays as it is. */
+export function editorPreferenceSnapshot(
+  mode: EditorMode,
+): Required<Omit<EditorPreferences, "sourceLineNumbers">> {
+  const store = useEditorPreferencesStore()
+  const known = Object.fromEntries(knownToEditors.map(name => [name, store[name]]))
+  const preferences: Pick<EditorPreferenceValues, (typeof knownToEditors)[number]> = JSON.parse(
+    JSON.stringify(known),
+  )
   return {
+    ...preferences,
+    selectionMenu: mode === "visual" && preferences.selectionMenu,
     locale: useLanguageStore().locale,
     autocompletion: true,
-    spellcheck: preferences.spellcheck,
-    selectionMenu: mode === "visual" && preferences.selectionMenu,
-    plantumlServer: preferences.plantumlServer,
-    codeLineNumber: preferences.codeLineNumber,
-    showHardBreaks: preferences.showHardBreaks,
-    highlightCurrentBlock: preferences.highlightCurrentBlock,
-    focusMode: preferences.focusMode,
-    completedTaskStrikethrough: preferences.completedTaskStrikethrough,
-    showImageCaptions: preferences.showImageCaptions,
-    syntaxOptions: JSON.parse(JSON.stringify(preferences.syntaxOptions)),
-    referenceLinkFormat: preferences.referenceLinkFormat,
   }
 }
 
