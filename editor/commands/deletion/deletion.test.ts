@@ -2,6 +2,7 @@ import {EditorState} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {composingField} from "../../syntax"
 import {check, markedText, run, stateOf} from "../testing"
+import {deleteStructure} from "."
 import {codeBodyBackspace, codeBodyDelete, keepBlockEnds} from "./code-blocks"
 import {joinBlocksCommand} from "./join-blocks"
 import {joinLines} from "./lines"
@@ -151,6 +152,15 @@ describe("Delete in a code block", () => {
     ["is ordinary elsewhere", "```\na|\nb\n```", null],
   ])("%s", (_name, before, after) => check(codeBodyDelete, before, after))
 })
+
+it.each([
+  ["items that Enter has parted", -1, "- **a**\n- **|b** c", "- **a|b** c"],
+  ["paragraphs", 1, "**a|**\n\n*b*", "**a|***b*"],
+  ["a link and what is above it", -1, "a\n\n[|b](c)", "a|[b](c)"],
+  ["no text in the same block", -1, "a **|b**", null],
+] as const)("joins from within marks: %s", (_name, direction, before, after) =>
+  check(target => deleteStructure(target, direction, false), before, after),
+)
 
 it("does nothing in a read-only document, or while an input method composes", () => {
   const state = stateOf("one\n\n|two")

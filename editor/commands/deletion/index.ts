@@ -2,10 +2,9 @@ import type {StateCommand} from "@codemirror/state"
 import type {CommandTarget} from "../target"
 import {codeBodyBackspace, codeBodyDelete, keepBlockEnds} from "./code-blocks"
 import {joinBlocksCommand} from "./join-blocks"
-
 import {deleteEmptiedLine, joinAnyLines, joinLines} from "./lines"
 import {deleteListIndentSpace, deleteListMarkerBackward, outdentItemBackward} from "./lists"
-import {deleteEmptyMarks, deleteHeadingMark} from "./marks"
+import {deleteEmptyMarks, deleteHeadingMark, fromWithinMarks} from "./marks"
 import {deleteAtQuoteBoundary, exitEmptyQuoteLine, isAfterQuoteMarker} from "./quotes"
 
 /** A rule, and whether it also holds in a block that the visual mode shows as source. */
@@ -49,5 +48,7 @@ const deleteRules: DeletionRule[] = [
 /** Backspace (direction -1) or Delete in the visual mode, `showsSource` while a block shows as source. */
 export function deleteStructure(target: CommandTarget, direction: -1 | 1, showsSource: boolean): boolean {
   const rules = direction < 0 ? backspaceRules : deleteRules
-  return rules.some(([rule, inSource]) => (inSource || !showsSource) && rule(target))
+  const tryRules = (on: CommandTarget) =>
+    rules.some(([rule, inSource]) => (inSource || !showsSource) && rule(on))
+  return tryRules(target) || (!showsSource && fromWithinMarks(direction, tryRules)(target))
 }

@@ -1,4 +1,6 @@
-import {emptyMarksOf, nodeAt, outward} from "../../syntax"
+import type {EditorState, StateCommand} from "@codemirror/state"
+import {emptyMarksOf, lineTextStart, nodeAt, outward} from "../../syntax"
+import {isFormatMark} from "../inline-markup/marks"
 import {gapAbove, gapBelow} from "../paragraph-gaps"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
@@ -10,6 +12,39 @@ export const deleteEmptyMarks =
   (target: CommandTarget): boolean => {
     const marks = emptyMarksOf(target.state)
     return marks !== null && editableCaret(target) !== undefined && deleteText(target, direction, marks)
+  }
+
+/** Where a caret within the marks that begin or end a block's text stands for a reader: at the edge of the block. */
+function besideBlock(state: EditorState, caret: number, direction: Direction): number | undefined {
+  let position = caret
+  for (;;) {
+    const mark = nodeAt(state, position, direction)
+    const {parent} = mark
+    const isEdge = direction < 0 ? mark.to === position && !mark.prevSibling : mark.from === position
+    if (!parent || !isEdge || !(isFormatMark(mark) || mark.name === "LinkMark")) break
+    if (direction > 0 && mark.from === parent.from) break
+    position = direction < 0 ? mark.from : parent.to
+  }
+  const edge = direction < 0 ? lineTextStart(state, position) : state.doc.lineAt(position).to
+  return position !== caret && position === edge ? position : undefined
+}
+
+/** Lets a key that joins blocks do so from within the marks at their edges, where Enter puts the caret. */
+export const fromWithinMarks =
+  (direction: Direction, command: StateCommand) =>
+  (target: CommandTarget): boolean => {
+    const {state} = target
+    const caret = editableCaret(target)
+    const anchor = caret === undefined ? undefined : besideBlock(state, caret, direction)
+    if (anchor === undefined) return false
+    const moved = state.update({selection: {anchor}, filter: false}).state
+    return command({
+      state: moved,
+      dispatch({changes, newSelection: selection}) {
+        const userEvent = direction < 0 ? "delete.backward" : "delete.forward"
+        target.dispatch(state.update({changes, selection, userEvent, scrollIntoView: true, filter: false}))
+      },
+    })
   }
 
 /** Backspace right before a heading's text makes a paragraph of it. */

@@ -32,6 +32,8 @@ describe("lists and quotes", () => {
     ["block.bulletList", "- a|", "a|"],
     ["block.bulletList", "- [x] a|", "- a|"],
     ["block.bulletList", "1. a|", "- a|"],
+    ["block.bulletList", "a\\\nb|", "a\n- b|"],
+    ["block.bulletList", "|a\\\nb|", "- |a\n- b|"],
     ["block.orderedList", "> - a|", "> 1. a|"],
     ["block.taskList", "- a|", "- [ ] a|"],
     ["block.taskList", "## a|", "- [ ] a|"],

@@ -5,7 +5,14 @@ import {
   type Line,
   type StateCommand,
 } from "@codemirror/state"
-import {containerPrefixLength, isBlankQuoteLine, isLocked, quotePrefix, textBlockAt} from "../../syntax"
+import {
+  breakWidth,
+  containerPrefixLength,
+  isBlankQuoteLine,
+  isLocked,
+  quotePrefix,
+  textBlockAt,
+} from "../../syntax"
 import {filledLines, isRawLine, linesOf} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
@@ -89,6 +96,12 @@ export const toggleLinePrefixCommand =
       .filter(({isSet}) => isSet === isOn || marker === "1. ")
       .map(({from, to}, index) => ({from, to, insert: isOn ? "" : marker.replace("1", String(index + 1))}))
     if (isOn && !isQuote) changes.push(...gapsAround(state, lines))
+    // At the end of an item, or of the text above it, the backslash that broke the line would be text.
+    const first = lines[0]!.number
+    const ended = first > 1 ? [state.doc.line(first - 1), ...lines] : lines
+    const broken =
+      isOn || isQuote ? [] : ended.filter(line => breakWidth(line.text) === 1 && !isRawLine(state, line))
+    changes.push(...broken.map(({to}) => ({from: to - 1, to})))
     const changeSet = state.changes(changes)
     // Mapped by itself, a selection of nothing but markers would end before it begins.
     const from = changeSet.mapPos(main.from, 1)
