@@ -1,7 +1,7 @@
 // What a person expects of an edit: the letters that were selected go, those that were typed come, and all others stay
 // in their order, their blocks and their formats.
 import type {EditorState} from "@codemirror/state"
-import {clampCaretToContent, isBlankQuoteLine} from "../../editor/syntax"
+import {belowFrontMatter, clampCaretToContent, isBlankQuoteLine} from "../../editor/syntax"
 import {isTyped} from "./notes"
 import {type Seen, see, strayMarks} from "./seen"
 
@@ -125,7 +125,9 @@ export function complaint(made: Made): string | undefined {
   const {head, empty: isCaret} = after.selection.main
   const place = clampCaretToContent(after, head, head)
   // Among the blanks in front of an item's text it can, and an empty line shows while the caret is there.
-  const isOnText = !isBlankQuoteLine(after.doc.lineAt(head).text)
+  // So do properties that are open.
+  const isOnText =
+    !isBlankQuoteLine(after.doc.lineAt(head).text) && belowFrontMatter(after, head) === undefined
   if (isCaret && isOnText && after.sliceDoc(Math.min(head, place), Math.max(head, place)).trim())
     return "the caret stands where none can"
   const stray = strayMarks(after)
