@@ -135,8 +135,12 @@ class TailInput {
 
   /** Nobody goes on composing. */
   private endComposition() {
+    clearTimeout(this.pause)
+    this.pause = undefined
+    this.composing = false
+    // Before the document's own editor hears of it: this line may go then, if the document has an empty one after all.
+    this.moveText()
     this.setComposing(false)
-    setTimeout(() => this.moveText())
     this.editor.finishComposition()
   }
 
