@@ -1,18 +1,30 @@
-// Pasting Markdown so that its text joins the text around it and its blocks stay blocks.
 import {language} from "@codemirror/language"
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isList, isListItem, nodeAt, outward, quotePrefix, readItemLine, type TextRange} from "../../syntax"
+import {
+  codeContextAt,
+  isList,
+  isListItem,
+  nodeAt,
+  outward,
+  quotePrefix,
+  readItemLine,
+  type TextRange,
+} from "../../syntax"
 import {breakParagraph} from "../break-paragraph"
 import {piecesOf} from "../inline-markup/pieces"
 import {splitPointAt} from "../inline-markup/split"
 import {continuationPrefix, listItemAt} from "../lists/items"
+import {arranged} from "../replace/arranged"
 import {type Leaf, leavesWithin} from "../replace/leaves"
 import {joinTexts} from "../replace/replace"
 import {replacing} from "../replace/selection"
 import {joinParts, missingBlank, partOf, type TextPart, withLineBreaks} from "../replace/text"
+import {copiedHere} from "./copy"
 import type {Slice} from "./selected-source"
 import {Steps} from "./steps"
+
+// Pasting Markdown so that its text joins the text around it and its blocks stay blocks.
 
 const textAt = (state: EditorState, position: number): Leaf | undefined =>
   leavesWithin(state, {from: position, to: position}).find(
@@ -190,4 +202,33 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
     if (first) join(steps, {from, to: first.from}, steps.state.selection.main.head)
   }
   return steps.spec
+}
+
+/**
+ * Pastes what was copied in an editor. Cut text comes back to its place exactly as it was, other text joins what is
+ * around it. Nothing where the clipboard holds no Markdown for this place.
+ */
+export function pasteCopied(
+  state: EditorState,
+  plain: string,
+  markdown: string,
+): TransactionSpec | undefined {
+  const {main, ranges} = state.selection
+  const copied = copiedHere(plain)
+  const annotations = arranged.of(true)
+  if (copied) {
+    const {doc, range, cut} = copied
+    const selection = {anchor: range.to}
+    if (main.from === range.from && main.to === range.to && state.doc.eq(doc)) return {selection, annotations}
+    if (cut && main.empty && main.head === cut.caret && state.doc.eq(cut.doc))
+      return {changes: cut.changes, selection, annotations}
+  }
+  const code = codeContextAt(state)
+  if (code?.inline && main.empty)
+    return state.replaceSelection(visibleText(state, markdown) ?? plain.replace(/\s+/g, " "))
+  if (!markdown || code || ranges.length > 1) return
+  return pasteSlice(
+    state,
+    copied?.slice ?? {text: markdown, openStart: false, openEnd: !markdown.endsWith("\n")},
+  )
 }

@@ -7,9 +7,8 @@ import {pasteFiles} from "./files"
 import {extractHtmlFragment, parseInert} from "./fragment"
 import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImages} from "./images"
 import {pasteMarkdownText, pasteSource} from "./insert"
-import {captureTextInsertion, type OpenPlace} from "./insertion-place"
-import {pasteCopied} from "./paste-copied"
-import {pasteTargets} from "./paste-target"
+import {captureTextInsertion, type OpenPlace, pasteTargets} from "./insertion-place"
+import {pasteCopied} from "./paste-slice"
 
 /** Pastes several lines into code that stands in a quote or list. */
 function pasteCode(view: EditorView, text: string): boolean {

@@ -3,7 +3,7 @@ import {describe, expect, it} from "vitest"
 import {inputFilters} from "../filters"
 import {markedText, parsed, stateOf} from "../testing"
 import {copySelection} from "./copy"
-import {pasteCopied} from "./paste-copied"
+import {pasteCopied} from "./paste-slice"
 import {dropSelection} from "./text-drags"
 
 const paste = (state: EditorState, {plain, markdown = ""}: ReturnType<typeof copySelection>) =>

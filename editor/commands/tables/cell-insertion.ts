@@ -2,8 +2,8 @@ import {StateEffect} from "@codemirror/state"
 import {withLineFeeds} from "../../../packages/core"
 import {editorTexts} from "../../texts"
 import {type HtmlInput, MarkdownInput, type TableView} from "../../visual"
-import type {InsertionPlace} from "../clipboard/insertion-place"
-import {pasteTargets} from "../clipboard/paste-target"
+import {type InsertionPlace, pasteTargets} from "../clipboard/insertion-place"
+
 import {insertHtml} from "./insert-fragment"
 
 /** A cell has no blocks that an empty line could part. */
