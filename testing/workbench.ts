@@ -141,7 +141,7 @@ export async function startWorkbench(options: WorkbenchSettings = {}): Promise<W
   )
   const folder = join(workbench.home, "notes")
   await mkdir(folder)
-  if (options.isLinked) await symlink(folder, workbench.notes)
+  if (options.isLinked) await symlink(folder, workbench.notes, "junction")
   for (const [path, content] of [...Object.entries(stored), ...files]) {
     await mkdir(dirname(path), {recursive: true})
     await writeFile(path, typeof content === "string" ? content : JSON.stringify(content))

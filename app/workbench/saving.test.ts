@@ -1,4 +1,4 @@
-import {rename, rm, symlink, writeFile} from "node:fs/promises"
+import {mkdir, rename, rm, rmdir, writeFile} from "node:fs/promises"
 import {expect, it} from "vitest"
 import {read} from "../../packages/core/channels/documents"
 import {startWorkbench} from "../../testing/workbench"
@@ -45,11 +45,11 @@ it("lets the user write on while a note can't be saved, and saves it as soon as 
   await workbench.goToEnd()
   await page.keyboard.type(" typed")
   await rm(workbench.path("a.md"))
-  await symlink("a.md", workbench.path("a.md")) // leads to itself, so that nobody can write it
+  await mkdir(workbench.path("a.md")) // no text can take its place
   await page.getByRole("alert").getByText("Not saved yet").waitFor()
   await page.keyboard.type(" on")
   await workbench.text.getByText("a typed on").waitFor()
-  await rm(workbench.path("a.md"))
+  await rmdir(workbench.path("a.md"))
   await writeFile(workbench.path("a.md"), "a")
   await workbench.holds("a.md", "a typed on")
   await page.getByRole("alert").waitFor({state: "detached"})

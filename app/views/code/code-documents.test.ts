@@ -89,7 +89,7 @@ it("keeps the text that it could not save, and offers ways out", async () => {
   await application.answerDialog("Save")
   await application.until(async () => (await workbench.read("a-unsaved.js").catch(() => "")).includes("// "))
   await page.getByRole("button", {name: "Discard document changes"}).click()
-  await application.answerDialog("Discard")
+  await application.answerDialog("Discard changes")
   await application.until(async () => (await shown.innerText()) === "elsewhere")
   await banner.waitFor({state: "detached"})
 })
