@@ -24,7 +24,7 @@ it("knows a note by every path that leads to it", async () => {
 
   await page.click(".tab.active .tab-close")
   const question = page.getByRole("dialog", {name: "Unsaved changes"})
-  await question.getByText(workbench.path("a.md")).waitFor()
+  await question.getByText("linked-notes/a.md").waitFor()
   await question.getByRole("button", {name: "Cancel"}).click()
 
   await page.click('.file-tree-row[data-file-path$="/a.md"]')

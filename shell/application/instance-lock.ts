@@ -46,7 +46,8 @@ async function handOver(path: string, start: Start): Promise<"taken" | "ended" |
   } catch {
     return "nobody there"
   }
-  socket.end(JSON.stringify(start))
+  // Its end would close a pipe of Windows both ways, and no answer would come: a line break ends the start.
+  socket.write(`${JSON.stringify(start)}\n`)
   try {
     await until(socket, "end")
   } catch (error) {
@@ -55,10 +56,10 @@ async function handOver(path: string, start: Start): Promise<"taken" | "ended" |
   return receipt === received ? "taken" : "ended"
 }
 
-/** Nothing when the other process broke off while it told of itself. */
-function readStart(text: string): Start | undefined {
+/** Nothing when something else than a start has come. */
+function readStart(line: string): Start | undefined {
   try {
-    return JSON.parse(text)
+    return JSON.parse(line)
   } catch {
     return undefined
   }
@@ -67,18 +68,19 @@ function readStart(text: string): Start | undefined {
 /** Hears the starts that later instances hand over. What it answers ends that, and sends on whoever still waits. */
 async function listen(path: string, onStart: StartHandler): Promise<() => void> {
   const sockets = new Set<Socket>()
-  const server = createServer({allowHalfOpen: true}, socket => {
+  const server = createServer(socket => {
     let text = ""
     sockets.add(socket)
     socket.setEncoding("utf8")
-    socket.on("data", data => (text += data))
-    socket.on("error", () => {})
-    socket.on("close", () => sockets.delete(socket))
-    socket.on("end", async () => {
+    socket.on("data", async data => {
+      text += data
+      if (!text.endsWith("\n")) return
       const start = readStart(text)
       if (start) await onStart(start)
       socket.end(received)
     })
+    socket.on("error", () => {})
+    socket.on("close", () => sockets.delete(socket))
   })
   server.listen(path)
   await until(server, "listening")
