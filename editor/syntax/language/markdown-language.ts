@@ -1,14 +1,7 @@
 import {autoCloseTags, html, htmlCompletionSource, htmlLanguage} from "@codemirror/lang-html"
 import {markdown} from "@codemirror/lang-markdown"
 import {type LanguageDescription, LanguageSupport} from "@codemirror/language"
-import {
-  Autolink,
-  type MarkdownExtension,
-  Strikethrough,
-  Subscript,
-  Superscript,
-  TaskList,
-} from "@lezer/markdown"
+import {type MarkdownExtension, Strikethrough, Subscript, Superscript, TaskList} from "@lezer/markdown"
 import {formattingDelimiters} from "../../markdown/formatting/delimiters"
 import {plainTildesSyntax} from "../../markdown/formatting/plain-tildes"
 import {htmlFormattingSyntax} from "../../markdown/formatting/syntax"
@@ -16,6 +9,7 @@ import {frontMatterSyntax} from "../../markdown/front-matter/syntax"
 import {MathFence} from "../../markdown/math/fence"
 import {InlineMath} from "../../markdown/math/inline"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../../markdown/syntax-options"
+import {BareAddress} from "./bare-address"
 import {withBlockwiseParsing} from "./blockwise-parsing"
 import {withChangedRules} from "./built-in-rules"
 import {typeOverClosingTag} from "./closing-tag"
@@ -30,7 +24,7 @@ function inlineSyntax(options: SyntaxOptions): MarkdownExtension {
   const enabled = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
   return [
     enabled("strikethrough") ? Strikethrough : plainTildesSyntax,
-    Autolink,
+    BareAddress,
     enabled("scripts") ? [Subscript, Superscript] : [],
     enabled("emoji") ? EmojiName : [],
     enabled("math") ? InlineMath : [],

@@ -111,6 +111,23 @@ it("finds the same blocks, items, links, pictures, footnotes and formulas as the
   expect(differing.map(({name}) => name).sort()).toEqual(Object.keys(differences).sort())
 })
 
+it("ends an address in the middle of a sentence where the renderer does", () => {
+  const text =
+    "访问https://a.org/路径，然后（见https://a.org/b(c)?d=1,2）继续。www.a.org/e。https://a.org/f“g” https://a.org/h."
+  const ofTree: string[] = []
+  parser.parse(text).iterate({
+    enter({name, from, to}) {
+      if (name === "URL") ofTree.push(text.slice(from, to))
+    },
+  })
+  const [, paragraph] = reader.parse(text)
+  const ofReader = paragraph!.children!.flatMap(({type}, index, all) =>
+    type === "link_open" ? all[index + 1]!.content : [],
+  )
+  expect(ofTree).toEqual(ofReader)
+  expect(ofTree).toHaveLength(5)
+})
+
 it("takes two tildes for text where nothing is struck through", () => {
   const withoutStrikes = normalizeSyntaxOptions({extended: {items: {strikethrough: false}}})
   const tree = markdownLanguage(withoutStrikes).language.parser.parse("~~a~~ H~2~O")
