@@ -3,6 +3,7 @@ import {type EditorView, type KeyBinding, keymap} from "@codemirror/view"
 import {
   focusedTable,
   HtmlInput,
+  leaveBlockWidget,
   MarkdownInput,
   selectAndFocus,
   type TableView,
@@ -39,13 +40,12 @@ const TABLE_SHORTCUTS = {
   moveColumnRight: "Shift-ArrowRight",
 } as const satisfies Partial<Record<TableAction, string>>
 
-/** Back to the text above the table. Where there is none, the cell stays chosen. */
+/** Back to the text above the table, or else on to what stands below it. */
 function leaveTable(table: TableView): boolean {
   const {view, range} = table
   const position = textEndBeforeBlock(view, range.from, range.to)
-  if (position === range.from) return finishCell(table)
   table.closeCell()
-  return selectAndFocus(view, position)
+  return position === range.from ? leaveBlockWidget(view, position, false) : selectAndFocus(view, position)
 }
 
 /** The cell stays chosen, but isn't written in any more. */

@@ -92,6 +92,20 @@ describe("by keys alone", () => {
     expect(await editor.text()).toBe(around(table).replace("below", "|below"))
     await press("ArrowUp")
     expect(await cell()).toBe("|c")
+    await press("Escape")
+    expect(await editor.text()).toBe(around(table).replace("above", "above|"))
+  })
+
+  it("is left with Escape where no text stands above it", async () => {
+    await show(`${table}\n\nbelow`)
+    await clickCell("c")
+    await press("Escape")
+    expect(await editor.text()).toBe(`${table}\n\n|below`)
+    await show(table)
+    await clickCell("c")
+    await press("Escape")
+    await type("x")
+    expect(await doc()).toBe(`${table}\n\nx`)
   })
 
   it("moves, adds and removes rows and columns", async () => {
