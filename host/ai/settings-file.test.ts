@@ -35,6 +35,11 @@ it("keeps every provider and its key when several are saved at once, and the nam
   await expect(file.providerCredentials("b")).rejects.toThrow("Unknown AI provider")
 })
 
+it("takes the names of models between commas of either script", async () => {
+  const {models} = await file.saveProvider(provider("a", {modelsText: "a, b，c\na"}))
+  expect(models).toEqual(["a", "b", "c"])
+})
+
 it("gives a key and headers to no other address", async () => {
   const headers = {Authorization: "Token x", "X-Team": "y"}
   await file.saveProvider(provider("a", {apiKey: "k", customHeaders: headers, modelsText: "a,b\na"}))

@@ -90,10 +90,10 @@ export function setHeader(headers: Record<string, string>, name: string, value: 
   headers[name] = value
 }
 
-/** Names separated by line feeds or commas, each once. */
+/** Names separated by line feeds or commas, also Chinese ones, each once. */
 export function readModelNames(text: unknown): string[] {
   const names = textOf(text)
-    .split(/[\n,]/)
+    .split(/[\n,，]/)
     .map(name => name.trim())
   const models = [...new Set(names.filter(Boolean))]
   if (models.length > 200 || models.some(name => name.length > 256)) throw failure("modelList")

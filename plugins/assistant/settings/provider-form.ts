@@ -42,7 +42,7 @@ function readHeaders(text: string, texts: Texts): Record<string, string> | undef
 /** What the host stores. */
 export function changeOf({headersText, ...form}: ProviderForm, texts: Texts): AiProviderChange {
   const customHeaders = readHeaders(headersText, texts)
-  const [first = ""] = form.modelsText.split(/[\n,]/).map(name => name.trim())
+  const [first = ""] = form.modelsText.split(/[\n,，]/).map(name => name.trim())
   return {
     ...form,
     model: first,
