@@ -77,7 +77,9 @@ async function embedImages(page: Document, documentPath: string) {
       images.set(source, reading)
     }
     const address = await reading.catch(error => {
-      throw new Error(t("ui.export_image_failed", {image: source, reason: errorMessage(error)}))
+      throw new Error(
+        t("ui.export_image_failed", {image: decodeAddress(source), reason: errorMessage(error)}),
+      )
     })
     if (address === undefined) {
       linkInstead(image, source)
