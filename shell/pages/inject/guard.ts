@@ -146,7 +146,8 @@ if (window === window.top) {
       if (!isLeaving) event.preventDefault()
     }),
   )
-  document.addEventListener("DOMContentLoaded", () => {
+  // As soon as the document is read: its scripts may take a moment.
+  const dress = () => {
     keepTitle()
     showIcon()
     // The application's own pages may say what they show.
@@ -156,5 +157,6 @@ if (window === window.top) {
         subtree: true,
         characterData: true,
       })
-  })
+  }
+  document.addEventListener("readystatechange", dress, {once: true})
 }
