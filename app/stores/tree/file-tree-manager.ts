@@ -24,7 +24,8 @@ interface DraftOptions {
   fileExtension?: string | null
 }
 
-const collator = new Intl.Collator(undefined, {numeric: true, sensitivity: "base"})
+/** As the system sorts: the browser itself would sort Chinese names by their codes. */
+const collator = new Intl.Collator(globalThis.navigator?.language, {numeric: true, sensitivity: "base"})
 
 const isFolderLike = (node: FileNode) => (node.isDraft ? node.draftKind === "dir" : node.isDirectory)
 
