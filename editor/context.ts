@@ -119,7 +119,14 @@ export type FileTarget = InsertionTarget &
 
 /** An editor whose text has links, which lead somewhere from where its document lies. */
 export type LinkSource = EditorWith<
-  "view" | "options" | "documentId" | "destroyed" | "isReadOnly" | "referenceOptions" | "navigateToHeading"
+  | "view"
+  | "options"
+  | "documentId"
+  | "destroyed"
+  | "isReadOnly"
+  | "preferences"
+  | "referenceOptions"
+  | "navigateToHeading"
 >
 
 /** What diagrams are drawn by. */

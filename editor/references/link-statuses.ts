@@ -1,7 +1,9 @@
 import {StateEffect} from "@codemirror/state"
+import {decodeAddress} from "../../packages/core"
 import type {LinkSource} from "../context"
 import type {Reference, ReferenceResolution} from "../options"
 import {Pace} from "../pace"
+import {editorTexts} from "../texts"
 import {readReferenceAttributes, referenceAttributes, setAttributes} from "./attributes"
 import {referenceCache} from "./cache"
 
@@ -131,16 +133,16 @@ function statusesOf(editor: LinkSource) {
 export function linkStatusAttributes(
   editor: LinkSource,
   reference: Reference,
-  title = reference.target,
+  title?: string,
 ): Record<string, string> {
   const found = statusesOf(editor).of(reference)
-  return found ? attributesOf(found, reference, title) : {}
+  return found ? attributesOf(editor, found, reference, title) : {}
 }
 
 /** The same for a link whose source shows: as long as it is the old one. Nobody asks where half a name leads. */
 export function writtenLinkAttributes(editor: LinkSource, reference: Reference): Record<string, string> {
   const found = statusesOf(editor).recall(reference)
-  return found ? attributesOf(found, reference, reference.target) : {}
+  return found ? attributesOf(editor, found, reference) : {}
 }
 
 function markLink(editor: LinkSource, link: Element) {
@@ -170,12 +172,20 @@ export function keepLinksMarked(editor: LinkSource, element: Element, signal: Ab
   signal.addEventListener("abort", () => markers.delete(mark))
 }
 
-function attributesOf({status, anchorStatus}: Status, {syntax}: Reference, title: string) {
-  const problems = [status, anchorStatus].filter(state => state && state !== "resolved")
+function attributesOf(
+  {preferences}: LinkSource,
+  {status, anchorStatus}: Status,
+  {syntax, target}: Reference,
+  title = syntax === "wiki" ? target : decodeAddress(target),
+) {
+  const {problems} = editorTexts(preferences.locale).references
+  const found = [status, anchorStatus].flatMap(state =>
+    state && state !== "resolved" ? problems[state] : [],
+  )
   return {
     "data-reference-status": status,
     "data-reference-anchor-status": anchorStatus ?? "",
     ...(syntax === "wiki" && {"data-wiki-status": status, "data-wiki-anchor-status": anchorStatus ?? ""}),
-    title: [title, ...problems].join(" · "),
+    title: [title, ...found].join(" · "),
   }
 }

@@ -37,7 +37,7 @@ function openNotes(files: Record<string, string>) {
     },
   }
   const view = {dom: {closest: () => null}}
-  const editor = {documentId: "1", referenceOptions, view} as unknown as EditorContext
+  const editor = {documentId: "1", referenceOptions, view, preferences: {}} as unknown as EditorContext
   const cache = new ReferenceCache(editor)
   referenceOptions.onReferenceChange!(change => cache.change(change))
   const load = (target: string, signal = new AbortController().signal) =>
@@ -133,4 +133,12 @@ it("marks any number of links in one go, and asks for each once", async () => {
   await eventually(() => expect(new Set(shown)).toEqual(new Set(["unresolved"])))
   await new Promise(resolve => setTimeout(resolve))
   expect([drawings, asked.length]).toEqual([2, links.length])
+})
+
+it("names a link's file in readable letters, and its fault in the reader's language", async () => {
+  const {editor} = openNotes({})
+  Object.assign(editor, {preferences: {locale: "zh-CN"}})
+  Object.assign(editor.view, {dispatch() {}})
+  const title = () => linkStatusAttributes(editor, {target: "%E4%B9%A6.md#a", syntax: "markdown"}).title
+  await eventually(() => expect(title()).toBe("书.md#a · 找不到"))
 })

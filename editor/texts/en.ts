@@ -79,6 +79,7 @@ export const en: typeof zh = {
     remove: "Remove reference only (keep source file)",
     copy: "Copy",
     open: "Edit",
+    problems: {unresolved: "unresolved", ambiguous: "ambiguous", conflict: "conflict"},
   },
   diagrams: {
     plantumlLoading: "Loading the PlantUML picture…",

@@ -78,6 +78,7 @@ export const zh = {
     remove: "仅删除引用（保留源文件）",
     copy: "复制",
     open: "编辑",
+    problems: {unresolved: "找不到", ambiguous: "有多个匹配", conflict: "有冲突"},
   },
   diagrams: {
     plantumlLoading: "正在加载 PlantUML…",
