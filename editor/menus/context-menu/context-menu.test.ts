@@ -56,6 +56,16 @@ it("pastes as the key does: into code in a quote, every line with the quote's ma
   expect(await text()).toBe("> ```js\n> b\n> c|a\n> ```")
 })
 
+it("opens for the line below the last block, from the room under it", async () => {
+  await page.evaluate(() => navigator.clipboard.writeText("pasted"))
+  await show("|one\n\n```js\na\n```")
+  const {x, y, height} = (await page.locator(".qz-virtual-tail").boundingBox())!
+  await page.mouse.click(x + 40, y + height + 20, {button: "right"})
+  await entry("Paste").first().click()
+  await page.waitForFunction(() => window.markedText().includes("pasted"))
+  expect(await text()).toBe("one\n\n```js\na\n```\n\npasted|")
+})
+
 it("is led by keys, and changes a block's language", async () => {
   await show("```js\n|a\n```")
   await openOn("a")

@@ -34,6 +34,7 @@ export class VirtualTailController implements PluginValue {
     for (const type of ["pointerdown", "keydown"]) view.dom.addEventListener(type, endDrag, options)
     this.window.addEventListener("blur", endDrag, options)
     view.dom.addEventListener("mousedown", event => this.onMouseDown(event), options)
+    view.dom.addEventListener("contextmenu", event => this.onContextMenu(event), options)
     view.dom.addEventListener("dragover", event => this.onDragOver(event), options)
     view.dom.addEventListener(
       "dragleave",
@@ -76,14 +77,26 @@ export class VirtualTailController implements PluginValue {
     view.focus()
   }
 
-  private onMouseDown(event: MouseEvent) {
+  private isInRoomBelow(event: MouseEvent) {
     const {view} = this
     const isBackground = [view.contentDOM, view.scrollDOM, view.dom].includes(event.target as HTMLElement)
-    if (event.button !== 0 || event.shiftKey || !isBackground || !this.isEditable) return
-    if (!tailHitTest(view, event)) return
+    return isBackground && this.isEditable && tailHitTest(view, event) !== undefined
+  }
+
+  private onMouseDown(event: MouseEvent) {
+    if (event.button === 1 || event.shiftKey || !this.isInRoomBelow(event)) return
     event.preventDefault()
     event.stopPropagation()
     this.focusEnd()
+  }
+
+  /** The editor in the line below the last block has a menu of its own. */
+  private onContextMenu(event: MouseEvent) {
+    const input = this.isInRoomBelow(event) && tailInputOf(this.view)
+    if (!input) return
+    event.preventDefault()
+    event.stopPropagation()
+    input.dispatchEvent(new MouseEvent(event.type, event))
   }
 
   private onDragOver(event: DragEvent) {
