@@ -123,7 +123,6 @@ export class SlashSuggestMenu {
   /** Readies the menu for being opened. */
   init() {
     this.enterGroup(0, {rowIndex: 0, colIndex: 0})
-    this.scrollToTop()
   }
 
   scrollToTop() {
@@ -154,6 +153,7 @@ export class SlashSuggestMenu {
     const {root, trigger} = this
     if (!trigger) throw new Error("Dropdown not attached")
     root.classList.remove("hide")
+    this.scrollToTop() // what is hidden can't scroll
     this.cleanup?.()
     await new Promise<void>((resolve, reject) => {
       this.cleanup = autoUpdate(trigger, root, () => this.place(trigger).then(resolve, reject))

@@ -107,6 +107,20 @@ it("stays at its slash while the text scrolls", async () => {
   await page.evaluate(() => (window.editor.view.dom.style.height = ""))
 })
 
+it("opens at its top, wherever it was left", async () => {
+  const scrollTop = () => menu().evaluate(element => element.scrollTop)
+  await show("|")
+  await page.keyboard.type("/")
+  await menu().waitFor()
+  await menu().evaluate(element => element.scrollBy(0, 50))
+  expect(await scrollTop()).toBeGreaterThan(0)
+  await press("Escape", "Backspace")
+  await page.keyboard.type("/")
+  await menu().waitFor()
+  expect(await scrollTop()).toBe(0)
+  await press("Escape")
+})
+
 it("finds entries by their words, and remembers the last choices", async () => {
   await show("|")
   await page.keyboard.type("/tab")
