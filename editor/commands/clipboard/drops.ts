@@ -1,6 +1,6 @@
 import {EditorView} from "@codemirror/view"
 import type {EditorWith, FileTarget} from "../../context"
-import {type TailFiles, tailHitTest} from "../../visual"
+import {dropPosition, type TailFiles, tailHitTest} from "../../visual"
 import {dropFiles} from "./files"
 import {pasteStored} from "./paste"
 
@@ -29,11 +29,11 @@ export const fileDrops = (editor: FileTarget) =>
       return true
     },
     drop(event, view) {
-      const {dataTransfer, clientX: x, clientY: y} = event
+      const {dataTransfer} = event
       if (!dataTransfer || editor.isReadOnly() || !acceptsFiles(editor, dataTransfer)) return false
       event.preventDefault()
       const end = editor.mode === "visual" ? tailHitTest(view, event) : undefined
-      const position = view.posAtCoords({x, y}, false)
+      const position = dropPosition(view, event)
       dropFiles(editor, dataTransfer, end ?? position)
       if (!end) view.dispatch({selection: {anchor: position}, userEvent: "select.pointer"})
       view.focus()

@@ -125,6 +125,14 @@ it("links dropped files in a quote and below the last line", async () => {
   )
 })
 
+it("puts a dropped file behind a link, not into its text", async () => {
+  await show("one [two](two.md)\n\n|three")
+  const box = (await page.locator(".qz-cmeditor").getByText("two").boundingBox())!
+  await bring(["a.pdf"], {x: box.x + box.width + 40, y: box.y + box.height / 2})
+  await page.waitForFunction(() => window.markedText().includes("a.pdf"))
+  expect(await text()).toBe("one [two](two.md)[a.pdf](a.pdf)|\n\nthree")
+})
+
 it("stores a dropped picture that lies nowhere on the disk", async () => {
   await page.evaluate(() => {
     window.host.linkFiles = async () => ""

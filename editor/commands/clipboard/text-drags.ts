@@ -1,6 +1,7 @@
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 import {codeContextAt, visualModeFacet} from "../../syntax"
+import {dropPosition} from "../../visual"
 import {replacing} from "../replace/selection"
 import {withLineStarts} from "./insert"
 import {pasteSlice} from "./paste-slice"
@@ -44,7 +45,7 @@ export function textDrags() {
       if (!source || state.readOnly || event.dataTransfer?.files.length) return false
       event.preventDefault()
       dragged = undefined
-      const position = view.posAtCoords({x: event.clientX, y: event.clientY}, false)
+      const position = dropPosition(view, event)
       const {from, to} = source.selection.main
       const isCopy = event.ctrlKey || event.altKey
       view.focus()

@@ -1,7 +1,7 @@
 // Where a click lands. One point on the screen stands for several positions where marks are hidden.
 import type {EditorView, Rect} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import {quotePrefix} from "../../syntax"
+import {quotePrefix, visualModeFacet} from "../../syntax"
 import {inlineConstructsAt, shownRange} from "./inline-constructs"
 
 export interface Point {
@@ -81,3 +81,10 @@ function emptyParagraphEnd(view: EditorView, target: Element): number | undefine
 /** The position that a press means, where that isn't simply the one under the pointer. */
 export const snapPress = (view: EditorView, target: Element, point: Point): number | undefined =>
   emptyParagraphEnd(view, target) ?? endMarkAt(view, point) ?? nearestInlineBoundary(view, point)
+
+/** Where something goes that is dropped: beside formatted text and links it stays outside of them, as a click would. */
+export function dropPosition(view: EditorView, event: MouseEvent): number {
+  const point = pointOf(event)
+  const snapped = view.state.facet(visualModeFacet) && snapPress(view, event.target as Element, point)
+  return typeof snapped === "number" ? snapped : view.posAtCoords(point, false)
+}
