@@ -11,8 +11,11 @@ const CLOSED = ".closed.windows.json"
 
 const stateFolderOf = (workspace: string) => childPath(toForwardSlashes(workspace), ".folivant")
 
-/** Files of this computer alone. They change all the time: version control couldn't go to another branch. */
-const UNSHARED = "*.windows.json\nfile-registry.json\nblock-folds.json\n"
+/**
+ * Files of this computer alone. They change all the time: version control couldn't go to another branch. The list is one
+ * of them: put aside with other new files, it would be written anew, and the way back be barred.
+ */
+const UNSHARED = ".gitignore\n*.windows.json\nfile-registry.json\nblock-folds.json\n"
 
 /** Makes the application's own folder in a workspace, if need be, and answers its path. */
 export async function openStateFolder(workspace: string): Promise<string> {
