@@ -1,5 +1,5 @@
 import type {DocumentState, FilePath} from "../../../packages/core"
-import {showNotice} from "../../elements/feedback"
+import {notices, showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {documentsApi, fsApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
@@ -10,6 +10,7 @@ const NOTICE_TIME = 10_000
 export function followDocumentStates(): void {
   const tree = useFileTreeStore()
   const lastStates = new Map<string, DocumentState>()
+  const missingNotices = new Map<string, string>()
 
   function markPath(state: DocumentState) {
     if (!state.pendingCreation) {
@@ -26,11 +27,20 @@ export function followDocumentStates(): void {
     const hasTab = tree.findTab(state.path) !== undefined
     const isNews = hasTab && last?.resourceState !== "missing" && !tree.isBeingDeleted(state.path)
     if (state.resourceState === "missing" && isNews)
-      showNotice("warning", {
-        title: t("ui.document_missing_title"),
-        content: `${state.path}\n${t("ui.document_missing_detail")}`,
-        duration: NOTICE_TIME,
-      })
+      missingNotices.set(
+        state.documentId,
+        showNotice("warning", {
+          title: t("ui.document_missing_title"),
+          content: `${state.path}\n${t("ui.document_missing_detail")}`,
+          duration: NOTICE_TIME,
+        }),
+      )
+    // Version control takes files away and brings them back.
+    const outdated = state.resourceState !== "missing" && missingNotices.get(state.documentId)
+    if (outdated) {
+      notices.close(outdated)
+      missingNotices.delete(state.documentId)
+    }
     if (state.writable === false && last?.writable !== false)
       showNotice("info", {
         title: t("ui.document_read_only_title"),
