@@ -3,7 +3,7 @@ import {once} from "node:events"
 import {readlink} from "node:fs/promises"
 import {join} from "node:path"
 import {pathToFileURL} from "node:url"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {afterAll, beforeAll, beforeEach, expect, it} from "vitest"
 import {spawnApplication} from "../../testing/application"
 import {startDisplay} from "../../testing/display"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
@@ -16,11 +16,10 @@ let endDisplay: () => void
 let workbench: Workbench
 beforeAll(async () => {
   endDisplay = await startDisplay()
-  workbench = await startWorkbench({environment, isHeaded, files: {"a.md": "One"}})
 })
-afterAll(async () => {
-  await workbench?.dispose()
-  endDisplay?.()
+afterAll(() => endDisplay?.())
+beforeEach(async () => {
+  workbench = await startWorkbench({environment, isHeaded, files: {"a.md": "One"}})
 })
 
 const profile = () => join(workbench.application.userData, "browser")
