@@ -173,7 +173,13 @@ async function write(page: Page) {
   const text = page.locator(".markdown-wysiwyg .cm-content[contenteditable=true] >> visible=true").first()
   if (!(await text.isVisible())) return
   const word = `typed${typed.size}y`
-  await text.focus()
+  const line = text.locator("> .cm-line >> visible=true").first()
+  // The assistant may put another note in front in that moment.
+  const isThere = await line.click({timeout: 5000}).then(
+    () => true,
+    () => false,
+  )
+  if (!isThere) return
   await page.keyboard.press("Control+End")
   // Who thinks in the middle of a word goes on with it, though the assistant may have opened another note meanwhile.
   await page.keyboard.type(" typed")
