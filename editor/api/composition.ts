@@ -1,11 +1,11 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {Extension} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
+import {nextTask} from "../pace"
 import {isElement} from "../page-nodes"
 import {keyName} from "../shortcuts"
 import {isComposing, setComposing} from "../syntax"
 import {ComposedText} from "./composed-text"
-import {nextTask} from "./pending-work"
 
 interface ComposingContext {
   plainTextPastePending: boolean

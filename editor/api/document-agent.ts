@@ -17,6 +17,7 @@ import {validateMarkdown} from "../agent/validate-markdown"
 import {keyboardOf} from "../keyboard"
 import {readBlocks, readLinkReferences} from "../markdown/block-index/compute"
 import {validatePlantUml} from "../markdown/plantuml"
+import {Pace} from "../pace"
 import type {TextRange} from "../syntax"
 import {EditorSurface} from "./surface"
 
@@ -171,12 +172,10 @@ export abstract class DocumentAgent extends EditorSurface {
   async collectDocumentReferences(blockIds?: string[]) {
     const {identity} = this
     const references: DocumentReference[] = []
-    let pause = performance.now() + STEP_MS
+    const pace = new Pace(STEP_MS)
     for (const reference of this.findReferences(blockIds)) {
       if (reference) references.push(reference)
-      if (performance.now() < pause) continue
-      await new Promise(resolve => setTimeout(resolve))
-      pause = performance.now() + STEP_MS
+      if (pace.isSpent) await pace.rest()
     }
     return {...identity, references}
   }

@@ -1,10 +1,10 @@
 import type {EditorContext, EditorWith} from "../context"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
 import {appendPiece} from "../markdown/html-pieces"
+import {nextTask} from "../pace"
 import {fencedDiagrams} from "../visual/diagrams/fences"
 import {renderDiagram} from "../visual/diagrams/render"
 import {linkHeadings} from "./export-headings"
-import {nextTask} from "./pending-work"
 
 /** Wide enough for drawings that take their size from the room they find. */
 const hiddenPlace = "position:fixed;left:-10000px;top:0;width:900px;pointer-events:none;"

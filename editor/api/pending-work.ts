@@ -1,6 +1,3 @@
-/** Lets the window answer before work goes on. */
-export const nextTask = () => new Promise<void>(resolve => setTimeout(resolve))
-
 /** Promises that must settle before a document is handed over. */
 export class PendingWork {
   private promises = new Set<Promise<unknown>>()

@@ -35,10 +35,7 @@ const normalise = (text: string) =>
     .replace(/\n$/, "")
 
 /** The plain text beside pasted HTML, when the HTML says nothing more than that text. */
-export function plainTextOfSimpleHtml(
-  content: DocumentFragment,
-  plain: string | undefined,
-): string | undefined {
+function plainTextOfSimpleHtml(content: DocumentFragment, plain: string | undefined): string | undefined {
   const elements = [...content.querySelectorAll("*")]
   if (plain === undefined || !elements.length) return
   const only = content.childElementCount === 1 ? content.firstElementChild : null

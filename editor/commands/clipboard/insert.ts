@@ -9,7 +9,7 @@ import {pasteSlice} from "./paste-slice"
 
 // Fitting pasted blocks into the quote or list where they land.
 
-export interface FittedText {
+interface FittedText {
   /** Where it begins: at the selection, or in front of the mark of a heading that is still empty. */
   from: number
   text: string
@@ -27,7 +27,7 @@ export function withLineStarts(state: EditorState, text: string): string {
 }
 
 /** Whether a text comes from a list or quote like the one at the selection: its lines bring their beginnings along. */
-export function hasLineStarts(state: EditorState, text: string) {
+function hasLineStarts(state: EditorState, text: string) {
   const prefix = continuationPrefix(state, state.selection.main.from)
   const further = text
     .split("\n")
@@ -40,7 +40,7 @@ export function hasLineStarts(state: EditorState, text: string) {
  * Pasted Markdown as it has to stand at the selection: its lines begin like those around them, and headings,
  * lists, tables and code get lines of their own.
  */
-export function fitIntoPlace(state: EditorState, pasted: string): FittedText {
+function fitIntoPlace(state: EditorState, pasted: string): FittedText {
   const {from: caretFrom, to} = state.selection.main
   const start = state.doc.lineAt(caretFrom)
   const end = state.doc.lineAt(to)
@@ -74,7 +74,7 @@ function enclosingEmphasis(state: EditorState): Set<string> {
 }
 
 /** Text for a place that is emphasised already, without the marks that would double it. */
-export function withoutDoubledEmphasis(state: EditorState, text: string): string {
+function withoutDoubledEmphasis(state: EditorState, text: string): string {
   const kinds = enclosingEmphasis(state)
   const {topNode} = markdownLanguage.parser.parse(text)
   const paragraph = topNode.firstChild
