@@ -1,4 +1,5 @@
 import {execFileSync} from "node:child_process"
+import type {FSWatcher} from "node:fs"
 import {mkdir, mkdtemp, rename, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
@@ -8,6 +9,17 @@ import {eventually} from "../../testing/eventually"
 import {otherProgram} from "../../testing/other-program"
 import {writeExistingDocument} from "../documents"
 import {FolderWatches} from "./folder-watches"
+
+const systemWatches = vi.hoisted((): FSWatcher[] => [])
+vi.mock("node:fs", async importOriginal => {
+  const fs = await importOriginal<typeof import("node:fs")>()
+  const watch = (...args: Parameters<typeof fs.watch>) => {
+    const watcher = fs.watch(...args)
+    systemWatches.push(watcher)
+    return watcher
+  }
+  return {...fs, watch}
+})
 
 class TestWindow {
   isDestroyed = false
@@ -30,7 +42,12 @@ class TestWindow {
 let folder: string
 let watches: FolderWatches
 let refresh: (path: string) => Promise<void>
-const one = () => new TestWindow()
+const windows: TestWindow[] = []
+function one() {
+  const window = new TestWindow()
+  windows.push(window)
+  return window
+}
 
 const at = (...names: string[]) => join(folder, ...names)
 /** What another program does in the folder. */
@@ -49,6 +66,8 @@ beforeEach(async () => {
   })
 })
 afterEach(async () => {
+  // Windows doesn't let go of a folder that is being watched.
+  for (const window of windows.splice(0)) window.close()
   vi.restoreAllMocks()
   await rm(folder, {recursive: true, force: true})
 })
@@ -72,8 +91,9 @@ it("reports each file of a large copy once", async () => {
   const window = one()
   await watches.watchDirectory(folder, window.shell)
   await other(`fs.cpSync(${JSON.stringify(source)}, "copy", {recursive: true})`)
-  // A copy that is held up in the middle of a file changes it once more.
-  const events = (await settled(window)).filter(event => !event.startsWith("change"))
+  // A copy that is held up in the middle of a file changes it once more. Windows says when it has kept too much to itself.
+  const excused = process.platform === "win32" ? /^(change|error)/ : /^change/
+  const events = (await settled(window)).filter(event => !excused.test(event))
   expect(events.sort()).toEqual(["addDir copy", ...names.map(name => `addFile copy/${name}`)].sort())
   await rm(source, {recursive: true})
 })
@@ -131,6 +151,35 @@ it("lets documents follow before it tells the windows", async () => {
   await writeFile(at("a.md"), "")
   expect(await settled(window)).toEqual(["addFile a.md"])
   expect(heardBefore).toEqual([[]])
+})
+
+it("goes on hearing of folders that are left and watched anew while others are", async () => {
+  const names = ["a", "b", "c", "d", "e", "f"]
+  const window = one()
+  const watchAnew = async (name: string) => {
+    await mkdir(at(name))
+    for (let time = 0; time < 20; time++) {
+      watches.unwatch(at(name), window.shell)
+      await watches.watchDirectory(at(name), window.shell)
+    }
+    await writeFile(at(name, "new.md"), "")
+  }
+  await Promise.all(names.map(watchAnew))
+  await eventually(() => {
+    for (const name of names) expect(window.events).toContain(`addFile ${name}/new.md`)
+  })
+})
+
+it("begins anew when the system ends a watch, and tells that changes may be missing", async () => {
+  await mkdir(at("a"))
+  const window = one()
+  await watches.watchDirectory(folder, window.shell)
+  const watch = systemWatches.at(-1)!
+  watch.close()
+  watch.emit("error", new Error("The drive has failed"))
+  await eventually(() => expect(window.events).toEqual([expect.stringContaining("error ")]))
+  await writeFile(at("a", "new.md"), "")
+  await eventually(() => expect(window.events).toContain("addFile a/new.md"))
 })
 
 it("serves two windows that ask at the same moment, and each on its own", async () => {

@@ -1,6 +1,6 @@
 import {existsSync, type FSWatcher, watch} from "node:fs"
 import {readdir, stat} from "node:fs/promises"
-import {basename, join, sep} from "node:path"
+import {basename, dirname, join, sep} from "node:path"
 import {hasCode, isMissing, runJobs} from "../../packages/core"
 import {type Entry, entriesOf} from "./entries"
 
@@ -22,7 +22,8 @@ export interface FolderSubscription {
 }
 
 interface WatchedFolder {
-  watcher: FSWatcher
+  /** None where the root's sees it all. */
+  watcher?: FSWatcher
   /** What is in the folder: whether each name is a folder. */
   entries: Map<string, boolean>
   /** Tells the folder from another one that has taken its path. */
@@ -33,9 +34,12 @@ interface WatchedFolder {
 const identify = (folder: string) =>
   stat(folder, {bigint: true}).then(({dev, ino, birthtimeNs}) => `${dev}:${ino}:${birthtimeNs}`)
 
+/** Windows tells of a folder and all below it in one watch, and lets nobody rename a folder that has its own. */
+const SEES_BELOW = process.platform === "win32"
+
 /**
- * The system drops events when many thousands wait, and its library keeps that to itself. After this many it is
- * worth a look whether the folders still hold what we know.
+ * Linux drops events when many thousands wait, and its library keeps that to itself. After this many it is worth a
+ * look whether the folders still hold what we know.
  */
 const STORM = 2000
 /** Milliseconds from then to the look. */
@@ -48,8 +52,8 @@ const kindOf = (entry: Entry): PathKind | undefined =>
   entry.isDirectory() ? "dir" : entry.isFile() ? "file" : undefined
 
 /**
- * Watches a folder, and if wanted all below it but not behind links, where the system watches single folders only.
- * Folders that appear are watched before they are listed, so that nothing in them is missed, however fast it was made.
+ * Watches a folder, and if wanted all below it but not behind links. Folders that appear are watched before they are
+ * listed, so that nothing in them is missed, however fast it was made.
  */
 export class TreeWatcher implements FolderSubscription {
   private readonly folders = new Map<string, WatchedFolder>()
@@ -58,6 +62,8 @@ export class TreeWatcher implements FolderSubscription {
   private isExamining = false
   private isClosed = false
   private events = 0
+  /** The system has said that it kept changes to itself. */
+  private hasMissed = false
   private look?: NodeJS.Timeout
 
   private constructor(
@@ -105,9 +111,8 @@ export class TreeWatcher implements FolderSubscription {
     try {
       const identity = await identify(folder)
       if (this.isClosed) return []
-      const watcher = watch(folder, (event, name) => name !== null && this.report(folder, name, event))
-      watcher.on("error", error => this.listener(error, []))
-      this.folders.get(folder)?.watcher.close()
+      const watcher = SEES_BELOW && folder !== this.root ? undefined : this.watch(folder)
+      this.folders.get(folder)?.watcher?.close()
       const entries = new Map<string, boolean>()
       this.folders.set(folder, {watcher, entries, identity})
       const subfolders: string[] = []
@@ -127,17 +132,40 @@ export class TreeWatcher implements FolderSubscription {
     }
   }
 
+  private watch(folder: string): FSWatcher {
+    const watcher = watch(folder, {recursive: SEES_BELOW && this.isDeep}, (event, name) => {
+      if (name === null) {
+        this.hasMissed = true
+        this.lookLater()
+        return
+      }
+      const path = join(folder, name)
+      this.report(dirname(path), basename(path), event)
+    })
+    // The system has ended this watch, as Windows does when the folder is deleted or its drive fails.
+    watcher.on("error", () => {
+      this.leave(this.root)
+      this.hasMissed = true
+      this.lookLater()
+    })
+    return watcher
+  }
+
   private leave(folder: string) {
     for (const [path, {watcher}] of this.folders)
       if (path === folder || path.startsWith(folder + sep)) {
-        watcher.close()
+        watcher?.close()
         this.folders.delete(path)
       }
   }
 
   private report(folder: string, name: string, event: "rename" | "change") {
-    if (++this.events === STORM) this.look = setTimeout(() => this.lookEverywhere(), STORM_TIME)
+    if (++this.events >= STORM) this.lookLater()
     this.note(folder, name, event === "rename")
+  }
+
+  private lookLater() {
+    this.look ??= setTimeout(() => this.lookEverywhere(), STORM_TIME)
   }
 
   private note(folder: string, name: string, cameOrWent: boolean) {
@@ -151,14 +179,20 @@ export class TreeWatcher implements FolderSubscription {
 
   /** Finds what came and went without an event. */
   private async lookEverywhere() {
+    const {hasMissed} = this
     this.events = 0
+    this.hasMissed = false
+    this.look = undefined
+    if (!this.folders.size) await this.enter(this.root).catch(() => {}) // it may be gone
     for (const [folder, {entries}] of [...this.folders]) {
       const names = new Set(await readdir(folder).catch((): string[] => []))
       for (const name of new Set([...names, ...entries.keys()]))
         if (names.has(name) !== entries.has(name)) this.note(folder, name, true)
     }
     // Changes within files can't be told from here.
-    if (!this.isClosed) this.listener(null, [{type: "update", path: this.root, kind: "dir"}])
+    if (this.isClosed) return
+    if (hasMissed) this.listener(new Error("The system has kept changes to itself"), [])
+    else this.listener(null, [{type: "update", path: this.root, kind: "dir"}])
   }
 
   private async examineReported() {

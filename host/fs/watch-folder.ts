@@ -1,6 +1,6 @@
 import {opendir, readdir} from "node:fs/promises"
 import {join} from "node:path"
-import type {BackendType} from "@parcel/watcher"
+import type {BackendType, SubscribeCallback} from "@parcel/watcher"
 import {watchDrives} from "./drives"
 import {type ChangeListener, type FolderChange, type FolderSubscription, TreeWatcher} from "./tree-watcher"
 
@@ -51,23 +51,31 @@ function contentsAdder() {
   }
 }
 
-/** Linux has a watcher of its own: the library's overlooks what is in folders that appear with contents. */
-async function subscribeTo(folder: string, listener: ChangeListener): Promise<FolderSubscription> {
-  const backend = watcherBackend()
-  if (backend === "inotify") return TreeWatcher.start(folder, listener)
+let lastTurn: Promise<unknown> = Promise.resolve()
+
+/** The library crashes the process where one of its watches begins while another one ends. */
+function inTurn<Result>(act: () => Promise<Result>): Promise<Result> {
+  const turn = lastTurn.then(act)
+  lastTurn = turn.catch(() => {})
+  return turn
+}
+
+/** A Mac's own watch, which only the library doesn't interrupt whenever another folder is watched too. */
+async function subscribeOnMac(folder: string, listener: ChangeListener): Promise<FolderSubscription> {
   await (await opendir(folder)).close() // the library doesn't say in the system's words what is wrong
   const {subscribe} = await import("@parcel/watcher")
   const withContents = contentsAdder()
   let last: Promise<void> = Promise.resolve()
-  return subscribe(
-    folder,
-    (error, changes) => {
-      if (error) listener(error, [])
-      else last = last.then(async () => listener(null, await withContents(changes)))
-    },
-    {backend},
-  )
+  const hear: SubscribeCallback = (error, changes) => {
+    if (error) listener(error, [])
+    else last = last.then(async () => listener(null, await withContents(changes)))
+  }
+  const subscription = await inTurn(() => subscribe(folder, hear, {backend: "fs-events"}))
+  return {unsubscribe: () => inTurn(() => subscription.unsubscribe())}
 }
+
+const subscribeTo = (folder: string, listener: ChangeListener): Promise<FolderSubscription> =>
+  process.platform === "darwin" ? subscribeOnMac(folder, listener) : TreeWatcher.start(folder, listener)
 
 /** Watches a folder without those in it. */
 export const watchSingleFolder = (folder: string, listener: ChangeListener): Promise<FolderSubscription> =>
