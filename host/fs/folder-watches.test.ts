@@ -4,6 +4,7 @@ import {mkdir, mkdtemp, rename, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
+import {toFilePath} from "../../packages/core"
 import type {ShellWindow} from "../../shell"
 import {eventually} from "../../testing/eventually"
 import {otherProgram} from "../../testing/other-program"
@@ -55,7 +56,7 @@ const other = (script: string) => otherProgram(folder, script)
 
 beforeEach(async () => {
   vi.spyOn(console, "info").mockImplementation(() => {})
-  folder = await mkdtemp(join(tmpdir(), "folivant-watch-"))
+  folder = toFilePath(await mkdtemp(join(tmpdir(), "folivant-watch-"))) // as the windows name it
   refresh = async () => {}
   watches = new FolderWatches({
     refresh: path => refresh(path),

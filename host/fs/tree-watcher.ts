@@ -1,6 +1,6 @@
 import {existsSync, type FSWatcher, watch} from "node:fs"
 import {readdir, stat} from "node:fs/promises"
-import {basename, dirname, join, sep} from "node:path"
+import {basename, dirname, join, normalize, sep} from "node:path"
 import {hasCode, isMissing, runJobs} from "../../packages/core"
 import {type Entry, entriesOf} from "./entries"
 
@@ -74,11 +74,11 @@ export class TreeWatcher implements FolderSubscription {
 
   /** Rejects with the system's error when the folder cannot be watched. */
   static async start(root: string, listener: ChangeListener, {isDeep = true} = {}) {
-    const tree = new TreeWatcher(root, listener, isDeep)
+    const tree = new TreeWatcher(normalize(root), listener, isDeep)
     try {
-      await tree.enter(root)
+      await tree.enter(tree.root)
     } catch (error) {
-      tree.leave(root)
+      tree.leave(tree.root)
       throw error
     }
     return tree

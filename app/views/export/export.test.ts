@@ -23,6 +23,9 @@ const text = [
 const drawing = (colour: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="8" height="6"><rect width="8" height="6" fill="${colour}" /></svg>`
 
+/** Windows has no such names. */
+const canAsk = process.platform !== "win32"
+
 let workbench: Workbench
 beforeAll(async () => {
   workbench = await startWorkbench({
@@ -31,7 +34,7 @@ beforeAll(async () => {
       "pictures.md":
         "![[deep.svg|40x30]] ![](deep/deep.svg?raw=true) ![](deep/deep.svg?really) [[far]] [x](deep/far.md?plain=1#far)",
       "deep/deep.svg": drawing("red"),
-      "deep/deep.svg?really": drawing("blue"),
+      ...(canAsk && {"deep/deep.svg?really": drawing("blue")}),
       "deep/far.md": "# far",
       "b.md": "# part",
       "sub/B.md": "",
@@ -69,7 +72,7 @@ it("makes a page that needs nothing else", async () => {
   })
   const article = html.slice(html.indexOf("<article"))
   expect(article).toContain(`src="data:image/png;base64,${picture}"`)
-  expect(article).toContain(`href="file://${encodeURI(workbench.notes)}/b.md#part"`)
+  expect(article).toContain(`href="${pathToFileURL(workbench.path("b.md"))}#part"`)
   expect(article).toMatch(/>Note\b/)
   expect(article).toMatch(/>1\.<\/span> Small print/)
   expect(article).toContain("YAML document properties")
@@ -109,9 +112,9 @@ it("shows the pictures that the page shows, and leads where its links lead", asy
   const html = await written("pictures.html", bytes => new TextDecoder().decode(bytes))
   const red = `data:image/svg+xml;base64,${btoa(drawing("red"))}`
   const blue = `data:image/svg+xml;base64,${btoa(drawing("blue"))}`
-  expect(html.match(/(?<=<img[^>]*src=")[^"]*/g)).toEqual([red, red, blue])
+  expect(html.match(/(?<=<img[^>]*src=")[^"]*/g)).toEqual([red, red, canAsk ? blue : red])
   expect(html).toMatch(/<img alt="deep.svg"[^>]* width="40" height="30"/)
-  const far = `file://${encodeURI(workbench.notes)}/deep/far.md`
+  const far = pathToFileURL(workbench.path("deep/far.md")).href
   expect(html.match(/(?<=<a [^>]*href=")[^"]*/g)).toEqual([far, `${far}#far`])
 })
 

@@ -1,6 +1,7 @@
 import {readdir, rename} from "node:fs/promises"
 import {join} from "node:path"
 import {expect, it} from "vitest"
+import {toFilePath} from "../../../packages/core"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 const tabNames = ({page}: Workbench) => page.locator(".tab-name").allInnerTexts()
@@ -115,7 +116,7 @@ it("speaks of a note that was moved elsewhere only while it has a tab", async ()
   await page.waitForSelector('.file-tree-row[data-file-path$="/closed-moved.md"]')
   await rename(workbench.path("open.md"), workbench.path("open-moved.md"))
   const notices = page.locator(".wb-toast.notice")
-  await notices.filter({hasText: workbench.path("open.md")}).waitFor()
+  await notices.filter({hasText: toFilePath(workbench.path("open.md"))}).waitFor()
   expect(await notices.count()).toBe(1)
 
   await rename(workbench.path("open-moved.md"), workbench.path("open.md"))
