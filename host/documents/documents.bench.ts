@@ -1,4 +1,4 @@
-import {mkdtemp, open, rename, rm, writeFile} from "node:fs/promises"
+import {mkdtemp, open, readFile, rename, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {performance} from "node:perf_hooks"
@@ -34,8 +34,9 @@ function typeAt(documentId: string, position: number) {
 const megabyte = "A line of a note with äöü and 中文.\n".repeat(25_000)
 const document = await openDocument("a.md", megabyte)
 const bytes = Buffer.from(megabyte)
+await writeFile(join(folder, "bare.md"), bytes)
 await compare({
-  name: "Safe save of 1 MB, against write, flush, rename, flush folder",
+  name: "Safe save of 1 MB, against the calls alone: write, flush, compare the old file, rename, flush folder",
   async ours() {
     typeAt(document.documentId, 0)
     const {status} = await service.save(document.documentId, 1)
@@ -46,6 +47,7 @@ await compare({
     await file.writeFile(bytes)
     await file.sync()
     await file.close()
+    if (!(await readFile(join(folder, "bare.md"))).equals(bytes)) throw new Error("changed")
     await rename(join(folder, "bare.tmp"), join(folder, "bare.md"))
     const directory = await open(folder, "r")
     await directory.sync()
