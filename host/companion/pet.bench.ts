@@ -6,8 +6,8 @@ import {startDisplay} from "../../testing/display"
 import {startWorkbench} from "../../testing/workbench"
 
 /** Until all that a change has set off is done. */
-const SETTLE_MS = 6000
-const MEASURED_MS = 25_000
+const SETTLE_MS = 30_000
+const MEASURED_MS = 40_000
 
 /** The processor time of a process and all that it has started, in hundredths of a second. */
 function processorTime(root: number): number {
