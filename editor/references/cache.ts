@@ -2,7 +2,7 @@ import {type EditorView, ViewPlugin} from "@codemirror/view"
 import {encodePathUri, fileAddress, isLocalReference, isOnForeignMachine} from "../../packages/core"
 import type {EditorWith, LinkSource} from "../context"
 import type {Reference, ReferenceChange, ReferenceFile, ReferenceResolution} from "../options"
-import {changedFiles, normalizeReferencePath} from "./paths"
+import {changedFiles, normalizeReferencePath, outdatedTargets} from "./paths"
 import {SharedRead} from "./shared-read"
 
 const mostFiles = 12
@@ -58,10 +58,9 @@ export class ReferenceCache {
 
   change(change: ReferenceChange) {
     this.revision++
+    const isOutdated = outdatedTargets(change)
+    for (const [key, {href}] of this.resolutions) if (isOutdated(href)) this.resolutions.delete(key)
     const hasChanged = changedFiles(change)
-    // What leads nowhere does so until files come or go.
-    for (const [key, {href}] of this.resolutions)
-      if (change.structureChanged || !change.paths || hasChanged(href)) this.resolutions.delete(key)
     for (const [key, {href}] of this.files) if (hasChanged(href)) this.files.delete(key)
     // Who waits gets the answer all the same; who asks from now on gets a new one.
     this.reads.clear()

@@ -1,11 +1,12 @@
 import {StateEffect} from "@codemirror/state"
 import {decodeAddress} from "../../packages/core"
 import type {LinkSource} from "../context"
-import type {Reference, ReferenceResolution} from "../options"
+import type {Reference, ReferenceChange, ReferenceResolution} from "../options"
 import {Pace} from "../pace"
 import {editorTexts} from "../texts"
 import {readReferenceAttributes, referenceAttributes, setAttributes} from "./attributes"
 import {referenceCache} from "./cache"
+import {outdatedTargets} from "./paths"
 
 /** Links have another status now, and are drawn again. */
 export const linkStatusEffect = StateEffect.define()
@@ -22,7 +23,9 @@ type Status = Pick<ReferenceResolution, "status" | "anchorStatus">
 interface Known {
   reference: Reference
   /** Missing until the first answer. */
-  status?: Status
+  found?: ReferenceResolution
+  /** The question that is on its way. */
+  question?: AbortController
   /** The drawing of the links for which it was asked last. */
   drawing: number
 }
@@ -37,17 +40,16 @@ class LinkStatuses {
   private lastDrawing = Promise.resolve()
   /** Mark links that the editor doesn't draw itself. */
   readonly markers = new Set<() => Promise<void>>()
-  private asked = new AbortController()
 
   constructor(private readonly editor: LinkSource) {
-    referenceCache(editor).follow(() => this.renew())
+    referenceCache(editor).follow(change => this.renew(change))
   }
 
   private keyOf = (reference: Reference) => JSON.stringify([this.editor.documentId, reference])
 
   /** What is known so far, without asking. */
   recall(reference: Reference): Status | undefined {
-    return this.known.get(this.keyOf(reference))?.status
+    return this.known.get(this.keyOf(reference))?.found
   }
 
   /** What is known so far. The first time, the answer comes later, and the links are then drawn again. */
@@ -56,7 +58,7 @@ class LinkStatuses {
     const known = this.known.get(key)
     if (known) {
       known.drawing = this.drawing
-      return known.status
+      return known.found
     }
     const asked: Known = {reference, drawing: this.drawing}
     this.known.set(key, asked)
@@ -64,10 +66,9 @@ class LinkStatuses {
   }
 
   /** The old status shows until there is a new one. */
-  private renew() {
-    this.asked.abort()
-    this.asked = new AbortController()
-    this.ask(this.known.values())
+  private renew(change: ReferenceChange) {
+    const isOutdated = outdatedTargets(change)
+    this.ask([...this.known.values()].filter(({found}) => !found || isOutdated(found.href)))
   }
 
   private ask(asked: Iterable<Known>) {
@@ -88,12 +89,15 @@ class LinkStatuses {
   }
 
   private async find(known: Known) {
-    const resolution = await referenceCache(this.editor)
-      .resolve(known.reference, this.asked.signal)
+    known.question?.abort()
+    const {signal} = (known.question = new AbortController())
+    const found = await referenceCache(this.editor)
+      .resolve(known.reference, signal)
       .catch(() => undefined)
-    const {status, anchorStatus} = resolution ?? known.status ?? {}
-    if (!status || (known.status?.status === status && known.status.anchorStatus === anchorStatus)) return
-    known.status = {status, anchorStatus}
+    if (!found || signal.aborted) return
+    const old = known.found
+    known.found = found
+    if (found.status === old?.status && found.anchorStatus === old.anchorStatus) return
     if (!this.nextDrawing) this.drawAfter(patience)
   }
 

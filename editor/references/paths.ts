@@ -20,6 +20,14 @@ export function normalizeReferencePath(path: string, dropFragment = true): strin
   return /^[a-z]:\//i.test(normalized) ? normalized.toLowerCase() : normalized
 }
 
+/**
+ * Answers whether a reference may lead elsewhere after a change, or to another heading, given the address that it led to.
+ * What led nowhere does so until files come or go.
+ */
+export function outdatedTargets(change: ReferenceChange): (href: string | undefined) => boolean {
+  return change.structureChanged ? () => true : changedFiles(change)
+}
+
 /** Answers whether a change concerns a file, given by its address. */
 export function changedFiles({paths}: ReferenceChange): (href: string | undefined) => boolean {
   if (!paths) return () => true

@@ -2,7 +2,7 @@ import {expect, it} from "vitest"
 import {eventually} from "../../testing/eventually"
 import type {EditorContext} from "../context"
 import type {Reference, ReferenceChange, ReferenceFile, ReferenceOptions} from "../options"
-import {ReferenceCache} from "./cache"
+import {ReferenceCache, referenceCache} from "./cache"
 import {followReferences} from "./follow"
 import {linkStatusAttributes} from "./link-statuses"
 import {normalizeReferencePath} from "./paths"
@@ -88,7 +88,6 @@ it("keeps nothing that changed while it was read, and no more than a few files",
 
 it("shows anew what other files make up only when one of them reads otherwise", async () => {
   const {editor, files, reads} = openNotes({"a.md": "one"})
-  const {referenceCache} = await import("./cache")
   const cache = referenceCache(editor)
   const reference: Reference = {target: "a.md", syntax: "wiki"}
   const shown: (string | undefined)[] = []
@@ -113,8 +112,8 @@ it("shows anew what other files make up only when one of them reads otherwise", 
   expect(shown).toHaveLength(4)
 })
 
-it("marks any number of links in one go, and asks for each once", async () => {
-  const {editor} = openNotes({"a.md": "one"})
+it("marks any number of links in one go, and asks for each once until its file changes", async () => {
+  const {editor} = openNotes({"1.md": "one"})
   const links = Array.from({length: 3000}, (_, index): Reference => ({target: `${index}.md`, syntax: "wiki"}))
   const asked: string[] = []
   const resolve = editor.referenceOptions.onResolveReferenceTarget!
@@ -130,9 +129,13 @@ it("marks any number of links in one go, and asks for each once", async () => {
   }
   Object.assign(editor.view, {dispatch: draw})
   draw()
-  await eventually(() => expect(new Set(shown)).toEqual(new Set(["unresolved"])))
+  await eventually(() => expect(new Set(shown)).toEqual(new Set(["unresolved", "resolved"])))
   await new Promise(resolve => setTimeout(resolve))
   expect([drawings, asked.length]).toEqual([2, links.length])
+  asked.length = 0
+  referenceCache(editor).change({paths: ["/notes/a.md", "/notes/1.md"]})
+  await new Promise(resolve => setTimeout(resolve))
+  expect(asked).toEqual(["1.md"])
 })
 
 it("names a link's file in readable letters, and its fault in the reader's language", async () => {
