@@ -1,15 +1,26 @@
 import katex from "katex"
 
+const namedColor = /(?<=style="(?:[^"]*;)?)(background-)?color:([#\w]+)(?=;)/g
+
+/** Sources colour their formulas for light pages. On dark ones the same letters are lighter, and their grounds darker. */
+const adaptColors = (html: string) =>
+  html.replace(namedColor, (_, ground: string | undefined, color: string) => {
+    const lightness = ground ? "min(l, 0.35)" : "max(l, 0.8)"
+    return `${ground ?? ""}color:light-dark(${color}, oklch(from ${color} ${lightness} c h))`
+  })
+
 /** Typesets TeX as HTML. Errors show in their place; the source can't make links, pictures or HTML. */
 export const typesetMath = (source: string, displayMode: boolean, throwOnError = false) =>
-  katex.renderToString(source, {
-    displayMode,
-    throwOnError,
-    // The library's own can't be read on dark pages.
-    errorColor: "light-dark(#cf222e, #f85149)",
-    strict: throwOnError ? "ignore" : "warn",
-    trust: false,
-  })
+  adaptColors(
+    katex.renderToString(source, {
+      displayMode,
+      throwOnError,
+      // The library's own can't be read on dark pages.
+      errorColor: "light-dark(#cf222e, #f85149)",
+      strict: throwOnError ? "ignore" : "warn",
+      trust: false,
+    }),
+  )
 
 const delimiters = [
   ["$$", "$$"],

@@ -71,6 +71,8 @@ export const renderAbc: DiagramRenderer = async (target, source, {signal}) => {
   const drawing = createSvg("svg")
   drawing.setAttribute("viewBox", `0 0 ${width} ${height}`)
   drawing.style.width = "100%"
+  // Titles have no colour of their own.
+  drawing.setAttribute("fill", "currentColor")
   target.append(drawing)
   // All at once, a long score would take as long to lay out.
   for (const group of groups) {

@@ -194,9 +194,35 @@ describe("PlantUML", () => {
     ["@startgantt\n[a] lasts 3 days", ["@startgantt", "[a] lasts 3 days", "@endgantt"]],
     ["!theme plain\nskinparam ArrowColor red", ["@startuml", "!theme plain", "@enduml"]],
     ["skinparam monochrome true", ["@startuml", "skinparam monochrome true", "@enduml"]],
+    [
+      "skinparam class {\n  BackgroundColor red\n  FontSize 9\n}",
+      ["@startuml", "skinparam class {", "  FontSize 9", "}", "@enduml"],
+    ],
     ["abstract class A", ["@startuml", "hide circle", "hide empty members", "abstract class A", "@enduml"]],
   ])("completes %j", (text, lines) => {
     expect(normalize(text)).toEqual(lines)
+  })
+
+  it("shows pictures with colours of their own on white, where the page is dark", async () => {
+    const sources = ["A -> B", "A -> B #pink", "class A {\n#add()\n#name\n}", "@startgantt\n[a] lasts 3 days"]
+    const server = createServer((_request, response) =>
+      response
+        .writeHead(200, {"content-type": "image/svg+xml"})
+        .end('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'),
+    )
+    await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
+    const plantumlServer = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    await page.evaluate(plantumlServer => {
+      visual.updatePreferences({plantumlServer})
+      visual.setTheme("github-dark")
+    }, plantumlServer)
+    await draw(...sources.map(source => fence("plantuml", source)))
+    const grounds = page.$$eval(".qz-rendered-body img", images =>
+      images.map(image => getComputedStyle(image).backgroundColor === "rgb(255, 255, 255)"),
+    )
+    expect(await grounds).toEqual([false, true, false, true])
+    await page.evaluate(() => visual.setTheme("github-light"))
+    server.close()
   })
 
   it("tries a picture twice, and then tells which server doesn't answer", async () => {

@@ -54,8 +54,31 @@ const axisTheme = ({text, border}: DiagramPalette): Option => {
   }
 }
 
-/** A chart in the editor's colours, but for those that it names itself. */
-function themeOption(option: Option, palette: DiagramPalette): Option {
+/** Themes an option, or each of several, where there is any. */
+function themeParts(option: Option, name: string, themeOf: (part: Option) => Option): Option {
+  const themePart = (part: unknown) => (isOption(part) ? merge(themeOf(part), part) : part)
+  const parts = option[name]
+  return parts ? {...option, [name]: Array.isArray(parts) ? parts.map(themePart) : themePart(parts)} : option
+}
+
+/** Themes a chart, also where it is the base of several that are shown in turn. */
+const themeChart = (option: Option, theme: (chart: Option) => Option): Option =>
+  isOption(option.baseOption) ? {...option, baseOption: theme(option.baseOption)} : theme(option)
+
+/** The library writes on these in one colour, whatever theirs are, or that of what surrounds the chart. */
+function makeLabelsReadable(option: Option, {background, text}: DiagramPalette): Option {
+  const label = {color: text, textBorderColor: background, textBorderWidth: 2}
+  const themes: Record<string, Option> = {
+    tree: {label},
+    treemap: {label},
+    funnel: {label},
+    graph: {edgeLabel: {opacity: 1}},
+  }
+  return themeParts(option, "series", ({type}) => themes[String(type)] ?? {})
+}
+
+/** A chart in the colours of a dark editor, but for those that it names itself. */
+function darken(option: Option, palette: DiagramPalette): Option {
   const {background, codeBackground, text, mutedText, accent} = palette
   const theme = {
     backgroundColor: background,
@@ -65,17 +88,10 @@ function themeOption(option: Option, palette: DiagramPalette): Option {
     legend: {textStyle: {color: text}},
     tooltip: {backgroundColor: codeBackground, borderColor: accent, textStyle: {color: text}},
   }
-  const themed = merge(theme, option)
-  const themeParts = (name: string, themeOf: (part: Option) => Option) => {
-    const themePart = (part: unknown) => (isOption(part) ? merge(themeOf(part), part) : part)
-    const parts = themed[name]
-    if (parts) themed[name] = Array.isArray(parts) ? parts.map(themePart) : themePart(parts)
-  }
-  for (const name of ["xAxis", "yAxis"]) themeParts(name, () => axisTheme(palette))
-  // The letters of a tree stand out over its small nodes, and would have the colours for what lies within those.
-  const label = {color: text, textBorderColor: background, textBorderWidth: 2}
-  themeParts("series", ({type}) => (type === "tree" ? {label} : {}))
-  return themed
+  return ["xAxis", "yAxis"].reduce(
+    (themed, name) => themeParts(themed, name, () => axisTheme(palette)),
+    merge(theme, option),
+  )
 }
 
 /** Resolves when an element can be seen; never while it can't. */
@@ -100,7 +116,10 @@ export const renderEcharts: DiagramRenderer = async (target, source, {signal, is
   await untilSized(box, signal)
   const isDark = isDarkDiagramHost(target)
   const chart = init(box, isDark ? "dark" : undefined, {renderer: "svg"})
-  const themed = isDark ? themeOption(option, readDiagramPalette(target)) : option
+  const palette = readDiagramPalette(target)
+  const themed = themeChart(option, chart =>
+    makeLabelsReadable(isDark ? darken(chart, palette) : chart, palette),
+  )
   chart.setOption((isStill ? {...themed, animation: false} : themed) as EChartsOption)
   const observer = new ResizeObserver(() => {
     if (box.clientWidth && box.clientHeight) chart.resize()

@@ -7,26 +7,23 @@ import {
   mixColor,
   readDiagramPalette,
 } from "./palette"
-import {keepLegible, makeReadable} from "./readable"
+import {keepGroundsQuiet, keepLegible, makeReadable} from "./readable"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
-/** How much of the page shows through each slice: neighbours stand apart. */
-const pieShades = [0.35, 0.75, 0.5, 0.85, 0.4, 0.7, 0.55, 0.8, 0.45, 0.65, 0.6, 0.9]
-
-/** Colours that the renderer numbers, for as many kinds of things as it tells apart. */
+/** Colours that the renderer numbers, from 0 or 1 on, for as many kinds of things as it tells apart. */
 const numbered = (name: string, colorOf: (index: number) => string) =>
-  Object.fromEntries(Array.from({length: 12}, (_, index) => [`${name}${index}`, colorOf(index)]))
+  Object.fromEntries(Array.from({length: 13}, (_, index) => [`${name}${index}`, colorOf(index)]))
 
 const darkTheme = (palette: DiagramPalette, source: string) => {
   const {background, surface, codeBackground, text, mutedText, accent, highlight, line, border} = palette
   const series = diagramSeriesColors(palette)
   const seriesColor = (index: number) => series[index % series.length]!
-  /** Behind the page's own letters. */
-  const groundColor = (index: number) => mixColor(background, seriesColor(index), pieShades[index]! / 2)
-  const slices = pieShades.map((share, index) => [`pie${index + 1}`, mixColor(accent, background, share)])
+  /** Behind the page's own letters. What comes after a round of colours has them again, darker. */
+  const groundColor = (index: number, share = 0.35) =>
+    mixColor(background, seriesColor(index), index < series.length ? share : share / 2)
   return {
-    ...Object.fromEntries(slices),
+    ...numbered("pie", index => groundColor(index, 0.6)),
     pieStrokeColor: background,
     pieOuterStrokeColor: border,
     pieSectionTextColor: text,
@@ -36,8 +33,20 @@ const darkTheme = (palette: DiagramPalette, source: string) => {
     primaryBorderColor: accent,
     secondaryColor: surface,
     tertiaryColor: surface,
+    secondaryBorderColor: border,
+    tertiaryBorderColor: border,
+    mainBkg: codeBackground,
+    nodeBorder: accent,
+    clusterBkg: surface,
+    clusterBorder: border,
+    titleColor: text,
     textColor: text,
     lineColor: line,
+    canvasLineColor: line,
+    guideLineColor: line,
+    mutedBorder: mutedText,
+    linkInkColor: text,
+    scaleLabelColor: text,
     actorBkg: codeBackground,
     actorBorder: accent,
     actorTextColor: text,
@@ -68,7 +77,7 @@ const darkTheme = (palette: DiagramPalette, source: string) => {
     critBorderColor: "#d96a6a",
     taskTextDarkColor: text,
     // Time lines, mind maps, boards and tree maps write on them; radars draw with them.
-    ...numbered("cScale", /^\s*radar/m.test(source) ? seriesColor : groundColor),
+    ...numbered("cScale", index => (/^\s*radar/m.test(source) ? seriesColor(index) : groundColor(index))),
     ...numbered("cScaleInv", seriesColor),
     ...numbered("cScalePeer", seriesColor),
     ...numbered("cScaleLabel", () => text),
@@ -83,10 +92,6 @@ const darkTheme = (palette: DiagramPalette, source: string) => {
     rowOdd: codeBackground,
     rowEven: surface,
     ...numbered("venn", seriesColor),
-    vennTitleTextColor: text,
-    vennSetTextColor: text,
-    treeViewLabelColor: text,
-    treeViewLineColor: line,
     c4BoundaryColor: mutedText,
     radar: {curveOpacity: 0.35, axisColor: mutedText, graticuleColor: mutedText, graticuleOpacity: 0.12},
     packet: {
@@ -103,7 +108,7 @@ const darkTheme = (palette: DiagramPalette, source: string) => {
 
 const themeFor = (target: Element, source: string): MermaidConfig =>
   isDarkDiagramHost(target)
-    ? {theme: "base", themeVariables: darkTheme(readDiagramPalette(target), source)}
+    ? {theme: "classic-dark", themeVariables: darkTheme(readDiagramPalette(target), source)}
     : {theme: "default"}
 
 /** The renderer is set up for the whole page before each drawing, so one waits for the other. */
@@ -167,6 +172,9 @@ export const renderMermaid: DiagramRenderer = async (target, source, {signal}) =
   sizeDrawing(svg)
   if (/^\s*gantt\b/m.test(text)) thinOutDates(svg)
   raiseNames(svg)
-  makeReadable(svg, readDiagramPalette(target).background)
+  const {background} = readDiagramPalette(target)
+  // Coloured boxes behind a sequence's messages.
+  keepGroundsQuiet(svg.querySelectorAll("rect.rect"), background)
+  makeReadable(svg, background)
   keepLegible(svg)
 }

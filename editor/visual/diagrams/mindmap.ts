@@ -24,12 +24,15 @@ function pickColor(text: string, colors: readonly string[]) {
   return colors[Math.abs(hash) % colors.length]!
 }
 
-function darkColors(target: HTMLElement, svg: SVGSVGElement) {
+/** Draws a map in the page's colours. Its branches have the library's own, unless these are too dark for the page. */
+function followPage(target: HTMLElement, svg: SVGSVGElement) {
   const palette = readDiagramPalette(target)
-  const colors = diagramSeriesColors(palette)
   svg.style.setProperty("--markmap-text-color", palette.text)
+  svg.style.setProperty("--markmap-a-color", palette.accent)
   svg.style.setProperty("--markmap-code-color", palette.text)
   svg.style.setProperty("--markmap-code-bg", palette.codeBackground)
+  if (!isDarkDiagramHost(target)) return {}
+  const colors = diagramSeriesColors(palette)
   return {color: ({state}: {state: {path: string}}) => pickColor(state.path, colors)}
 }
 
@@ -55,7 +58,7 @@ export const renderMindmap: DiagramRenderer = async (target, source, {isStill}) 
   // A picture: a press on it is one on the block.
   svg.style.cssText = `width:100%;height:${height}px;pointer-events:none`
   target.append(svg)
-  const colors = isDarkDiagramHost(target) && darkColors(target, svg)
+  const colors = followPage(target, svg)
   const size = isStill && {maxInitialScale: 1}
   const view = Markmap.create(svg, {duration: 0, zoom: false, pan: false, ...colors, ...size})
   const drawn = view.setData(cleanTree(root)).then(() => view.fit())

@@ -23,6 +23,19 @@ export const DEFAULT_DIAGRAM_PALETTE: DiagramPalette = {
   border: "#4b4c5f",
 }
 
+/** For what has to stand on white, whatever the page. */
+export const PAPER_PALETTE: DiagramPalette = {
+  background: "#ffffff",
+  surface: "#f6f8fa",
+  codeBackground: "#eaeef2",
+  text: "#1f2328",
+  mutedText: "#636c76",
+  accent: "#0969da",
+  highlight: "#0969da",
+  line: "#0969da",
+  border: "#d0d7de",
+}
+
 const editorRoot = (element: Element) => element.closest<HTMLElement>(".qz-cmeditor")
 
 /** Whether diagrams in an element stand on a dark page. */

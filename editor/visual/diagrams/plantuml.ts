@@ -1,6 +1,6 @@
 import {plantumlCodec} from "../../markdown/plantuml"
 import {editorTexts} from "../../texts"
-import {type DiagramPalette, isDarkDiagramHost, readDiagramPalette} from "./palette"
+import {type DiagramPalette, isDarkDiagramHost, PAPER_PALETTE, readDiagramPalette} from "./palette"
 import type {DiagramRenderer} from "./renderer"
 
 const timeLimit = 30_000
@@ -25,6 +25,28 @@ const boxes = [
   "queue",
   "stack",
   "collections",
+  "agent",
+  "file",
+  "folder",
+  "state",
+  "partition",
+  "legend",
+  "sequenceDivider",
+  "sequenceReference",
+  "sequenceBox",
+]
+
+/** What would be black. */
+const strokes = [
+  "activityStart",
+  "activityEnd",
+  "activityBar",
+  "swimlaneBorder",
+  "stateStart",
+  "stateEnd",
+  "stateBar",
+  "sequenceGroupBorder",
+  "sequenceLifeLineBorder",
 ]
 
 /** The lines that draw a diagram in an editor's colours. */
@@ -60,11 +82,15 @@ export function buildPlantumlSkinparams(
     classStereotypeFontColor: mutedText,
     classHeaderBackgroundColor: codeBackground,
     ...Object.assign({}, ...boxes.map(name => box(name, surface, accent))),
-    ...box("package", "transparent", border, highlight),
-    ...box("frame", "transparent", border, highlight),
+    // Older servers paint "transparent" white.
+    ...box("package", background, border, highlight),
+    ...box("frame", background, border, highlight),
     ...box("actor", codeBackground, accent),
     ...box("participant", surface, accent),
     sequenceGroupBackgroundColor: surface,
+    sequenceReferenceHeaderBackgroundColor: codeBackground,
+    stateAttributeFontColor: text,
+    ...Object.fromEntries(strokes.map(name => [`${name}Color`, line])),
     ...box("note", codeBackground, border),
     ...box("activity", surface, accent),
     ...box("activityDiamond", surface, accent),
@@ -73,28 +99,49 @@ export function buildPlantumlSkinparams(
   return isClassDiagram ? [...lines, "hide circle", "hide empty members"] : lines
 }
 
-/** Colours of a source's own, which give way to those of the editor. */
-const colorParameter = /^\s*skinparam\s+(?:shadowing|ArrowColor|\w*(?:Background|Border|Font|Text)Color)\b/i
+/** The name of a parameter that colours something. */
+const colorName = "(?:shadowing|ArrowColor|\\w*(?:Background|Border|Font|Text)Color)\\b"
+const colorParameter = new RegExp(`^[ \\t]*skinparam\\s+${colorName}.*\\n?`, "gim")
+const parameterGroup = /^[ \t]*skinparam\s+\w+.*\{[^}]*\}/gim
+const colorInGroup = new RegExp(`^[ \\t]*${colorName}.*\\n`, "gim")
+
+/** Colours of a source's own give way to those of the editor. */
+const withoutColors = (source: string) =>
+  source.replace(colorParameter, "").replace(parameterGroup, group => group.replace(colorInGroup, ""))
 
 const opening = /^@start([a-z]+).*$/im
 
 /** The kinds of diagrams that know such lines. Others would show them as text, or fail. */
 const themedKinds = new Set(["uml", "mindmap", "wbs", "salt"])
 
-/** A whole source in the editor's colours, unless it has a theme of its own. */
-export function normalizePlantumlSource(text: string, isDark: boolean, palette: DiagramPalette): string {
+function complete(text: string) {
   const trimmed = text.trim()
   const given = /^@start([a-z]+)/i.exec(trimmed)?.[1]
   const kind = given ?? "uml"
   const whole = given ? trimmed : `@startuml\n${trimmed}`
-  const closed = /@end[a-z]+/i.test(whole) ? whole : `${whole}\n@end${kind}`
-  if (!themedKinds.has(kind.toLowerCase()) || /^!theme\s/m.test(closed)) return closed
-  const skin = buildPlantumlSkinparams(palette, classDefinition.test(trimmed), isDark)
-  return closed
-    .split("\n")
-    .filter(line => !colorParameter.test(line))
-    .join("\n")
-    .replace(opening, line => [line, ...skin].join("\n"))
+  const source = /@end[a-z]+/i.test(whole) ? whole : `${whole}\n@end${kind}`
+  return {source, kind: kind.toLowerCase(), hasTheme: /^!theme\s/m.test(source)}
+}
+
+/** A whole source in the editor's colours, unless it has a theme of its own. */
+export function normalizePlantumlSource(text: string, isDark: boolean, palette: DiagramPalette): string {
+  const {source, kind, hasTheme} = complete(text)
+  if (hasTheme || !themedKinds.has(kind)) return source
+  const skin = buildPlantumlSkinparams(palette, classDefinition.test(source), isDark)
+  return withoutColors(source).replace(opening, line => [line, ...skin].join("\n"))
+}
+
+/** What colours parts of a diagram for a light page: things included, styles, marks in texts, and time lines always. */
+const colored = /^\s*(?:!include|<style>|salt$|(?:robust|concise|clock|binary|analog)\s)|<(?:color|back)\b/im
+
+/** Whether a diagram has colours that parameters don't change. */
+function hasOwnColors(text: string): boolean {
+  const {source, kind, hasTheme} = complete(text)
+  if (hasTheme || kind !== "uml" || colored.test(source)) return true
+  // "#" also marks protected members of classes.
+  return [...withoutColors(source).matchAll(/#(\w+)(?![\w(])/g)].some(([number, name]) =>
+    [name!, number].some(color => CSS.supports("color", color)),
+  )
 }
 
 /** The service draws these as bitmaps only, and would send one that calls itself a vector picture. */
@@ -130,10 +177,14 @@ export const renderPlantuml: DiagramRenderer = async (target, source, {plantumlS
   status.textContent = texts.plantumlLoading
   target.append(status)
 
-  const text = normalizePlantumlSource(source, isDarkDiagramHost(target), readDiagramPalette(target))
+  const isDark = isDarkDiagramHost(target)
+  const isOnPaper = isDark && hasOwnColors(source)
+  const palette = isOnPaper ? PAPER_PALETTE : readDiagramPalette(target)
+  const text = normalizePlantumlSource(source, isDark && !isOnPaper, palette)
   const server = plantumlServer.replace(/\/+$/, "")
   const image = new Image()
   image.alt = "PlantUML"
+  if (isOnPaper) image.style.background = PAPER_PALETTE.background
   target.append(image)
   const timeout = AbortSignal.timeout(timeLimit)
   try {

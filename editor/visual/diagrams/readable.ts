@@ -12,6 +12,9 @@ interface Ground {
 /** Less contrast than this between letters and their ground, and nobody reads them with ease. */
 const leastContrast = 3.5
 
+/** How much is left of a colour through which the page shows. */
+const quietShare = 0.3
+
 /** A computed colour; nothing for patterns and for no colour at all. */
 function readColor(color: string, opacity: string): Color | undefined {
   // The largest value of a channel depends on how the colour is written.
@@ -41,8 +44,14 @@ function contrast(a: Color, b: Color) {
   return (light! + 0.05) / (dark! + 0.05)
 }
 
+const opaque = (color: string) => [...colorChannels(color), 1] as unknown as Color
+
 const darkInk: Color = [0x17, 0x17, 0x17, 1]
 const lightInk: Color = [0xf7, 0xf7, 0xf7, 1]
+
+/** The worst contrast of an ink on several grounds. */
+const leastContrastOn = (grounds: readonly Color[], ink: Color) =>
+  Math.min(...grounds.map(ground => contrast(blend(ground, ink), ground)))
 
 /** What an element puts behind the letters that come after it. */
 function groundOf(element: Element, style: CSSStyleDeclaration): Ground | undefined {
@@ -63,35 +72,75 @@ function groundOf(element: Element, style: CSSStyleDeclaration): Ground | undefi
 const hasText = ({childNodes}: Element) =>
   [...childNodes].some(node => node.nodeType === Node.TEXT_NODE && node.nodeValue!.trim())
 
+/** Places on an element's letters, from the first ones to the last, in the window. */
+function placesOnLetters(element: Element): DOMPoint[] {
+  const shares = [0.05, 0.25, 0.5, 0.75, 0.95]
+  if (element instanceof SVGTextContentElement) {
+    const toScreen = element.getScreenCTM() ?? undefined
+    const count = element.getNumberOfChars()
+    const indexes = new Set(count ? shares.map(share => Math.floor(count * share)) : [])
+    return [...indexes].map(index => {
+      const {x, y, width, height} = element.getExtentOfChar(index)
+      return new DOMPoint(x + width / 2, y + height / 2).matrixTransform(toScreen)
+    })
+  }
+  const {left, top, width, height} = element.getBoundingClientRect()
+  return shares.map(share => new DOMPoint(left + width * share, top + height / 2))
+}
+
+type Styles = Record<string, string>
+
+/** What makes an element's letters readable on the grounds behind them. Nothing if they are. */
+function readableStyles(grounds: readonly Color[], ink: Color, isSvg: boolean): Styles | undefined {
+  if (leastContrastOn(grounds, ink) >= leastContrast) return
+  const inks = [darkInk, lightInk].sort((a, b) => leastContrastOn(grounds, b) - leastContrastOn(grounds, a))
+  const [best, other] = inks.map(color => `rgb(${color.slice(0, 3).join()})`) as [string, string]
+  const styles: Styles = {[isSvg ? "fill" : "color"]: best}
+  if (leastContrastOn(grounds, inks[0]!) >= leastContrast) return styles
+  // They stand on a light ground and a dark one.
+  const outline: Styles = isSvg
+    ? {stroke: other, "stroke-width": "3px"}
+    : {"-webkit-text-stroke": `3px ${other}`}
+  return {...styles, ...outline, "paint-order": "stroke"}
+}
+
+/** Lets the page show through shapes whose colour is far from its own: the lines on them were chosen for the page. */
+export function keepGroundsQuiet(shapes: Iterable<SVGElement>, page: string) {
+  const pageColor = opaque(page)
+  for (const shape of shapes) {
+    const color = readColor(getComputedStyle(shape).fill, "1")
+    if (color && contrast(blend(pageColor, color), pageColor) >= leastContrast)
+      shape.style.fillOpacity = String(quietShare)
+  }
+}
+
 /**
  * Gives letters that can't be read on their ground a colour that can: sources colour their shapes for other pages than
  * the one on which they are shown. The drawing must be in the page.
  * @param page the colour behind the drawing, as "#rrggbb"
  */
 export function makeReadable(drawing: SVGSVGElement, page: string) {
-  const pageColor = [...colorChannels(page), 1] as unknown as Color
+  const pageColor = opaque(page)
   const grounds: Ground[] = []
-  const unreadable: {element: Element; ink: Color}[] = []
+  const unreadable: {element: Element; styles: Styles}[] = []
   for (const element of drawing.querySelectorAll("*:not(defs *, marker *, style)")) {
     const style = getComputedStyle(element)
     const ground = groundOf(element, style)
     if (ground) grounds.push(ground)
     if (!hasText(element)) continue
-    const ink = readColor(element instanceof SVGElement ? style.fill : style.color, style.opacity)
+    const isSvg = element instanceof SVGElement
+    const ink = readColor(isSvg ? style.fill : style.color, style.opacity)
     if (!ink) continue
-    const {left, top, width, height} = element.getBoundingClientRect()
-    const [x, y] = [left + width / 2, top + height / 2]
-    let behind = pageColor
-    for (const {color, covers} of grounds) if (covers(x, y)) behind = blend(behind, color)
-    if (contrast(blend(behind, ink), behind) >= leastContrast) continue
-    const isDarkBetter = contrast(darkInk, behind) > contrast(lightInk, behind)
-    unreadable.push({element, ink: isDarkBetter ? darkInk : lightInk})
+    const behind = placesOnLetters(element).map(({x, y}) =>
+      grounds.reduce((below, {color, covers}) => (covers(x, y) ? blend(below, color) : below), pageColor),
+    )
+    const styles = readableStyles(behind, ink, isSvg)
+    if (styles) unreadable.push({element, styles})
   }
   // All at once: between two measurements each would make the browser lay the page out anew.
-  for (const {element, ink} of unreadable) {
-    const {style} = element as SVGElement | HTMLElement
-    style.setProperty(element instanceof SVGElement ? "fill" : "color", `rgb(${ink.join()})`, "important")
-  }
+  for (const {element, styles} of unreadable)
+    for (const [name, value] of Object.entries(styles))
+      (element as SVGElement | HTMLElement).style.setProperty(name, value, "important")
 }
 
 /** Pixels below which letters can only be guessed. */
