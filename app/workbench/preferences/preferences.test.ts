@@ -190,6 +190,7 @@ it("leaves nothing in memory when it is closed", async () => {
     await session.send("HeapProfiler.collectGarbage")
     return (await session.send("Memory.getDOMCounters")).nodes
   }
+  await page.getByRole("region", {name: "Assistant"}).waitFor() // the last part of the window to come
   const known = await elementsAfter(2)
   // Some are given back only with the next picture of the page.
   await expect.poll(() => elementsAfter(1)).toBeLessThanOrEqual(known)
