@@ -4,9 +4,12 @@ import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import {type BrowserContext, chromium, type Page} from "playwright-core"
+import {declinePolicy} from "../packages/core/channels/privacy"
 import {buildStale, outputFolder} from "../scripts/build.mjs"
 import {endWithRun} from "../scripts/temporary-folder.mjs"
 import {afterUse} from "./clean-up"
+
+declare const desktopBridge: {invoke(channel: string): Promise<void>}
 
 const userDataFolder = "settings/Folivant-dev"
 /** Where the browser tells on which port tests reach it. */
@@ -101,11 +104,16 @@ export class RunningApplication {
 
   /**
    * Asks it to end as the desktop does at log-out. On Windows a signal ends a process at once, with all that isn't saved:
-   * there it ends with its windows.
+   * there a window asks, as it does for a user who declines the licence.
    */
   askToEnd() {
     if (process.platform !== "win32") this.process.kill("SIGTERM")
-    else for (const page of this.context?.pages() ?? []) page.close({runBeforeUnload: true}).catch(() => {})
+    else
+      this.context
+        ?.pages()
+        .find(page => page.url().includes("index.html"))
+        ?.evaluate(channel => void desktopBridge.invoke(channel), declinePolicy.name)
+        .catch(() => {})
   }
 
   /** Asks it to end, and ends it by force when it has not done so after so many milliseconds. */
@@ -142,6 +150,7 @@ export async function spawnApplication(settings: ApplicationSettings = {}): Prom
     env: {
       ...process.env,
       HOME: home,
+      USERPROFILE: home,
       XDG_CONFIG_HOME: join(home, "settings"),
       APPDATA: join(home, "settings"),
       FOLIVANT_BROWSER_ARGUMENTS: browserArguments,

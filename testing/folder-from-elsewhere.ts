@@ -16,8 +16,8 @@ export const secret = "a private key"
  */
 export async function writeFolderFromElsewhere(home: string) {
   const folder = join(home, "elsewhere")
-  // On Linux "//tmp/a" is "/tmp/a": what is asked of the "machine" is there to be found.
-  const machine = `/${home}/.ssh`
+  // Where "//tmp/a" is "/tmp/a", what is asked of the "machine" is there to be found.
+  const machine = process.platform === "win32" ? "//tmp/share" : `/${home}/.ssh`
   const inWindowsStyle = machine.replaceAll("/", "\\")
   const escaped = inWindowsStyle.replaceAll("\\", "\\\\")
   const note = `# From elsewhere

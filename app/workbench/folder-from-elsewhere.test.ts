@@ -3,18 +3,19 @@ import {join} from "node:path"
 import {unzipSync} from "fflate"
 import type {Page} from "playwright-core"
 import {beforeAll, expect, it} from "vitest"
+import {type FilePath, toFilePath} from "../../packages/core"
 import {secret, writeFolderFromElsewhere} from "../../testing/folder-from-elsewhere"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
 
 let workbench: Workbench
-let folder: string
+let folder: FilePath
 let page: Page
 /** Addresses that the window has asked for and that are no files of this computer. */
 const foreignRequests: string[] = []
 
 beforeAll(async () => {
   workbench = await startWorkbench({files: {"mine.md": "mine"}})
-  folder = await writeFolderFromElsewhere(workbench.home)
+  folder = toFilePath(await writeFolderFromElsewhere(workbench.home))
   workbench.application.context.on("request", request => {
     const url = request.url()
     if (!/^(?:file:\/\/\/|data:|blob:)/.test(url)) foreignRequests.push(url)
@@ -50,7 +51,7 @@ it("opens one window, with the tabs that others had open in the folder", async (
 })
 
 it("reads folders behind links when they open, wherever they lead", async () => {
-  const row = (name: string) => page.locator(`.file-tree-row[data-file-path="${join(folder, name)}"]`)
+  const row = (name: string) => page.locator(`.file-tree-row[data-file-path="${folder}/${name}"]`)
   for (const name of ["", "/a", "/a/node_modules", "/a/node_modules/b", "/a/node_modules/b/node_modules"])
     await row(`packages${name}`).click()
   await row("packages/a/node_modules/b/node_modules/a").waitFor()
@@ -72,7 +73,7 @@ it("asks before it follows a link to another machine", async () => {
     .click({modifiers: ["ControlOrMeta"]})
   await page.getByRole("dialog", {name: "Open a file on the machine “tmp”?"}).waitFor()
   await page.getByRole("button", {name: "Cancel"}).click()
-  expect(await page.locator(".tab.active").getAttribute("data-tab-path")).toBe(join(folder, "README.md"))
+  expect(await page.locator(".tab.active").getAttribute("data-tab-path")).toBe(`${folder}/README.md`)
 })
 
 it("exports pictures only, and packs nothing from outside unasked", async () => {
@@ -88,9 +89,9 @@ it("exports pictures only, and packs nothing from outside unasked", async () => 
   const question = page.getByRole("dialog", {name: "Pack files from outside the workspace?"})
   await question.waitFor()
   expect(await question.locator(".reference-path").allTextContents()).toEqual([
-    join(workbench.home, ".ssh/id_rsa"),
-    join(folder, "linked.txt"),
-    join(folder, "linked-folder/id_rsa"),
+    toFilePath(join(workbench.home, ".ssh/id_rsa")),
+    `${folder}/linked.txt`,
+    `${folder}/linked-folder/id_rsa`,
   ])
   await question.getByRole("button", {name: "Leave them out"}).click()
   const archive = unzipSync(await replaceLink("README.zip"))

@@ -100,46 +100,49 @@ it("shows each notice once a day, whichever window comes first", async () => {
     expect(await notices.notify(wrong)).toBe(false)
 })
 
-it("stays on the screen wherever it is dropped, while the last move still waits for the pointer", async () => {
-  const userData = await mkdtemp(join(tmpdir(), "folivant-companion-"))
-  const bounds = {x: 0, y: 0, width: 168, height: 204}
-  const answers: ((pointer: {x: number; y: number}) => void)[] = []
-  const window = {
-    bounds,
-    setBounds: (next: object) => Object.assign(bounds, next),
-    onClosed() {},
-    onPageGone() {},
-    onPageLeft() {},
-    async loadPage() {},
-    showInactive() {},
-    destroy() {},
-  }
-  const desktop = {
-    onDisplaysChanged() {},
-    displayMatching: async () => ({workArea: screen}),
-    idleTime: async () => 0,
-    pointerPosition: () => new Promise(resolve => answers.push(resolve)),
-  }
-  const companion = new Companion({
-    shell: {
-      app: {folders: {userData}},
-      desktop,
-      windows: {create: () => window},
-      dialogs: {looks: {of: () => ({language: "en"})}},
-    },
-    ipc: {confine() {}, send() {}},
-    activity: {onChange() {}},
-  } as unknown as CompanionOptions)
-  vi.stubEnv("DISPLAY", ":4096")
-  await companion.setVisible(window as unknown as ShellWindow, true)
-  await companion.dragPet("start", 10, 10)
-  const moved = companion.dragPet("move")
-  const dropped = companion.dragPet("stop")
-  answers[0]!({x: 1290, y: 820})
-  await Promise.all([moved, dropped])
-  expect(bounds).toMatchObject({x: 1132, y: 626})
-  await companion.setVisible(window as unknown as ShellWindow, false)
-  vi.unstubAllEnvs()
-  await eventually(() => access(join(userData, "appConfig/desktop-companion-position.json")))
-  await rm(userData, {recursive: true})
-})
+it.runIf(process.platform === "linux")(
+  "stays on the screen wherever it is dropped, while the last move still waits for the pointer",
+  async () => {
+    const userData = await mkdtemp(join(tmpdir(), "folivant-companion-"))
+    const bounds = {x: 0, y: 0, width: 168, height: 204}
+    const answers: ((pointer: {x: number; y: number}) => void)[] = []
+    const window = {
+      bounds,
+      setBounds: (next: object) => Object.assign(bounds, next),
+      onClosed() {},
+      onPageGone() {},
+      onPageLeft() {},
+      async loadPage() {},
+      showInactive() {},
+      destroy() {},
+    }
+    const desktop = {
+      onDisplaysChanged() {},
+      displayMatching: async () => ({workArea: screen}),
+      idleTime: async () => 0,
+      pointerPosition: () => new Promise(resolve => answers.push(resolve)),
+    }
+    const companion = new Companion({
+      shell: {
+        app: {folders: {userData}},
+        desktop,
+        windows: {create: () => window},
+        dialogs: {looks: {of: () => ({language: "en"})}},
+      },
+      ipc: {confine() {}, send() {}},
+      activity: {onChange() {}},
+    } as unknown as CompanionOptions)
+    vi.stubEnv("DISPLAY", ":4096")
+    await companion.setVisible(window as unknown as ShellWindow, true)
+    await companion.dragPet("start", 10, 10)
+    const moved = companion.dragPet("move")
+    const dropped = companion.dragPet("stop")
+    answers[0]!({x: 1290, y: 820})
+    await Promise.all([moved, dropped])
+    expect(bounds).toMatchObject({x: 1132, y: 626})
+    await companion.setVisible(window as unknown as ShellWindow, false)
+    vi.unstubAllEnvs()
+    await eventually(() => access(join(userData, "appConfig/desktop-companion-position.json")))
+    await rm(userData, {recursive: true})
+  },
+)

@@ -17,11 +17,12 @@ let folder: string
 let server: Server
 let reports: Record<string, unknown>[]
 let isDown: boolean
+const programFolder = resolve("/opt/folivant")
 const path = () => join(folder, "telemetry.json")
 const open = () =>
   new UsageStatistics({
     file: new StateFile(path(), 0o600),
-    app: {version: "1.2.3", locale: "en-GB", isPackaged: true, folders: {resources: "/opt/folivant"}},
+    app: {version: "1.2.3", locale: "en-GB", isPackaged: true, folders: {resources: programFolder}},
     region: {
       currentRegion: () => "github",
       getRegion: async () => "github",
@@ -76,7 +77,7 @@ it("counts nothing until the user joins, and forgets everything when they leave"
 
   usage.count("export_pdf")
   usage.noteError(
-    `Error: my secret note\n at f (file:///opt/folivant/pages/main.js:12:5)\n at /home/ann/x.js:1:1`,
+    `Error: my secret note\n at f (${fileAddress(toFilePath(programFolder))}/pages/main.js:12:5)\n at /home/ann/x.js:1:1`,
   )
   isDown = true
   await usage.schedule()
