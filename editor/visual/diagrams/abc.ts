@@ -1,5 +1,6 @@
 import abcjs, {type TuneObject} from "abcjs"
 import {sanitizeDrawing} from "../../markdown"
+import {keepLegible} from "./readable"
 import type {DiagramRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
@@ -79,4 +80,5 @@ export const renderAbc: DiagramRenderer = async (target, source, {signal}) => {
     drawing.append(group)
     await idleMoment()
   }
+  keepLegible(drawing)
 }

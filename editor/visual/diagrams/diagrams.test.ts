@@ -1,7 +1,7 @@
-import {createServer} from "node:http"
+import {createServer, type ServerResponse} from "node:http"
 import type {AddressInfo} from "node:net"
 import type {Page} from "playwright-core"
-import {beforeAll, describe, expect, it} from "vitest"
+import {beforeAll, describe, expect, it, onTestFinished} from "vitest"
 import {useVisualPage} from "../../../testing/visual-page"
 import {diagrams} from "../../markdown/diagrams"
 import {DEFAULT_DIAGRAM_PALETTE} from "./palette"
@@ -111,7 +111,13 @@ it("follows the page when that becomes narrower", async () => {
 
 it("never draws letters too small to be read", async () => {
   const steps = Array.from({length: 20}, (_, step) => `  A${step}[Step] --> A${step + 1}[Step]`)
-  await draw(fence("mermaid", `graph LR\n${steps.join("\n")}`), fence("graphviz", "digraph { a -> b }"))
+  const names = Array.from({length: 20}, (_, step) => `a${step}`)
+  const flow = [...names.map(name => `${name}=>operation: Step`), names.join("(right)->")]
+  await draw(
+    fence("mermaid", `graph LR\n${steps.join("\n")}`),
+    fence("flowchart", flow.join("\n")),
+    fence("graphviz", "digraph { a -> b }"),
+  )
   const drawn = page.$$eval(".qz-rendered-body", bodies =>
     bodies.map(body => ({
       isScrolled: body.scrollWidth > body.clientWidth,
@@ -119,6 +125,7 @@ it("never draws letters too small to be read", async () => {
     })),
   )
   expect(await drawn).toEqual([
+    {isScrolled: true, isReadable: true},
     {isScrolled: true, isReadable: true},
     {isScrolled: false, isReadable: true},
   ])
@@ -203,44 +210,47 @@ describe("PlantUML", () => {
     expect(normalize(text)).toEqual(lines)
   })
 
-  it("shows pictures with colours of their own on white, where the page is dark", async () => {
-    const sources = ["A -> B", "A -> B #pink", "class A {\n#add()\n#name\n}", "@startgantt\n[a] lasts 3 days"]
-    const server = createServer((_request, response) =>
-      response
-        .writeHead(200, {"content-type": "image/svg+xml"})
-        .end('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'),
-    )
+  /** Starts a server whose answers a test gives, and has the editor ask it. */
+  async function serve(answer: (response: ServerResponse) => void) {
+    const server = createServer((_request, response) => answer(response))
     await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
-    const plantumlServer = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-    await page.evaluate(plantumlServer => {
-      visual.updatePreferences({plantumlServer})
-      visual.setTheme("github-dark")
-    }, plantumlServer)
+    const stop = () => {
+      server.closeAllConnections()
+      server.close()
+    }
+    onTestFinished(stop)
+    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+    await page.evaluate(plantumlServer => visual.updatePreferences({plantumlServer}), `${address}/`)
+    return {address, stop}
+  }
+
+  const sendPicture = (response: ServerResponse) =>
+    response
+      .writeHead(200, {"content-type": "image/svg+xml"})
+      .end('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+
+  it("shows pictures with colours of their own on white, where the page is dark", async () => {
+    await serve(sendPicture)
+    const sources = ["A -> B", "A -> B #pink", "class A {\n#add()\n#name\n}", "@startgantt\n[a] lasts 3 days"]
+    await page.evaluate(() => visual.setTheme("github-dark"))
     await draw(...sources.map(source => fence("plantuml", source)))
     const grounds = page.$$eval(".qz-rendered-body img", images =>
       images.map(image => getComputedStyle(image).backgroundColor === "rgb(255, 255, 255)"),
     )
     expect(await grounds).toEqual([false, true, false, true])
     await page.evaluate(() => visual.setTheme("github-light"))
-    server.close()
   })
 
-  it("tries a picture twice, and then tells which server doesn't answer", async () => {
-    let requests = 0
-    const server = createServer((_request, response) => {
-      if (++requests === 1) response.writeHead(503).end()
-      else
-        response
-          .writeHead(200, {"content-type": "image/svg+xml"})
-          .end('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
-    })
-    await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
-    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-    await page.evaluate(plantumlServer => visual.updatePreferences({plantumlServer}), `${address}/`)
-    expect(await draw(fence("plantuml", "A -> B"))).toEqual(["IMG"])
-    expect(requests).toBe(2)
-    server.closeAllConnections()
-    server.close()
+  it("says that it waits, tries a picture twice, and then tells which server doesn't answer", async () => {
+    const requests: ServerResponse[] = []
+    const {address, stop} = await serve(response => requests.push(response))
+    const drawn = draw(fence("plantuml", "A -> B"))
+    await page.getByRole("status").filter({hasText: "PlantUML"}).waitFor()
+    requests[0]!.writeHead(503).end()
+    await expect.poll(() => requests.length).toBe(2)
+    sendPicture(requests[1]!)
+    expect(await drawn).toEqual(["IMG"])
+    stop()
     expect(await draw(fence("plantuml", "A -> C"))).toEqual([expect.stringContaining(address)])
   })
 })

@@ -6,7 +6,7 @@ const editor = useVisualPage()
 let page: Page
 beforeAll(async () => {
   page = editor.page
-  await page.setViewportSize({width: 1000, height: 6000})
+  await page.setViewportSize({width: 640, height: 5500})
 })
 
 /** Diagrams whose letters stand on shapes of many colours, some of them the source's own. */

@@ -151,7 +151,7 @@ const leastSize = 8
  * sideways.
  */
 export function keepLegible(drawing: SVGSVGElement) {
-  const sizes = [...drawing.querySelectorAll("text, foreignObject *")]
+  const sizes = [...drawing.querySelectorAll("text, tspan, foreignObject *")]
     .filter(hasText)
     .map(element => Number.parseFloat(getComputedStyle(element).fontSize))
     .sort((a, b) => a - b)
