@@ -5,6 +5,7 @@ import {dirname, join} from "node:path"
 import {promisify} from "node:util"
 import type {Page} from "playwright-core"
 import {expect, it, onTestFinished} from "vitest"
+import {toFilePath} from "../packages/core"
 import {packPlugin} from "../scripts/pack-plugin.mjs"
 import {eventually} from "../testing/eventually"
 import {startWorkbench, type Workbench} from "../testing/workbench"
@@ -15,7 +16,7 @@ const page = await readFile("plugins/README.md", "utf8")
 async function writeExamples(folder: string) {
   for (const [, name, text] of page.matchAll(/^`([\w./-]+)`\n\n```\w*\n([\s\S]*?)^```$/gm)) {
     await mkdir(dirname(join(folder, name!)), {recursive: true})
-    await writeFile(join(folder, name!), text!.replaceAll("/folivant/", `${process.cwd()}/`))
+    await writeFile(join(folder, name!), text!.replaceAll("/folivant/", `${toFilePath(process.cwd())}/`))
   }
 }
 
