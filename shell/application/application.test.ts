@@ -1,10 +1,15 @@
-import {execFile} from "node:child_process"
 import {mkdir, writeFile} from "node:fs/promises"
 import {join} from "node:path"
-import {promisify} from "node:util"
 import {beforeAll, expect, it} from "vitest"
-import {type RunningApplication, spawnApplication, startApplication} from "../../testing/application"
+import {
+  type ApplicationSettings,
+  type RunningApplication,
+  spawnApplication,
+  startApplication,
+} from "../../testing/application"
 import {findBrowser} from "../browser/find-browser.mjs"
+
+const itOnUnix = it.skipIf(process.platform === "win32")
 
 let application: RunningApplication
 beforeAll(async () => {
@@ -14,18 +19,19 @@ beforeAll(async () => {
 const exitCode = ({process}: RunningApplication) =>
   process.exitCode ?? new Promise<number | null>(resolve => process.once("exit", resolve))
 
-/** Main processes of browsers that use this run's data. */
-async function browserProcesses() {
-  const {stdout} = await promisify(execFile)("ps", ["-eo", "pid=,args="], {maxBuffer: 2 ** 24})
-  return stdout
-    .split("\n")
-    .filter(
-      line =>
-        line.includes(application.home) &&
-        line.includes("--remote-debugging-pipe") &&
-        !line.includes("--type="),
-    )
-    .map(line => Number.parseInt(line, 10))
+/** The main process of the browser that shows the windows. */
+async function browserProcess({context}: RunningApplication) {
+  const session = await context.browser()!.newBrowserCDPSession()
+  const {processInfo} = await session.send("SystemInfo.getProcessInfo")
+  return processInfo.find(({type}) => type === "browser")!.id
+}
+
+function isAlive(id: number) {
+  try {
+    return process.kill(id, 0)
+  } catch {
+    return false
+  }
 }
 
 it("hands a second start over to the first and ends", async () => {
@@ -35,18 +41,14 @@ it("hands a second start over to the first and ends", async () => {
 })
 
 it("opens its windows again when the browser dies", async () => {
-  const [browser] = await browserProcesses()
-  process.kill(browser!, "SIGKILL")
-  await application.until(async () => {
-    const [other] = await browserProcesses()
-    return other && other !== browser
-  })
-  await application.connect()
-  await application.page("index.html")
+  const browser = await browserProcess(application)
+  process.kill(browser, "SIGKILL")
+  await application.until(() => !isAlive(browser))
+  await application.pageAfterCrash("index.html")
   expect(application.process.exitCode).toBeNull()
 })
 
-it("tries again when the browser breaks off as it starts, and says how it ended", async () => {
+itOnUnix("tries again when the browser breaks off as it starts, and says how it ended", async () => {
   const home = join(application.home, "unlucky")
   const program = join(home, "browser")
   const breaksOff = (times: number) =>
@@ -67,31 +69,38 @@ it("tries again when the browser breaks off as it starts, and says how it ended"
 })
 
 it("starts again after a crash, and ends what the crash left behind", async () => {
+  const left = await browserProcess(application)
   application.process.kill("SIGKILL")
   await exitCode(application)
   const next = await startApplication({home: application.home})
-  expect(await browserProcesses()).toHaveLength(1)
-  next.process.kill("SIGTERM")
+  expect(isAlive(left)).toBe(false)
+  const browser = await browserProcess(next)
+  next.askToEnd()
   expect(await exitCode(next)).toBe(0)
-  await application.until(async () => (await browserProcesses()).length === 0)
+  await application.until(() => !isAlive(browser))
 })
 
-it.each([
+const badStarts: [string, ApplicationSettings, RegExp][] = [
   ["without a display", {isHeaded: true, environment: {DISPLAY: "", WAYLAND_DISPLAY: ""}}, /needs a display/],
   ["without that display", {isHeaded: true, environment: {DISPLAY: ":9999"}}, /can't reach the display/],
   ["without a browser", {environment: {FOLIVANT_BROWSER: "/nowhere/browser"}}, /names no program/],
   ["without a place for its data", {environment: {}}, /cannot write to its data folder/],
-])("says in one line what to do %s", async (name, settings, line) => {
-  const home = join(application.home, name)
-  await mkdir(join(home, "settings"), {recursive: true})
-  if (name.includes("data"))
-    await writeFile(join(home, "settings/Folivant-dev"), "a file where a folder should be")
-  const run = await spawnApplication({home, ...settings})
-  expect(await exitCode(run)).toBe(1)
-  const lines = run.output
-    .trim()
-    .split("\n")
-    .filter(text => !text.startsWith("[startup]"))
-  expect(lines).toHaveLength(1)
-  expect(lines[0]).toMatch(line)
-})
+]
+const hasDisplays = process.platform === "linux"
+it.each(badStarts.filter(([name]) => hasDisplays || !name.includes("display")))(
+  "says in one line what to do %s",
+  async (name, settings, line) => {
+    const home = join(application.home, name)
+    await mkdir(join(home, "settings"), {recursive: true})
+    if (name.includes("data"))
+      await writeFile(join(home, "settings/Folivant-dev"), "a file where a folder should be")
+    const run = await spawnApplication({home, ...settings})
+    expect(await exitCode(run)).toBe(1)
+    const lines = run.output
+      .trim()
+      .split("\n")
+      .filter(text => !text.startsWith("[startup]"))
+    expect(lines).toHaveLength(1)
+    expect(lines[0]).toMatch(line)
+  },
+)

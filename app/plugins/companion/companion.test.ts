@@ -18,7 +18,10 @@ const isGone = async () => {
   return !workbench.application.pages().some(page => page.url().includes("companion/"))
 }
 
-it("knows today's tasks, and loses no word of its quick note when it is sent away", async () => {
+/** Elsewhere there is no pet. */
+const itWithPet = it.runIf(process.platform === "linux")
+
+itWithPet("knows today's tasks, and loses no word of its quick note when it is sent away", async () => {
   // The pet asks whether there is a screen; nothing is shown on it here.
   workbench = await startWorkbench({settings: board, environment: {DISPLAY: ":4096"}})
   const wish = await openBoard()
@@ -53,7 +56,7 @@ it("knows today's tasks, and loses no word of its quick note when it is sent awa
   await workbench.page.locator(".quick-note", {hasText: "half a thought"}).waitFor()
 })
 
-it("leaves no dead picture when its page crashes, and comes when it is called again", async () => {
+itWithPet("leaves no dead picture when its page crashes, and comes when it is called again", async () => {
   workbench = await startWorkbench({settings: board, environment: {DISPLAY: ":4096"}})
   await (await openBoard()).click()
   const session = await workbench.application.context.newCDPSession(await pet())
