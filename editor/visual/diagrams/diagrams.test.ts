@@ -75,6 +75,20 @@ it("keeps letters readable on shapes that were coloured for another page", async
   await page.evaluate(() => visual.setTheme("github-light"))
 })
 
+it("draws in the page's colours what asks for a dark theme on a light page", async () => {
+  const graph = "graph TD\n  A --> B"
+  await draw(
+    fence("mermaid", graph),
+    fence("mermaid", `%%{init: {'theme': 'dark'}}%%\n${graph}`),
+    fence("mermaid", `---\nconfig:\n  theme: forest\n---\n${graph}`),
+  )
+  const fills = await page.$$eval(".qz-rendered-body svg", drawings =>
+    drawings.map(drawing => getComputedStyle(drawing.querySelector(".node rect")!).fill),
+  )
+  expect(fills[1]).toBe(fills[0])
+  expect(fills[2]).not.toBe(fills[0])
+})
+
 it("engraves a long score in pieces that stand as one", async () => {
   const lines = Array.from({length: 8}, () => "CDEF-|FEDC|")
   await draw(fence("abc", `X:1\nT:Title\nK:C\n${lines.join("\n")}\nW:words`))

@@ -15,6 +15,18 @@ import {stripCodeFence} from "./source"
 const numbered = (name: string, colorOf: (index: number) => string) =>
   Object.fromEntries(Array.from({length: 13}, (_, index) => [`${name}${index}`, colorOf(index)]))
 
+/** What the newer kinds of diagrams tell apart, as the names of its colours begin. */
+const eventParts = ["emUi", "emProcessor", "emReadModel", "emCommand", "emEvent"]
+const domains = ["cynefinComplex", "cynefinComplicated", "cynefinChaotic", "cynefinClear", "cynefinConfusion"]
+const elements = [
+  "c4Person",
+  "c4SoftwareSystem",
+  "c4Container",
+  "c4Component",
+  "c4InfrastructureNode",
+  "c4External",
+]
+
 const darkTheme = (palette: DiagramPalette, source: string) => {
   const {background, surface, codeBackground, text, mutedText, accent, highlight, line, border} = palette
   const series = diagramSeriesColors(palette)
@@ -22,6 +34,8 @@ const darkTheme = (palette: DiagramPalette, source: string) => {
   /** Behind the page's own letters. What comes after a round of colours has them again, darker. */
   const groundColor = (index: number, share = 0.35) =>
     mixColor(background, seriesColor(index), index < series.length ? share : share / 2)
+  const named = (part: string, names: readonly string[], colorOf: (index: number) => string) =>
+    Object.fromEntries(names.map((name, index) => [name + part, colorOf(index)]))
   return {
     ...numbered("pie", index => groundColor(index, 0.6)),
     pieStrokeColor: background,
@@ -33,20 +47,8 @@ const darkTheme = (palette: DiagramPalette, source: string) => {
     primaryBorderColor: accent,
     secondaryColor: surface,
     tertiaryColor: surface,
-    secondaryBorderColor: border,
-    tertiaryBorderColor: border,
-    mainBkg: codeBackground,
-    nodeBorder: accent,
-    clusterBkg: surface,
-    clusterBorder: border,
-    titleColor: text,
     textColor: text,
     lineColor: line,
-    canvasLineColor: line,
-    guideLineColor: line,
-    mutedBorder: mutedText,
-    linkInkColor: text,
-    scaleLabelColor: text,
     actorBkg: codeBackground,
     actorBorder: accent,
     actorTextColor: text,
@@ -92,6 +94,18 @@ const darkTheme = (palette: DiagramPalette, source: string) => {
     rowOdd: codeBackground,
     rowEven: surface,
     ...numbered("venn", seriesColor),
+    vennTitleTextColor: text,
+    vennSetTextColor: text,
+    treeViewLabelColor: text,
+    treeViewLineColor: line,
+    railroadTerminalFill: groundColor(0),
+    emSwimlaneBackgroundOdd: surface,
+    emSwimlaneBackgroundStroke: border,
+    ...named("Fill", eventParts, groundColor),
+    ...named("Stroke", eventParts, seriesColor),
+    ...named("Bg", domains, groundColor),
+    ...named("Color", elements, () => text),
+    ...named("Border", elements, seriesColor),
     c4BoundaryColor: mutedText,
     radar: {curveOpacity: 0.35, axisColor: mutedText, graticuleColor: mutedText, graticuleOpacity: 0.12},
     packet: {
@@ -106,10 +120,13 @@ const darkTheme = (palette: DiagramPalette, source: string) => {
   }
 }
 
+/** A source that asks for a theme for dark pages: on a light one nobody would see its lines. */
+const asksForDark = /theme['"]?\s*:\s*['"]?(?:[\w-]+-)?dark\b/
+
 const themeFor = (target: Element, source: string): MermaidConfig =>
   isDarkDiagramHost(target)
-    ? {theme: "classic-dark", themeVariables: darkTheme(readDiagramPalette(target), source)}
-    : {theme: "default"}
+    ? {theme: "base", themeVariables: darkTheme(readDiagramPalette(target), source)}
+    : {theme: "default", secure: asksForDark.test(source) ? ["theme"] : []}
 
 /** The renderer is set up for the whole page before each drawing, so one waits for the other. */
 let queue: Promise<unknown> = Promise.resolve()
