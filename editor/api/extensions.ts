@@ -1,7 +1,7 @@
 import {defaultKeymap, history, historyField, historyKeymap, redo} from "@codemirror/commands"
 import {bracketMatching} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
-import {drawSelection, dropCursor, EditorView, keymap} from "@codemirror/view"
+import {dropCursor, EditorView, keymap} from "@codemirror/view"
 import {completions} from "../code/completions"
 import {codeBlockKeymap, codePopover, nestedCodeLanguages} from "../code/tools"
 import {
@@ -15,6 +15,7 @@ import {
   tailFiles,
   visualEditingExtension,
 } from "../commands"
+import {drawnSelection} from "../drawn-selection"
 import {
   contextMenu,
   emptyLinePlaceholder,
@@ -93,7 +94,7 @@ export function editorExtensions(
     visualEditingExtension,
     codeBlockKeymap,
     keepFocusInView,
-    drawSelection(),
+    drawnSelection(),
     dropCursor(),
     EditorView.lineWrapping,
     bracketMatching(),

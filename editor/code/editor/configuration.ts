@@ -19,7 +19,6 @@ import {
 import {EditorState, type Extension, type Text} from "@codemirror/state"
 import {
   crosshairCursor,
-  drawSelection,
   dropCursor,
   EditorView,
   highlightActiveLine,
@@ -30,6 +29,7 @@ import {
   rectangularSelection,
 } from "@codemirror/view"
 import {tabStaysInText} from "../../commands"
+import {drawnSelection} from "../../drawn-selection"
 import {codeTokenHighlightStyle} from "../../syntax/languages"
 import {lineSeparatorHistory, type RawText, rawTextField} from "../../syntax/raw-text"
 import {braceGuides} from "./brace-guides"
@@ -57,7 +57,7 @@ const editingAids = (doc: Text): Extension => [
   highlightActiveLineGutter(),
   highlightActiveLine(),
   highlightSpecialChars(),
-  drawSelection(),
+  drawnSelection(),
   dropCursor(),
   EditorState.allowMultipleSelections.of(true),
   rectangularSelection(),

@@ -1,7 +1,8 @@
 import {standardKeymap} from "@codemirror/commands"
 import {type LanguageSupport, syntaxTree} from "@codemirror/language"
 import {EditorSelection, EditorState, MapMode, StateEffect, StateField, Transaction} from "@codemirror/state"
-import {drawSelection, EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
+import {EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
+import {drawnSelection} from "../../drawn-selection"
 import {isInlineHtmlTagAllowed, type SyntaxOptions} from "../../markdown"
 import {
   type CellBreak,
@@ -93,7 +94,7 @@ export class MarkdownInput implements CellInput {
           visualModeFacet.of(true),
           cellLanguageFor(syntaxOptions),
           textDecorations(owner),
-          drawSelection(),
+          drawnSelection(),
           EditorView.lineWrapping,
           keymap.of(standardKeymap),
           EditorView.contentAttributes.of({

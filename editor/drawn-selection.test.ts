@@ -1,0 +1,31 @@
+import {expect, it} from "vitest"
+import {useVisualPage} from "../testing/visual-page"
+
+const editor = useVisualPage()
+
+it("covers the blocks that a selection begins and ends with, and nothing that it leaves out", async () => {
+  const table = "<table><tr><td>a</td></tr></table>"
+  const text = `${table}\n\nte|xt\n\n${table}`
+  await editor.open(text)
+  /** Which of the tables are covered as a whole, and which in part. */
+  const covered = () =>
+    editor.page.evaluate(() => {
+      const places = (selector: string) =>
+        Array.from(document.querySelectorAll(selector), element => element.getBoundingClientRect())
+      const marks = places(".cm-selectionBackground")
+      return places(".qz-table-widget").map(({top, bottom}) => {
+        const begin = Math.min(...marks.map(mark => mark.top))
+        const end = Math.max(...marks.map(mark => mark.bottom))
+        if (end <= top || begin >= bottom) return "no"
+        return begin <= top + 1 && end >= bottom - 1 ? "whole" : "part"
+      })
+    })
+  await editor.press("Control+a")
+  expect(await covered()).toEqual(["whole", "whole"])
+  await editor.open(text)
+  await editor.press("Control+Shift+Home")
+  expect(await covered()).toEqual(["whole", "no"])
+  await editor.open(text)
+  await editor.press("Control+Shift+End")
+  expect(await covered()).toEqual(["no", "whole"])
+})
