@@ -3,12 +3,14 @@ import {once} from "node:events"
 import {readlink} from "node:fs/promises"
 import {join} from "node:path"
 import {pathToFileURL} from "node:url"
-import {afterAll, beforeAll, beforeEach, expect, it} from "vitest"
+import {afterAll, beforeAll, beforeEach, expect, it as test} from "vitest"
 import {spawnApplication} from "../../testing/application"
 import {startDisplay} from "../../testing/display"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
 import {findBrowser} from "../browser/find-browser.mjs"
 
+/** Only Linux has displays that nobody sees. */
+const it = test.runIf(process.platform === "linux")
 const environment = {NODE_OPTIONS: `--import ${pathToFileURL("testing/mac.mjs").href}`}
 const isHeaded = true
 
