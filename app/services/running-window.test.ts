@@ -4,7 +4,7 @@ import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, expect, it} from "vitest"
 import type {WindowTools} from "../../dev/window/main"
-import type {FilePath} from "../../packages/core"
+import {type FilePath, toFilePath} from "../../packages/core"
 import {type RunningApplication, startApplication} from "../../testing/application"
 import {eventually} from "../../testing/eventually"
 import {otherProgram} from "../../testing/other-program"
@@ -15,7 +15,7 @@ const page = "dev/window/index.html"
 const other = (script: string) => otherProgram(notes, script)
 
 let home: string
-let notes: string
+let notes: FilePath
 let application: RunningApplication
 let window: Page
 
@@ -27,7 +27,7 @@ async function start(...args: string[]) {
 
 beforeAll(async () => {
   home = await mkdtemp(join(tmpdir(), "folivant-home-"))
-  notes = join(home, "notes")
+  notes = toFilePath(join(home, "notes"))
   await mkdir(notes)
   await writeFile(join(notes, "a.md"), "Start\n")
   await start(join(notes, "a.md"))
@@ -79,11 +79,11 @@ it("follows what shell commands do to the folder", async () => {
   const holds =
     (...names: string[]) =>
     async () =>
-      expect((await paths()).filter(path => names.some(name => path === join(notes, name)))).toHaveLength(
+      expect((await paths()).filter(path => names.some(name => path === `${notes}/${name}`))).toHaveLength(
         names.length,
       )
   const count = async (part: string) =>
-    (await paths()).filter(path => path.startsWith(join(notes, part))).length
+    (await paths()).filter(path => path.startsWith(`${notes}/${part}`)).length
 
   await other(
     `fs.mkdirSync("old/inner", {recursive: true})
