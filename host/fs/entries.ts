@@ -1,9 +1,6 @@
-import type {Dirent} from "node:fs"
-import {lstat, readdir} from "node:fs/promises"
+import {lstat} from "node:fs/promises"
 import {join} from "node:path"
-
-/** What is at a path. A link is neither file nor folder. */
-export type Entry = Pick<Dirent, "isFile" | "isDirectory" | "isSymbolicLink">
+import {type Entry, readFolder} from "../read-folder"
 
 /** With more names than this it is quicker to list their folder. */
 const FEW_NAMES = 20
@@ -12,8 +9,8 @@ const FEW_NAMES = 20
 export async function entriesOf(folder: string, names: string[]): Promise<Map<string, Entry>> {
   if (names.length > FEW_NAMES) {
     const wanted = new Set(names)
-    const listed = await readdir(folder, {withFileTypes: true}).catch(() => [])
-    return new Map(listed.filter(({name}) => wanted.has(name)).map(entry => [entry.name, entry]))
+    const listed = await readFolder(folder).catch(() => [])
+    return new Map([...listed].filter(([name]) => wanted.has(name)))
   }
   const found = new Map<string, Entry>()
   const look = async (name: string) => found.set(name, await lstat(join(folder, name)))

@@ -17,6 +17,7 @@ import {
 import {examineFile, identifyFile, identityOf, realPath} from "../documents/session"
 import {makeFolder} from "../make-folder"
 import {notAFile, readWhole} from "../read-file"
+import {readFolder} from "../read-folder"
 import {putFile} from "../replace-file"
 import {linkTarget} from "./link-target"
 import {moveEntry} from "./move-entry"
@@ -100,13 +101,12 @@ async function isCopied(path: string) {
 
 /** One level; a link has the kind of its target, and no kind when it leads nowhere. */
 async function listFolder(folder: string): Promise<FolderEntry[]> {
-  const entries = await readdir(folder, {withFileTypes: true})
   return Promise.all(
-    entries.map(async entry => {
+    [...(await readFolder(folder))].map(async ([name, entry]) => {
       const isSymbolicLink = entry.isSymbolicLink()
-      const kind = isSymbolicLink ? await linkTarget(join(folder, entry.name)) : entry
+      const kind = isSymbolicLink ? await linkTarget(join(folder, name)) : entry
       return {
-        name: entry.name,
+        name,
         isFile: kind?.isFile() ?? false,
         isDirectory: kind?.isDirectory() ?? false,
         isSymbolicLink,

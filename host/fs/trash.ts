@@ -1,10 +1,11 @@
-import {access, constants, lstat, readdir, rm} from "node:fs/promises"
-import {basename, dirname} from "node:path"
+import {access, constants, lstat, rm} from "node:fs/promises"
+import {basename, dirname, join} from "node:path"
 import {codedError, errorCode, hasCode} from "../../packages/core"
 import type {Removal} from "../../packages/core/channels/files"
 import type {Dialogs, ShellWindow} from "../../shell"
 import type {DocumentService} from "../documents"
 import {logEvent} from "../logging"
+import {readFolder} from "../read-folder"
 import {texts} from "./texts"
 
 async function moveToTrash(path: string) {
@@ -21,9 +22,11 @@ async function moveToTrash(path: string) {
   }
 }
 
-async function countFiles(folder: string) {
-  const entries = await readdir(folder, {withFileTypes: true, recursive: true})
-  return entries.filter(entry => !entry.isDirectory()).length
+async function countFiles(folder: string): Promise<number> {
+  const counts = [...(await readFolder(folder))].map(([name, entry]) =>
+    entry.isDirectory() ? countFiles(join(folder, name)) : 1,
+  )
+  return (await Promise.all(counts)).reduce((sum, count) => sum + count, 0)
 }
 
 interface TrashOptions {

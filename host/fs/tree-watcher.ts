@@ -2,7 +2,8 @@ import {existsSync, type FSWatcher, watch} from "node:fs"
 import {readdir, stat} from "node:fs/promises"
 import {basename, dirname, join, normalize, sep} from "node:path"
 import {hasCode, isMissing, runJobs} from "../../packages/core"
-import {type Entry, entriesOf} from "./entries"
+import {type Entry, readFolder} from "../read-folder"
+import {entriesOf} from "./entries"
 
 /** "link": a link to a folder. */
 export type PathKind = "dir" | "file" | "link"
@@ -116,11 +117,11 @@ export class TreeWatcher implements FolderSubscription {
       const entries = new Map<string, boolean>()
       this.folders.set(folder, {watcher, entries, identity})
       const subfolders: string[] = []
-      for (const entry of await readdir(folder, {withFileTypes: true})) {
+      for (const [name, entry] of await readFolder(folder)) {
         const isFolder = entry.isDirectory()
-        entries.set(entry.name, isFolder)
+        entries.set(name, isFolder)
         if (!isFolder && !found) continue
-        const path = join(folder, entry.name)
+        const path = join(folder, name)
         found?.push({type: "create", path, kind: kindOf(entry)})
         if (isFolder) subfolders.push(path)
       }

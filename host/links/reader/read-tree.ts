@@ -1,7 +1,7 @@
-import type {Dirent} from "node:fs"
-import {lstat, readdir} from "node:fs/promises"
+import {lstat} from "node:fs/promises"
 import {join} from "node:path"
 import {childPath, isDeviceName, isHiddenPath} from "../../../packages/core"
+import {readFolder} from "../../read-folder"
 
 const deepestFolder = 64
 
@@ -29,14 +29,14 @@ export async function readTree(root: string, folder = ""): Promise<Map<string, S
   async function walk(relative: string, depth: number): Promise<void> {
     if (depth > deepestFolder) return
     const path = join(root, relative)
-    const entries: Dirent[] = await readdir(path, {withFileTypes: true}).catch(error => {
+    const entries = await readFolder(path).catch(error => {
       if (relative === "") throw error
       return []
     })
     const found = await Promise.all(
-      entries.map(async entry => {
-        const own = relative ? childPath(relative, entry.name) : entry.name
-        const isRead = entry.isFile() && !isHiddenPath(own) && !isDeviceName(entry.name)
+      [...entries].map(async ([name, entry]) => {
+        const own = relative ? childPath(relative, name) : name
+        const isRead = entry.isFile() && !isHiddenPath(own) && !isDeviceName(name)
         const signature = isRead ? await signatureOf(join(root, own)) : undefined
         return {own, signature, isFolder: entry.isDirectory() && !isHiddenPath(own)}
       }),
