@@ -1,6 +1,13 @@
 import {access, cp, lstat, mkdir, readdir, rm, stat, unlink} from "node:fs/promises"
 import {basename, dirname, join, relative} from "node:path"
-import {codedError, errorCode, errorMessage, toForwardSlashes, unlessMissing} from "../../packages/core"
+import {
+  codedError,
+  errorCode,
+  errorMessage,
+  toForwardSlashes,
+  unlessMissing,
+  whenReleased,
+} from "../../packages/core"
 import type {
   CopyOptions,
   FileResult,
@@ -207,10 +214,13 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
         writeCoordinator.recreated(destination)
       }),
 
-    remove: (path: string) => fsResult(() => documentService.deleteResource(path, () => unlink(path))),
+    remove: (path: string) =>
+      fsResult(() => documentService.deleteResource(path, () => whenReleased(() => unlink(path)))),
 
-    removeDir: (path: string) =>
-      fsResult(() => documentService.deleteResource(path, () => rm(path, {recursive: true, force: true}))),
+    removeDir: (path: string) => {
+      const removeAll = () => whenReleased(() => rm(path, {recursive: true, force: true}))
+      return fsResult(() => documentService.deleteResource(path, removeAll))
+    },
 
     mkdir: (path: string, options?: MakeFolderOptions) =>
       fsResult(async () => {

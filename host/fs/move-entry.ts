@@ -70,5 +70,5 @@ export async function moveEntry(source: string, destination: string) {
     await rm(destination, {recursive: true, force: true})
     throw error
   }
-  await rm(leftover, {recursive: true, force: true})
+  await whenReleased(() => rm(leftover, {recursive: true, force: true}))
 }

@@ -1,6 +1,6 @@
 import {access, constants, lstat, rm} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
-import {codedError, errorCode, hasCode} from "../../packages/core"
+import {codedError, errorCode, hasCode, whenReleased} from "../../packages/core"
 import type {Removal} from "../../packages/core/channels/files"
 import type {Dialogs, ShellWindow} from "../../shell"
 import type {DocumentService} from "../documents"
@@ -63,7 +63,7 @@ export function createTrash({documentService, dialogs}: TrashOptions) {
       if (!hasCode(error, "ENOTRASH")) throw error
     }
     if (!(await isGivenUp(path, window))) return "kept"
-    await documentService.deleteResource(path, () => rm(path, {recursive: true}))
+    await documentService.deleteResource(path, () => whenReleased(() => rm(path, {recursive: true})))
     return "deleted"
   }
 }

@@ -1,7 +1,7 @@
 import {randomUUID} from "node:crypto"
 import {rm} from "node:fs/promises"
 import {join} from "node:path"
-import {codedError} from "../../packages/core"
+import {codedError, whenReleased} from "../../packages/core"
 import {type CompatibilityManifest, isPluginId, pluginCompatibilityMessage} from "../../packages/plugin-core"
 import {type CheckPackage, replaceFolder} from "../plugin-packages"
 import {failure} from "./texts"
@@ -62,6 +62,7 @@ export class PluginInstaller {
 
   async remove(id: unknown) {
     if (!isPluginId(id)) throw new Error("Invalid plugin ID")
-    await rm(join(await this.options.folder(), id), {recursive: true, force: true})
+    const folder = join(await this.options.folder(), id)
+    await whenReleased(() => rm(folder, {recursive: true, force: true}))
   }
 }

@@ -38,7 +38,7 @@ export async function replaceFolder(folder: string, by: string, aside: string) {
     if (isThere) await rename(aside, folder).catch(() => {})
     throw error
   }
-  if (isThere) await rm(aside, {recursive: true, force: true})
+  if (isThere) await whenReleased(() => rm(aside, {recursive: true, force: true}))
 }
 
 export interface SyncOptions {
@@ -92,6 +92,6 @@ async function copyPackage(from: string, to: string, verify: SyncOptions["verify
     await verify(staged)
     await replaceFolder(to, staged, `${to}.${randomUUID()}.previous`)
   } finally {
-    await rm(staged, {recursive: true, force: true})
+    await whenReleased(() => rm(staged, {recursive: true, force: true}))
   }
 }

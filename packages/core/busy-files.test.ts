@@ -8,7 +8,7 @@ const failing = (code: string, times: number) => async () => {
 }
 
 it("waits on Windows for whoever has the file, and passes on every other failure at once", async () => {
-  for (const code of ["EBUSY", "EPERM", "EACCES"])
+  for (const code of ["EBUSY", "EPERM", "EACCES", "ENOTEMPTY"])
     expect(await whenReleased(failing(code, 2), "windows")).toBe("done")
   await expect(whenReleased(failing("ENOENT", 1), "windows")).rejects.toThrow("ENOENT")
   await expect(whenReleased(failing("EACCES", 1), "linux")).rejects.toThrow("EACCES")

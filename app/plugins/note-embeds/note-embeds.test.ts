@@ -17,6 +17,7 @@ it("makes a drawing in a note, shows it, and takes it out again", async () => {
     files: {"a.md": "first"},
   })
   const {page, application} = workbench
+  await page.locator(".status-bar").getByText("Sample", {exact: true}).waitFor()
   await workbench.open("a.md")
   await workbench.goToEnd()
   await page.keyboard.press("Enter")

@@ -14,7 +14,7 @@ import {FileTreeManager} from "./file-tree-manager"
 import {useFileTreeStore} from "./file-tree-store"
 
 let page: PageBridge
-let folder: string
+let folder: FilePath
 const at = (name: string) => toFilePath(join(folder, name))
 
 beforeEach(async () => {
@@ -23,7 +23,7 @@ beforeEach(async () => {
   const host = startPageHost()
   page = host.openPage()
   Object.assign(globalThis, {desktopBridge: page})
-  folder = host.path("notes")
+  folder = toFilePath(host.path("notes"))
   await mkdir(join(folder, "sub/deep"), {recursive: true})
   for (const name of ["a.md", "File10.md", "file2.md", "sub/b.md", "sub/deep/c.md", "program.unknown"])
     await writeFile(join(folder, name), name)
@@ -69,7 +69,7 @@ describe("reading a folder", () => {
     page.interfere = async (channel, [paths], ask) => {
       if (channel !== files.readDirs.name) return ask()
       const listings = (await ask()) as unknown[]
-      const locked = (paths as string[]).indexOf(join(folder, "sub/deep"))
+      const locked = (paths as string[]).indexOf(at("sub/deep"))
       return locked < 0 ? listings : listings.with(locked, codedError("EACCES", "EACCES: permission denied"))
     }
     await open()
@@ -291,7 +291,7 @@ describe("the sorted tree", () => {
 
 it("gives up an open document with its deleted file, so that closing asks nothing", async () => {
   const tree = await open()
-  const path = join(folder, "sub/b.md")
+  const path = at("sub/b.md")
   await documentsApi.open(path)
   await tree.deleteNode(tree.treeManager!.findNode(at("sub"))!)
   const [document] = await documentsApi.list()
@@ -311,8 +311,8 @@ it("takes tabs along when their folder or file moves, opened at the host or not"
     ["moved/b.md", "b.md"],
     ["moved/deep/c.md", "c.md"],
   ])
-  expect(tree.pinnedPaths).toEqual([join(folder, "moved/b.md")])
-  expect(tree.activeFile?.path).toBe(join(folder, "moved/deep/c.md"))
+  expect(tree.pinnedPaths).toEqual([at("moved/b.md")])
+  expect(tree.activeFile?.path).toBe(at("moved/deep/c.md"))
 
   // After "save as" the old file keeps its place in the tree.
   await cp(join(folder, "a.md"), join(folder, "copy.md"))
