@@ -3,7 +3,7 @@ import {setTimeout as sleep} from "node:timers/promises"
 import {createDocuments, registerDocumentIpc} from "../host/documents"
 import {registerFsIpc} from "../host/fs"
 import {createIpc} from "../host/ipc"
-import type {ArgumentsOf, NoticeChannel, RequestChannel} from "../packages/core"
+import {type ArgumentsOf, type NoticeChannel, type RequestChannel, toFilePath} from "../packages/core"
 import {decode, encode} from "../shell/bridge/codec"
 import {createStandInShell, type StandInWindow} from "./stand-in-shell"
 
@@ -108,6 +108,7 @@ export function startPageHost() {
     ...documents,
     openPage,
     folder: desktop.userData,
-    path: (name: string) => join(desktop.userData, name),
+    /** As the windows name it. */
+    path: (name: string) => toFilePath(join(desktop.userData, name)),
   }
 }

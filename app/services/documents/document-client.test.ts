@@ -1,6 +1,6 @@
 import {readFile, writeFile} from "node:fs/promises"
 import {beforeEach, describe, expect, it, vi} from "vitest"
-import {codedError, toFilePath} from "../../../packages/core"
+import {codedError} from "../../../packages/core"
 import * as documents from "../../../packages/core/channels/documents"
 import {eventually} from "../../../testing/eventually"
 import {type Interference, type PageBridge, startPageHost} from "../../../testing/page-host"
@@ -45,7 +45,7 @@ async function open() {
 beforeEach(async () => {
   host = startPageHost()
   showPage(host.openPage())
-  path = toFilePath(host.path("a.md"))
+  path = host.path("a.md")
   await writeFile(path, "one")
 })
 
@@ -125,7 +125,7 @@ describe("a failed request", () => {
     page.interfere = workAgain
     // The host moves saved documents only.
     await documentsApi.save(client.state.documentId)
-    const moved = toFilePath(host.path("b.md"))
+    const moved = host.path("b.md")
     expect(await fsApi.move(path, moved)).toMatchObject({success: true})
     await eventually(() => expect(client.state.path).toBe(moved))
     insert(client, client.text.length, " three")

@@ -69,7 +69,7 @@ beforeEach(async () => {
     if (offered instanceof Error) throw offered
     return offered
   })
-  host.answer(market.remove, id => rm(join(folder, id), {recursive: true}))
+  host.answer(market.remove, id => rm(join(folder, id), {recursive: true, maxRetries: 10, retryDelay: 100}))
   host.answer(market.download, id => {
     if (id === undownloadable) throw new Error("No space")
     return putOnDisk(id, {version: "2.0.0"})

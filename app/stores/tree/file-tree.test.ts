@@ -23,7 +23,7 @@ beforeEach(async () => {
   const host = startPageHost()
   page = host.openPage()
   Object.assign(globalThis, {desktopBridge: page})
-  folder = toFilePath(host.path("notes"))
+  folder = host.path("notes")
   await mkdir(join(folder, "sub/deep"), {recursive: true})
   for (const name of ["a.md", "File10.md", "file2.md", "sub/b.md", "sub/deep/c.md", "program.unknown"])
     await writeFile(join(folder, name), name)

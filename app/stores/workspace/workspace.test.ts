@@ -55,7 +55,7 @@ beforeEach(async () => {
   host.answer(application.userDataFolder, () => host.folder)
   host.answer(desktopWindow.openWindowIdentities, () => alive)
   host.answer(desktopWindow.openWindow, options => void opened.push(options))
-  folder = toFilePath(host.path("notes"))
+  folder = host.path("notes")
   await mkdir(file("sub"), {recursive: true})
   for (const name of ["a.md", "b.md", "c.md", "sub/d.md"]) await writeFile(file(name), name)
 })
@@ -109,7 +109,7 @@ describe("a window's record", () => {
     await first.open("sub/d.md")
     await first.workspace.closeWorkSpace("close")
     alive = []
-    const moved = toFilePath(host.path("moved"))
+    const moved = host.path("moved")
     await rename(folder, moved)
     const {workspace, tree} = await startWindow("2")
     await workspace.openWorkSpace(moved)
@@ -184,7 +184,7 @@ describe("a window's record", () => {
 })
 
 it("follows a note into its own folder, and leaves other files alone", async () => {
-  const elsewhere = toFilePath(host.path("elsewhere"))
+  const elsewhere = host.path("elsewhere")
   await mkdir(elsewhere)
   for (const name of ["x.md", "x.txt", "kept.md"]) await writeFile(join(elsewhere, name), "")
   const {workspace, tree, open, tabs} = await startWindow("1")
