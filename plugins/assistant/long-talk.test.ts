@@ -160,6 +160,7 @@ const typed = new Set<string>()
 const accepted = new Set<string>()
 
 async function showAssistant(page: Page) {
+  await followAnswers(page)
   await page.getByRole("tab", {name: "AI"}).click()
   await page.locator(".assistant-choices").getByRole("combobox", {name: "Model"}).waitFor()
   const access = page.getByRole("combobox", {name: "Access"})
@@ -190,31 +191,35 @@ async function write(page: Page) {
   typed.add(word)
 }
 
-/** What the user has accepted with the mouse. A click can arrive though whoever made it no longer waits for it. */
-const acceptedIn = (page: Page) =>
-  page.evaluate(() => {
-    const known = window as unknown as {accepted?: string[]}
-    if (known.accepted) return known.accepted
-    const accepted: string[] = (known.accepted = [])
+/** The latest clicks on cards: who reads of a failure wants to know them. */
+const clicks: string[] = []
+
+/** Notes what the user accepts with the mouse when the click arrives: whoever made it may no longer wait for it. */
+async function followAnswers(page: Page) {
+  await page.exposeFunction("clicked", (action: string, pointer: string, card: string) => {
+    clicks.push(`${action} by ${pointer || "key"}: ${card.replaceAll(/\s+/g, " ")}`)
+    if (action === "accept" && pointer === "mouse")
+      for (const mark of card.match(/PROPOSED\d+X/g) ?? []) accepted.add(mark)
+  })
+  await page.evaluate(() => {
+    const {clicked} = window as unknown as {clicked(...click: string[]): void}
     const note = ({target, pointerType}: PointerEvent) => {
-      const card = (target as Element).closest('[data-action="accept"]')?.closest(".qz-review-widget")
-      const proposed = card?.querySelector(".qz-ai-review-after")?.textContent ?? ""
-      if (pointerType === "mouse") accepted.push(...(proposed.match(/PROPOSED\d+X/) ?? []))
+      const card = (target as Element).closest(".qz-review-widget")
+      const {action} = (target as Element).closest<HTMLElement>("[data-action]")?.dataset ?? {}
+      if (card) clicked(action ?? "nothing", pointerType, card.textContent ?? "")
     }
     addEventListener("click", note, {capture: true})
-    return accepted
   })
+}
 
 /** Accepts or rejects the first proposal that shows, unless it has gone again. */
 async function decide(page: Page) {
   const card = page.locator(".qz-review-widget >> visible=true").first()
   if (!(await card.isVisible())) return
-  await acceptedIn(page)
   await card
     .locator(`[data-action="${random(4) ? "accept" : "reject"}"]`)
     .click({timeout: 2000})
     .catch(() => {})
-  for (const mark of await acceptedIn(page)) accepted.add(mark)
 }
 
 async function ask(page: Page, question: string) {
@@ -251,7 +256,7 @@ async function checkNotes() {
     expect(plain(own), `note ${number}`).toBe(plain(noteText(number)))
     if (number % 2) expect(text.replaceAll("\r\n", ""), `line ends of note ${number}`).not.toContain("\n")
   }
-  expect(found.sort()).toEqual([...typed, ...accepted].sort())
+  expect(found.sort(), clicks.slice(-20).join("\n")).toEqual([...typed, ...accepted].sort())
 }
 
 it("leaves every note as the user wants it", {timeout: time + 360_000}, async () => {
