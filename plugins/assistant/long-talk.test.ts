@@ -156,6 +156,10 @@ function act(body: ProviderRequest): ProviderReply {
 
 let workbench: Workbench
 const refusals: string[] = []
+/** What the user did, and when: who reads of a failure wants to know. */
+const acts: string[] = []
+const noteAct = (act: string) => acts.push(`${new Date().toISOString().slice(14, 23)} ${act}`)
+const latestActs = () => `the latest acts:\n${acts.slice(-200).join("\n")}\n`
 const typed = new Set<string>()
 const accepted = new Set<string>()
 
@@ -169,6 +173,14 @@ async function showAssistant(page: Page) {
   await page.getByRole("option", {name: "Proposes edits"}).click()
 }
 
+/** The note in front, and what has the keyboard. */
+const placeIn = (page: Page) =>
+  page.evaluate(() => {
+    const {activeElement} = document
+    const note = document.querySelector(".tab.active")?.getAttribute("data-tab-path")?.split("/").at(-1)
+    return `${note}, ${activeElement?.className || activeElement?.localName}`
+  })
+
 /** Writes a word at the end of the note in front, if it can be written in. */
 async function write(page: Page) {
   const text = page.locator(".markdown-wysiwyg .cm-content[contenteditable=true] >> visible=true").first()
@@ -181,23 +193,23 @@ async function write(page: Page) {
     () => false,
   )
   if (!isThere) return
+  noteAct(`clicks for ${word} in ${await placeIn(page)}`)
   await page.keyboard.press("Control+End")
   // Who thinks in the middle of a word goes on with it, though the assistant may have opened another note meanwhile.
   await page.keyboard.type(" typed")
+  noteAct(`writes ${word} in ${await placeIn(page)}`)
   if (!random(3)) await page.waitForTimeout(1200)
   await page.keyboard.type(word.slice("typed".length))
   // Nobody writes on before the word shows, in whichever note that is.
   await page.locator(".markdown-wysiwyg .cm-content >> visible=true", {hasText: word}).first().waitFor()
+  noteAct(`sees ${word} in ${await placeIn(page)}`)
   typed.add(word)
 }
-
-/** The latest clicks on cards: who reads of a failure wants to know them. */
-const clicks: string[] = []
 
 /** Notes what the user accepts with the mouse when the click arrives: whoever made it may no longer wait for it. */
 async function followAnswers(page: Page) {
   await page.exposeFunction("clicked", (action: string, pointer: string, card: string) => {
-    clicks.push(`${action} by ${pointer || "key"}: ${card.replaceAll(/\s+/g, " ")}`)
+    noteAct(`${action} by ${pointer || "key"}: ${card.replaceAll(/\s+/g, " ")}`)
     if (action === "accept" && pointer === "mouse")
       for (const mark of card.match(/PROPOSED\d+X/g) ?? []) accepted.add(mark)
   })
@@ -253,10 +265,10 @@ async function checkNotes() {
     const text = await workbench.read(`note-${number}.md`)
     found.push(...(text.match(/PROPOSED\d+X|typed\d+y/g) ?? []))
     const own = text.replace(/ ?(?:PROPOSED\d+X|typed\d+y)/g, "")
-    expect(plain(own), `note ${number}`).toBe(plain(noteText(number)))
+    expect(plain(own), `note ${number}: ${text}\n${latestActs()}`).toBe(plain(noteText(number)))
     if (number % 2) expect(text.replaceAll("\r\n", ""), `line ends of note ${number}`).not.toContain("\n")
   }
-  expect(found.sort(), clicks.slice(-20).join("\n")).toEqual([...typed, ...accepted].sort())
+  expect(found.sort(), latestActs()).toEqual([...typed, ...accepted].sort())
 }
 
 it("leaves every note as the user wants it", {timeout: time + 360_000}, async () => {
