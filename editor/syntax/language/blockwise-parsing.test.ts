@@ -1,5 +1,6 @@
 import {ensureSyntaxTree} from "@codemirror/language"
 import {EditorState} from "@codemirror/state"
+import type {Tree} from "@lezer/common"
 import {expect, it} from "vitest"
 import {normalizeSyntaxOptions} from "../../markdown/syntax-options"
 import {markdownLanguage} from "./markdown-language"
@@ -41,5 +42,31 @@ it("gives the same tree after any edits as a parse from the start", () => {
       if (random(5))
         expect(nodes(state)).toBe(nodes(EditorState.create({doc: state.doc, extensions: language})))
     }
+  }
+})
+
+it("reads only some items of a long list anew, wherever in it somebody writes", () => {
+  const itemsOf = (tree: Tree) => {
+    const items = new Set<Tree>()
+    tree.iterate({enter: ({name, node}) => void (name === "ListItem" && items.add(node.tree!))})
+    return items
+  }
+  const item = "- item\n"
+  let state = EditorState.create({doc: item.repeat(1000), extensions: language})
+  let known = new Set<Tree>()
+  /** How many items of the tree that reaches this far weren't in the one before. */
+  const newItems = (end: number) => {
+    const items = itemsOf(ensureSyntaxTree(state, end, 1e9)!)
+    expect(items.size).toBe(1000)
+    const count = [...items].filter(item => !known.has(item)).length
+    known = items
+    return count
+  }
+  // Only what shows is asked for at first.
+  expect(newItems(50)).toBe(1000)
+  expect(newItems(state.doc.length)).toBe(0)
+  for (const place of [2, 500, 998]) {
+    state = state.update({changes: {from: place * item.length + 4, insert: "x"}}).state
+    expect(newItems(state.doc.length)).toBeLessThan(10)
   }
 })

@@ -5,8 +5,9 @@ import {
   NodeType,
   Parser,
   type PartialParse,
+  type SyntaxNode,
   Tree,
-  type TreeFragment,
+  TreeFragment,
 } from "@lezer/common"
 import {blockAfter, blockBefore, collectBlocks, type Piece, type Range} from "./top-blocks"
 
@@ -51,12 +52,15 @@ class BlockwiseParse implements PartialParse {
   private topType = NodeType.none
   private size = firstStep
   private step?: Step
+  /** What may be taken over within a block. */
+  private readonly innerFragments: readonly TreeFragment[]
 
   constructor(
     private readonly parser: Parser,
     private readonly input: Input,
     private readonly fragments: readonly TreeFragment[],
   ) {
+    this.innerFragments = fragments.map(keepItems)
     if (!fragments[0]?.openStart) this.reuse()
   }
 
@@ -122,7 +126,7 @@ class BlockwiseParse implements PartialParse {
     to = lineEnd(this.input, Math.min(to, this.input.length))
     // Only what follows a block tells that it is whole; behind a long line that has to be read too.
     if (to > from + 2 * this.size) to = lineEnd(this.input, Math.min(to + firstStep, this.input.length))
-    return {from, to, parse: this.parser.startParse(this.input, this.fragments, [{from, to}])}
+    return {from, to, parse: this.parser.startParse(this.input, this.innerFragments, [{from, to}])}
   }
 
   private take(tree: Tree, {from, to}: Range) {
@@ -183,6 +187,32 @@ class BlockwiseParse implements PartialParse {
   }
 }
 
+/**
+ * In a list, an edit may reach back into the item before it, but no further. The framework would read all from the last
+ * blank line on anew, which a list may not have.
+ */
+function keepItems(fragment: TreeFragment): TreeFragment {
+  const {from, to, tree, offset, openStart, openEnd} = fragment
+  if (!openEnd) return fragment
+  for (let node: SyntaxNode | null = tree.resolve(to + offset, -1); node; node = node.parent) {
+    const before = node.name === "ListItem" ? node.prevSibling : null
+    if (before && before.from - offset > from)
+      return new TreeFragment(from, before.from - offset, tree, offset, openStart)
+  }
+  return fragment
+}
+
+/**
+ * The framework takes the last block of a parse for unfinished that was only asked for the visible part, and would have
+ * it read anew: with a long list all of the document. A tree that reaches the document's end is whole.
+ */
+const closeWholeTrees = (fragments: readonly TreeFragment[], length: number) =>
+  fragments.map(fragment => {
+    const {from, to, tree, offset, openStart, openEnd} = fragment
+    const isWhole = openEnd && to === length && to + offset === tree.length
+    return isWhole ? new TreeFragment(from, to, tree, offset, openStart) : fragment
+  })
+
 class BlockwiseParser extends Parser {
   constructor(private readonly inner: Parser) {
     super()
@@ -191,7 +221,7 @@ class BlockwiseParser extends Parser {
   createParse(input: Input, fragments: readonly TreeFragment[], ranges: readonly Range[]): PartialParse {
     const isWhole = ranges.length === 1 && ranges[0]!.from === 0 && ranges[0]!.to === input.length
     return isWhole && input.length
-      ? new BlockwiseParse(this.inner, input, fragments)
+      ? new BlockwiseParse(this.inner, input, closeWholeTrees(fragments, input.length))
       : this.inner.startParse(input, fragments, ranges)
   }
 }
