@@ -36,6 +36,8 @@ async function dialogs() {
       await page.keyboard.press("Escape")
       await page.getByRole("dialog").waitFor({state: "detached"})
     }
+    // The last one is let go when what it has begun is over.
+    await pause(2000)
     await session.send("HeapProfiler.collectGarbage")
     const {nodes} = await session.send("Memory.getDOMCounters")
     const {usedSize} = await session.send("Runtime.getHeapUsage")
