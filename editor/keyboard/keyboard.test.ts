@@ -30,6 +30,10 @@ const happenings = {
         for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
       }),
     ),
+  "no note shows": page =>
+    page.evaluate(() => {
+      for (const {host} of Object.values(window.page.documents)) host.hidden = true
+    }),
   "notes take long to show": page => page.evaluate(() => window.page.delay()),
   "what was waited for comes": page => page.evaluate(() => window.page.arrive()),
   "a shows": page => page.evaluate(() => window.page.show("a")),
@@ -124,6 +128,7 @@ const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: stri
   [["b is shown unasked"], {a: "x"}],
   [["b is shown unasked", "something asks for the keyboard"], {a: "x"}],
   [["b is shown unasked", "the user looks at what shows"], {b: "x"}],
+  [["no note shows", "the user looks at what shows", "b shows", "something asks for the keyboard"], {b: "x"}],
   [turnedAway, {b: "x"}],
   [[...turnedAway, "a shows"], {a: "1x"}],
   [["b shows"], {b: "x"}],

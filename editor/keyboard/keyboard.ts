@@ -103,7 +103,8 @@ export class Keyboard {
   /** Whether the user stands in a text or field, be it locked. */
   get isWriting() {
     const {activeElement} = this.page
-    if (this.state !== "settled") return true
+    // When nothing has the keyboard, since their text has gone, what they type next is for the text that comes.
+    if (this.state !== "settled" || (this.isUnused && this.place.elements.length)) return true
     return (
       isText(activeElement) ||
       Boolean((activeElement as HTMLElement | null)?.editContext) ||
