@@ -29,3 +29,17 @@ it("covers the blocks that a selection begins and ends with, and nothing that it
   await editor.press("Control+Shift+End")
   expect(await covered()).toEqual(["no", "whole"])
 })
+
+it("leaves fields within the text the browser's caret, and their selection its colour", async () => {
+  await editor.open("te|xt\n\n<table><tr><td>cell</td></tr></table>")
+  const look = () =>
+    editor.page.evaluate(() => {
+      const {caretColor} = getComputedStyle(document.activeElement!)
+      const selection = getComputedStyle(document.activeElement!, "::selection").backgroundColor
+      return {hasCaret: caretColor !== "rgba(0, 0, 0, 0)", selection}
+    })
+  expect((await look()).hasCaret).toBe(false)
+  await editor.page.getByText("cell").click()
+  await editor.settle()
+  expect(await look()).toEqual({hasCaret: true, selection: "rgb(222, 217, 247)"})
+})

@@ -1,8 +1,8 @@
 import {type Extension, Prec, type SelectionRange} from "@codemirror/state"
 import {type BlockInfo, BlockType, drawSelection, EditorView, layer, RectangleMarker} from "@codemirror/view"
 
-/** What has a caret of the browser's within an editor's text. */
-const fields = ":is(input, textarea, [contenteditable=true])"
+/** What has a caret of the browser's within an editor's text. The framework parts selectors at commas. */
+const fields = "& input, & textarea, & [contenteditable=true]"
 
 // The framework's rules depend on what has the keyboard. Whenever it moved, the browser would style anew all that an
 // editor shows, which takes long in a note with a table of a thousand rows.
@@ -14,7 +14,7 @@ const hideNative = Prec.highest(
     },
     ".cm-content": {
       caretColor: "transparent !important",
-      [`& ${fields}`]: {
+      [fields]: {
         caretColor: "initial !important",
         "&::selection, & ::selection": {backgroundColor: "Highlight !important"},
       },

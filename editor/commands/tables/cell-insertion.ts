@@ -3,7 +3,6 @@ import {withLineFeeds} from "../../../packages/core"
 import {editorTexts} from "../../texts"
 import {type HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {type InsertionPlace, pasteTargets} from "../clipboard/insertion-place"
-
 import {insertHtml} from "./insert-fragment"
 
 /** A cell has no blocks that an empty line could part. */
