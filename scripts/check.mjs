@@ -9,7 +9,11 @@ const types = project => ["typescript-native/bin/tsc", "-p", project]
 /** Remembers what it found, so that the next run looks at changed files only. */
 const componentTypes = project => [
   "vue-tsc/bin/vue-tsc.js",
-  ...["-p", project, "--incremental", "--tsBuildInfoFile", join(outputFolder, "types", `${project}.json`)],
+  "-p",
+  project,
+  "--incremental",
+  "--tsBuildInfoFile",
+  join(outputFolder, "types", `${project}.json`),
 ]
 const checks = {
   "lint and format": ["@biomejs/biome/bin/biome", "check", "--error-on-warnings", ...fix],

@@ -15,7 +15,9 @@ async function startApplication() {
   application = spawn(process.execPath, [join(outputFolder, "host/main.js")], {
     env: {
       ...process.env,
-      ...{HOME: folder, XDG_CONFIG_HOME: folder, APPDATA: folder},
+      HOME: folder,
+      XDG_CONFIG_HOME: folder,
+      APPDATA: folder,
       FOLIVANT_BROWSER_ARGUMENTS: windowFlags.join(" "),
       // Both show an empty page: how long the workbench itself takes is another question.
       FOLIVANT_APP_PAGE: "../shell/blank.html",

@@ -79,7 +79,13 @@ async function statusOf(path: string): Promise<FileStatus> {
   const [target, link] = await Promise.all([stat(path), lstat(path)])
   const {size, dev, ino, mtime, ctime, atime, birthtime} = target
   return {
-    ...{size, dev, ino, mtime, ctime, atime, birthtime},
+    size,
+    dev,
+    ino,
+    mtime,
+    ctime,
+    atime,
+    birthtime,
     isFile: target.isFile(),
     isDirectory: target.isDirectory(),
     isSymbolicLink: link.isSymbolicLink(),

@@ -119,7 +119,9 @@ export class BrowserControl {
   async displays(): Promise<Display[]> {
     const {screenInfos} = await this.helper.send("Emulation.getScreenInfos")
     return screenInfos.map(({id, isPrimary, devicePixelRatio, ...screen}) => ({
-      ...{id, isPrimary, scaleFactor: devicePixelRatio},
+      id,
+      isPrimary,
+      scaleFactor: devicePixelRatio,
       bounds: {x: screen.left, y: screen.top, width: screen.width, height: screen.height},
       workArea: {
         x: screen.availLeft,

@@ -24,7 +24,10 @@ export class HelperPage {
 
   async evaluate<Value>(expression: string): Promise<Value> {
     const {result, exceptionDetails} = await this.send("Runtime.evaluate", {
-      ...{expression, awaitPromise: true, returnByValue: true, userGesture: true},
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value as Value

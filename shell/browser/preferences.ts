@@ -27,8 +27,15 @@ export function writePreferences(profile: string, {locale, blankPage, firstWindo
   if (firstWindow) {
     const {x, y, width, height} = firstWindow
     const place = {
-      ...{left: x, top: y, right: x + width, bottom: y + height, maximized: false},
-      ...{work_area_left: 0, work_area_top: 0, work_area_right: 100_000, work_area_bottom: 100_000},
+      left: x,
+      top: y,
+      right: x + width,
+      bottom: y + height,
+      maximized: false,
+      work_area_left: 0,
+      work_area_top: 0,
+      work_area_right: 100_000,
+      work_area_bottom: 100_000,
     }
     // The browser names the window after its page's path.
     const name = `_${new URL(blankPage).pathname}`

@@ -99,7 +99,9 @@ describe.runIf(hasDaemon)("on a desktop's message bus", () => {
     const pixels: Pixels = [1, 1, Buffer.from([255, 1, 2, 3])]
     const bus = await SessionBus.connect()
     await showTrayIcon(bus, "Test", pixels, {
-      ...{image: "", tooltip: "Test is here", onClick: () => used.push("icon")},
+      image: "",
+      tooltip: "Test is here",
+      onClick: () => used.push("icon"),
       menu: [
         {label: "Show", run: () => used.push("show")},
         {label: "Quit", run: () => used.push("quit")},
@@ -107,7 +109,9 @@ describe.runIf(hasDaemon)("on a desktop's message bus", () => {
     })
 
     const item: RemoteObject = {
-      ...{service: registered[0]!, path: "/StatusNotifierItem", interface: "org.kde.StatusNotifierItem"},
+      service: registered[0]!,
+      path: "/StatusNotifierItem",
+      interface: "org.kde.StatusNotifierItem",
     }
     const properties = {...item, interface: "org.freedesktop.DBus.Properties"}
     const [, [icon]] = await panel.call<[unknown, [[number, number, Buffer][]]]>(

@@ -72,8 +72,16 @@ function publishItem(bus: SessionBus, title: string, pixels: Pixels, {tooltip, o
       },
       signals: {NewIcon: [""], NewStatus: ["s"]},
       properties: {
-        ...{Category: "s", Id: "s", Title: "s", Status: "s", WindowId: "i", IconName: "s"},
-        ...{IconPixmap: "a(iiay)", ToolTip: "(sa(iiay)ss)", ItemIsMenu: "b", Menu: "o"},
+        Category: "s",
+        Id: "s",
+        Title: "s",
+        Status: "s",
+        WindowId: "i",
+        IconName: "s",
+        IconPixmap: "a(iiay)",
+        ToolTip: "(sa(iiay)ss)",
+        ItemIsMenu: "b",
+        Menu: "o",
       },
     },
     {
@@ -85,7 +93,10 @@ function publishItem(bus: SessionBus, title: string, pixels: Pixels, {tooltip, o
         WindowId: 0,
         IconName: "",
       },
-      ...{IconPixmap: [pixels], ToolTip: ["", [], tooltip, ""], ItemIsMenu: false, Menu: menuPath},
+      IconPixmap: [pixels],
+      ToolTip: ["", [], tooltip, ""],
+      ItemIsMenu: false,
+      Menu: menuPath,
       Activate: () => onClick(),
       SecondaryActivate: () => onClick(),
       ContextMenu() {},
@@ -118,7 +129,10 @@ function publishMenu(bus: SessionBus, {menu}: TrayOptions) {
       properties: {Version: "u", Status: "s", TextDirection: "s", IconThemePath: "as"},
     },
     {
-      ...{Version: 3, Status: "normal", TextDirection: "ltr", IconThemePath: []},
+      Version: 3,
+      Status: "normal",
+      TextDirection: "ltr",
+      IconThemePath: [],
       GetLayout: (parent: number) => {
         const children = parent ? [] : ids.map(id => ["(ia{sv}av)", [...item(id), []]])
         return [1, [...item(parent), children]]

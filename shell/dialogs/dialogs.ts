@@ -84,7 +84,11 @@ export class ShellDialogs implements Dialogs {
     const request: DialogRequest = {
       type: "picker",
       options: {
-        ...{kind, title, buttonLabel, filters, isMultiple: multiple},
+        kind,
+        title,
+        buttonLabel,
+        filters,
+        isMultiple: multiple,
         startPath: await existingStart(startPath, this.shell.app.folders),
       },
     }
@@ -97,7 +101,9 @@ export class ShellDialogs implements Dialogs {
     const bounds = await this.#place(size, parent)
     const window = this.shell.windows.create(
       {
-        ...{title, bounds, parent},
+        title,
+        bounds,
+        parent,
         minimumSize: request.type === "picker" ? smallestPicker : undefined,
         parameters: {
           dialog: JSON.stringify(request),

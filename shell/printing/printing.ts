@@ -68,7 +68,9 @@ export class BrowserPrinting implements Printing {
 async function openPage(browser: Browser, url: string): Promise<Session> {
   const {connection} = browser
   const {targetId} = await connection.browser.send("Target.createTarget", {
-    ...{url: "about:blank", width: 794, height: 1123},
+    url: "about:blank",
+    width: 794,
+    height: 1123,
   })
   const {sessionId} = await connection.browser.send("Target.attachToTarget", {targetId, flatten: true})
   const page = connection.session(sessionId)

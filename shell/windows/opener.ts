@@ -88,7 +88,12 @@ export class WindowOpener {
     const {x, y, width, height} = bounds
     if (this.browser.isHeadless) {
       await this.browser.connection.browser.send("Target.createTarget", {
-        ...{url: "about:blank", newWindow: true, left: x, top: y, width, height},
+        url: "about:blank",
+        newWindow: true,
+        left: x,
+        top: y,
+        width,
+        height,
       })
       return promise
     }

@@ -184,10 +184,12 @@ export class PageTarget {
   async filePaths(batch: number): Promise<string[]> {
     const objectGroup = `files ${batch}`
     const {result} = await this.session.send("Runtime.evaluate", {
-      ...{expression: `${waitingFiles}.get(${Number(batch)})`, objectGroup},
+      expression: `${waitingFiles}.get(${Number(batch)})`,
+      objectGroup,
     })
     const files = await this.session.send("Runtime.getProperties", {
-      ...{objectId: result.objectId!, ownProperties: true},
+      objectId: result.objectId!,
+      ownProperties: true,
     })
     const paths = files.result
       .filter(({name}) => /^\d+$/.test(name))

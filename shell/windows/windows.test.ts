@@ -221,7 +221,12 @@ trailer <</Root 1 0 R>>`
     await until(async () => {
       for (const type of ["mousePressed", "mouseReleased"] as const)
         await session.send("Input.dispatchMouseEvent", {
-          ...{type, button, modifiers, x: 400, y: 300, clickCount: 1},
+          type,
+          button,
+          modifiers,
+          x: 400,
+          y: 300,
+          clickCount: 1,
         })
       await sleep(300)
       return heard.length

@@ -7,8 +7,17 @@ const policy =
  * with links that nobody has looked at, and animations change where a link leads.
  */
 const active = [
-  ...["script", "base", "link", "meta[http-equiv]", "iframe", "frame", "object", "embed", "template"],
-  ...["[attributeName*=href i]", "[attributeName*=target i]"],
+  "script",
+  "base",
+  "link",
+  "meta[http-equiv]",
+  "iframe",
+  "frame",
+  "object",
+  "embed",
+  "template",
+  "[attributeName*=href i]",
+  "[attributeName*=target i]",
 ].join()
 
 /**

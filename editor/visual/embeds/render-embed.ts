@@ -104,7 +104,9 @@ async function showNote(
     container.className = "qz-wiki-nested-embed"
     link.replaceWith(container)
     const inner: Embed = {
-      ...{target, syntax: "wiki" as const, sourceHref},
+      target,
+      syntax: "wiki" as const,
+      sourceHref,
       width: Number(wikiWidth) || undefined,
       height: Number(wikiHeight) || undefined,
     }

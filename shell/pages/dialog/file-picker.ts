@@ -9,6 +9,16 @@ import {texts} from "./texts"
 /** Letters typed within this time belong to one name, in milliseconds. */
 const typingPause = 900
 
+/** How many entries a key goes on in the list. */
+const steps: Record<string, number> = {
+  ArrowUp: -1,
+  ArrowDown: 1,
+  PageUp: -10,
+  PageDown: 10,
+  Home: -Infinity,
+  End: Infinity,
+}
+
 /** In words, where the system's own name no person understands. */
 function reasonOf(error: unknown) {
   const message = error instanceof Error ? error.message : String(error)
@@ -75,7 +85,9 @@ export class FilePicker {
   private show(select?: string) {
     const {kind, filters} = this.options
     this.entries = shownEntries(this.listing?.entries ?? [], {
-      ...{kind, filter: filters[this.filter], withHidden: this.withHidden},
+      kind,
+      filter: filters[this.filter],
+      withHidden: this.withHidden,
     })
     this.selected.clear()
     this.current = this.anchor = select ? this.entries.findIndex(({name}) => name === select) : -1
@@ -202,21 +214,18 @@ export class FilePicker {
     if (hasModifier && key.toLowerCase() === "l") return () => this.typeLocation(this.listing?.prefix ?? "")
     if (isInput) return key === "Enter" ? () => this.enterInput() : undefined
     if (hasModifier && key.toLowerCase() === "a") return () => this.selectAll()
-    if (hasModifier || altKey) return undefined
-    if (key === "Enter" && !(event.target instanceof HTMLButtonElement)) {
-      const entry = this.entries[this.current]
+    return hasModifier || altKey ? undefined : this.listCommandFor(event)
+  }
+
+  private listCommandFor({key, shiftKey, target}: KeyboardEvent): (() => void) | undefined {
+    const entry = this.entries[this.current]
+    if (key === "Enter" && !(target instanceof HTMLButtonElement))
       return () => (entry?.isFolder && this.options.kind !== "folder" ? this.activate(entry) : this.confirm())
-    }
-    if (key === "Backspace") return () => this.goUp()
-    if (key === "ArrowRight" && this.entries[this.current]?.isFolder)
-      return () => this.activate(this.entries[this.current]!)
-    if (key === "ArrowLeft") return () => this.goUp()
-    const steps: Record<string, number> = {
-      ...{ArrowUp: -1, ArrowDown: 1, PageUp: -10, PageDown: 10, Home: -Infinity, End: Infinity},
-    }
+    if (key === "Backspace" || key === "ArrowLeft") return () => this.goUp()
+    if (key === "ArrowRight" && entry?.isFolder) return () => this.activate(entry)
     if (key in steps) {
       const index = Math.max(0, Math.min(this.entries.length - 1, this.current + steps[key]!))
-      return () => this.select(index, {extend: event.shiftKey})
+      return () => this.select(index, {extend: shiftKey})
     }
     if (key === "/" || key === "~") return () => this.typeLocation(key)
     return key.length === 1 && key !== " " ? () => this.findTyped(key) : undefined

@@ -68,6 +68,13 @@ function copyDrop(event: DragEvent, files: File[]): DragEvent {
     cancelable: true,
     composed: true,
     dataTransfer: data,
-    ...{clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey},
+    clientX,
+    clientY,
+    screenX,
+    screenY,
+    ctrlKey,
+    shiftKey,
+    altKey,
+    metaKey,
   })
 }
