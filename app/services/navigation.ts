@@ -8,7 +8,7 @@ export interface TextLocation {
   /** Offsets into the text as it is. */
   start: number
   end: number
-  /** Offsets into the text with line feeds only. */
+  /** Offsets into what an editor holds of it: line feeds only, no byte order mark. */
   normalizedStart: number
   normalizedEnd: number
   line?: number

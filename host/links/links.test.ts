@@ -76,12 +76,12 @@ describe("a wiki link", () => {
 })
 
 describe("the links of a file", () => {
-  it("are those of both kinds, with their places in files of any line breaks", async () => {
-    const text = "one\r\ntwo\r\n[[b#Part]] ![](p.png) [b](b.md)"
+  it("are those of both kinds, with their places as editors count them", async () => {
+    const text = "\uFEFFone\r\ntwo\r\n[[b#Part]] ![](p.png) [b](b.md)"
     await open({"a.md": text, "b.md": "x\r\n# Part\r\nend [[b]]", "p.png": ""})
     const {incoming, outgoing} = await links.linksOf("b.md", [])
     expect(
-      incoming.map(({from, to, context}) => [text.replaceAll("\r", "").slice(from, to), context]),
+      incoming.map(({from, to, context}) => [text.replaceAll(/[\r\uFEFF]/g, "").slice(from, to), context]),
     ).toEqual([
       ["[[b#Part]]", "[[b#Part]] ![](p.png) [b](b.md)"],
       ["[b](b.md)", "[[b#Part]] ![](p.png) [b](b.md)"],

@@ -132,7 +132,7 @@ describe("text", () => {
     expect(await found("x", {excludes: ["notes", "-odd.md"]})).toEqual(["a.md:1 x", "a.txt:1 x"])
   })
 
-  it("counts in UTF-16 units, in the text as it is and with line feeds only", async () => {
+  it("counts in UTF-16 units, in the text as it is and as editors hold it", async () => {
     const texts = {
       "plain.md": "one\ntwo needle needle\n",
       "crlf.md": "一二\r\n𝒳𝒴 needle\r\nx\r\nneedle",
@@ -143,7 +143,7 @@ describe("text", () => {
     expect(matches).toHaveLength(6)
     for (const {relativePath, offsets, range, diskVersion} of matches) {
       const text = texts[relativePath as keyof typeof texts]
-      const normalized = text.replaceAll("\r\n", "\n")
+      const normalized = text.replaceAll("\r\n", "\n").replace("\uFEFF", "")
       expect(text.slice(offsets.start, offsets.end)).toBe("needle")
       expect(normalized.slice(offsets.normalizedStart, offsets.normalizedEnd)).toBe("needle")
       const line = text.replace("\uFEFF", "").split("\n")[range.start.line]!

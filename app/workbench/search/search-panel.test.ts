@@ -7,7 +7,7 @@ beforeAll(async () => {
   const filler = "text\n\n".repeat(60)
   workbench = await startWorkbench({
     files: {
-      "a.md": `# A\n\n${filler}a Needle here\n\n${filler}needle and needle\n`,
+      "a.md": `\uFEFF# A\r\n\n${filler}a Needle here\n\n${filler}needle and needle\n`,
       "b.md": "a needle\n\n[[a]]\n",
       "c.txt": "no such word",
       "sub/needle.md": "[[b]]",

@@ -5,8 +5,8 @@ import {withLineFeeds} from "../../../packages/core"
 /** For thousands of small files this takes half the time of its namesake among the promises. */
 const read = promisify(readFile)
 
-/** The text as positions in it are counted. A mark of the encoding is no part of the first line, but keeps its place. */
-export const normalizeNote = (text: string) => withLineFeeds(text).replace(/^\ufeff/, " ")
+/** The text as an editor holds it, and as positions in it are counted. */
+export const normalizeNote = (text: string) => withLineFeeds(text).replace(/^\ufeff/, "")
 
 /**
  * The text of a note; nothing when it can't be read. The next change of the file tries again.

@@ -20,6 +20,7 @@ export interface MatchedLine {
 type MatchLocation = Pick<TextMatch, "preview" | "previewStart" | "previewEnd" | "range" | "offsets">
 
 const byteOrderMark = Buffer.from("\uFEFF")
+const hasMark = (content: Buffer) => content.subarray(0, 3).equals(byteOrderMark)
 
 function countPairs(text: string) {
   let count = 0
@@ -31,13 +32,14 @@ function countPairs(text: string) {
 class TextOffsets {
   /** In UTF-16 units, in the text as it is. */
   raw = 0
-  /** Line breaks of two characters before that offset. */
-  pairs = 0
+  /** Line breaks of two characters before that offset, and the mark of the encoding: no editor counts these. */
+  uncounted: number
   private bytes = 0
   private readonly isPlain: boolean
 
   constructor(private readonly content: Buffer) {
     this.isPlain = isAscii(content) && !content.includes(13)
+    this.uncounted = hasMark(content) ? 1 : 0
   }
 
   moveTo(offset: number) {
@@ -48,7 +50,7 @@ class TextOffsets {
     const text = this.content.toString("utf8", this.bytes, offset)
     this.bytes = offset
     this.raw += text.length
-    this.pairs += countPairs(text)
+    this.uncounted += countPairs(text)
   }
 }
 
@@ -75,7 +77,7 @@ function isUnchanged(content: Buffer, shift: number, lines: MatchedLine[]) {
  */
 export function locateMatches(content: Buffer, lines: MatchedLine[]): MatchLocation[] {
   // The program leaves out the mark at the start of a text and doesn't count it.
-  const shift = content.subarray(0, 3).equals(byteOrderMark) ? 3 : 0
+  const shift = hasMark(content) ? byteOrderMark.length : 0
   if (!isUnchanged(content, shift, lines)) return []
   const position = new TextOffsets(content)
   const locations: MatchLocation[] = []
@@ -88,7 +90,7 @@ export function locateMatches(content: Buffer, lines: MatchedLine[]): MatchLocat
     for (const {match, start, end} of submatches) {
       position.moveTo(lineStart + start)
       const from = position.raw
-      const normalizedStart = from - position.pairs
+      const normalizedStart = from - position.uncounted
       position.moveTo(lineStart + end)
       const to = position.raw
       const character = from - lineOffset
@@ -98,7 +100,7 @@ export function locateMatches(content: Buffer, lines: MatchedLine[]): MatchLocat
         previewStart,
         previewEnd,
         range: {start: {line, character}, end: endOf(decode(match), line, character)},
-        offsets: {start: from, end: to, normalizedStart, normalizedEnd: to - position.pairs},
+        offsets: {start: from, end: to, normalizedStart, normalizedEnd: to - position.uncounted},
       })
     }
   }

@@ -37,7 +37,7 @@ export interface LinkOccurrence {
   kind: "wiki" | "markdown"
   /** Full path of the other file. */
   path: FilePath
-  /** What to select there, in offsets of the text with line feeds only. */
+  /** What to select there, in offsets of what an editor holds: line feeds only, no byte order mark. */
   from: number
   to: number
   /** The line in which the link stands. */

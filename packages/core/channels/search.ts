@@ -44,7 +44,7 @@ export interface TextMatch {
   previewStart: number
   previewEnd: number
   range: {start: TextPosition; end: TextPosition}
-  /** UTF-16 offsets into the text as it is, and into the text with line feeds only. */
+  /** UTF-16 offsets into the text as it is, and into what editors hold of it: line feeds only, no byte order mark. */
   offsets: {start: number; end: number; normalizedStart: number; normalizedEnd: number}
   /** "document": found in the text of an open, unsaved document. */
   source: "disk" | "document"

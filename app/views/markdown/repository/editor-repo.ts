@@ -224,7 +224,7 @@ export class QzEditorRepo {
     return true
   }
 
-  /** Selects a stretch of a file's text, in offsets of the text with line feeds only. */
+  /** Selects a stretch of a file's text, in offsets of what an editor holds of it. */
   async openReferenceOccurrence(path: string, from: number, to: number) {
     const isShown = samePath(path, this.getCurEditorPath() ?? "")
     if (!isShown) await openFileByPath(path)
