@@ -14,7 +14,7 @@ describe("the outline", () => {
 
   it.each([
     ["## A", ["1 1.1 A"]],
-    ["# A\r\n### B\r## C\n# D", ["1 1 A", "  2 1.1.1 B", "  3 1.2 C", "4 2 D"]],
+    ["\ufeff# A\r\n### B\r## C\n# D", ["1 1 A", "  2 1.1.1 B", "  3 1.2 C", "4 2 D"]],
     ["# **\n#tag\n    # code\n   # *Some* [link](a.md) ##  ", ["1 1 Some link"]],
     ["```\n# in code\n```\nnot\n===", ["1 1 in code"]],
     ["", []],

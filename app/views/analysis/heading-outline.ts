@@ -11,7 +11,7 @@ export function parseHeadingOutline(text: string): OutlineNode[] {
   const open = [{level: 0, node: root}]
   const numbers: number[] = []
   let id = 0
-  for (const [line] of text.matchAll(/(?<=^|[\r\n]) {0,3}#[^\r\n]*/g)) {
+  for (const [line] of text.matchAll(/(?<=^\ufeff?|[\r\n]) {0,3}#[^\r\n]*/g)) {
     const heading = parseHeadingLine(line)
     const label = heading && cleanHeadingLabel(heading.markdown)
     if (!label) continue
