@@ -106,6 +106,11 @@ describe("typing", () => {
     ["a sign there", "|## b", "#", "#|## b"],
     ["above code in an item", "- |```\n  a\n  ```", "b", "- b|\n\n  ```\n  a\n  ```"],
     ["before a mere line break", "- |<br>", "a", "- a|<br>"],
+    ["behind code", "```\na\n```|\nb", "c", "```\na\n```\n\nc|\n\nb"],
+    ["behind code with a blank after it", "```\na\n``` |\n\nb", "c", "```\na\n``` \n\nc|\n\nb"],
+    ["behind a formula in an item", "- $$\n  a\n  $$|\n- b", "c", "- $$\n  a\n  $$\n\n  c|\n- b"],
+    ["behind a rule", "a\n\n---|", "b", "a\n\n---\n\nb|"],
+    ["behind stars", "a\n\n***|", "b", "a\n\n***b|"],
     ["above code in a quote", "> |```\n> a\n> ```", "b", "> b|\n>\n> ```\n> a\n> ```"],
   ])("%s", (_name, before, text, expected) => expect(type(before, text)).toBe(expected))
 

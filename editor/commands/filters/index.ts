@@ -11,7 +11,7 @@ import {
 import {frontMatterEndFilter} from "./front-matter-end"
 import {renumberFilter, tornItemFilter} from "./lists"
 import {besideMarksFilter, leaveMarksFilter} from "./marks"
-import {beforeBlockFilter, ownLineFilter} from "./paragraphs"
+import {beforeBlockFilter, behindBlockFilter, ownLineFilter} from "./paragraphs"
 import {quoteSpacingFilter} from "./quote-spacing"
 
 /**
@@ -27,6 +27,7 @@ export const inputFilters: Extension = [
   quoteSpacingFilter,
   ownLineFilter,
   beforeBlockFilter,
+  behindBlockFilter,
   // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
   fenceCloseOnLeaveFilter,
   leaveMarksFilter,

@@ -1,5 +1,7 @@
-import type {EditorState} from "@codemirror/state"
+import type {EditorState, Transaction} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
 import {
+  closingFence,
   codeContextAt,
   deletionGapOf,
   draftFence,
@@ -12,7 +14,18 @@ import {
 } from "../../syntax"
 import {missingGaps} from "../empty-line"
 import {continuationPrefix} from "../lists/items"
+import {gapBelow} from "../paragraph-gaps"
 import {visualFilter} from "./visual-filter"
+
+/** What a change puts at the caret, and where that stands afterwards. */
+function insertedAtCaret({changes, startState}: Transaction) {
+  const {head} = startState.selection.main
+  let inserted: {from: number; to: number; text: string} | undefined
+  changes.iterChanges((from, to, fromB, toB, text) => {
+    if (from === head && to === head) inserted = {from: fromB, to: toB, text: text.toString()}
+  })
+  return inserted
+}
 
 /** What an empty line at the caret lacks for text on it to belong to the line alone. */
 function missingOnLine(state: EditorState) {
@@ -31,17 +44,14 @@ function missingOnLine(state: EditorState) {
  * puts before each line, and else to a paragraph of its own, not to the text right above or below.
  */
 export const ownLineFilter = visualFilter(transaction => {
-  const {startState, changes} = transaction
+  const {startState} = transaction
   if (!transaction.docChanged || !transaction.isUserEvent("input")) return transaction
   // A line that has just lost its text gets new one in its place.
   if (deletionGapOf(startState)) return transaction
-  const {head} = startState.selection.main
-  let typed: {from: number; to: number} | undefined
-  changes.iterChanges((from, to, fromB, toB, text) => {
-    // A quote that is begun here has a rule of its own.
-    if (from === head && to === from && /^(?!>$)\s*\S/.test(text.line(1).text)) typed = {from: fromB, to: toB}
-  })
-  const missing = typed && missingOnLine(startState)
+  const typed = insertedAtCaret(transaction)
+  // A quote that is begun here has a rule of its own.
+  const isText = typed && /^(?!>$)[^\S\n]*\S/.test(typed.text)
+  const missing = isText ? missingOnLine(startState) : undefined
   if (!typed || !missing) return transaction
 
   const {line, above, prefix, below} = missing
@@ -70,7 +80,7 @@ const lineBreak = /^<br\s*\/?>/i
  * Words in front of a heading's mark, or in it, go behind the mark.
  */
 export const beforeBlockFilter = visualFilter(transaction => {
-  const {startState, changes, newSelection} = transaction
+  const {startState, newSelection} = transaction
   if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
   const {head, empty} = startState.selection.main
   const line = startState.doc.lineAt(head)
@@ -82,10 +92,7 @@ export const beforeBlockFilter = visualFilter(transaction => {
   const isInMark = block?.name.startsWith("ATXHeading") && head < lineTextStart(startState, head)
   const isBefore = isEmptyHeading || isInMark || block?.from === head
   if (!empty || !isBefore || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
-  let typed: {from: number; to: number; text: string} | undefined
-  changes.iterChanges((from, to, fromB, toB, text) => {
-    if (from === head && to === head) typed = {from: fromB, to: toB, text: text.toString()}
-  })
+  const typed = insertedAtCaret(transaction)
   if (!typed) return transaction
   const {from, to, text} = typed
   if (isEmptyHeading || block?.name.startsWith("ATXHeading")) {
@@ -104,4 +111,44 @@ export const beforeBlockFilter = visualFilter(transaction => {
   const prefix = continuationPrefix(startState, head)
   const insert = `\n${prefix.trimEnd()}\n${prefix}`
   return [transaction, {changes: {from: to, insert}, selection: newSelection, sequential: true}]
+})
+
+/** The code, formula or rule whose last line ends at a position, with nothing but blanks between them. */
+function blockEndingAt(state: EditorState, position: number): SyntaxNode | undefined {
+  const line = state.doc.lineAt(position)
+  const end = line.from + line.text.slice(0, position - line.from).trimEnd().length
+  if (line.text.slice(end - line.from).trim()) return
+  return [...outward(nodeAt(state, end, -1))].find(node => {
+    if (node.name === "FencedCode") return node.from < line.from && closingFence(node)?.to === end
+    // Stars may still become the beginning of a format.
+    return node.name === "HorizontalRule" && state.sliceDoc(end - 1, end) === "-"
+  })
+}
+
+/**
+ * Text that comes right behind code, a formula or a rule, where pasting leaves the caret, goes below it: code would no
+ * longer end there, but take in the rest of the note.
+ */
+export const behindBlockFilter = visualFilter(transaction => {
+  const {startState, newSelection} = transaction
+  if (!transaction.docChanged || !transaction.isUserEvent("input")) return transaction
+  const {head, empty} = startState.selection.main
+  if (!empty || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
+  const typed = insertedAtCaret(transaction)
+  const block = typed && /^[^\S\n]*\S/.test(typed.text) ? blockEndingAt(startState, head) : undefined
+  if (!typed || !block) return transaction
+  const prefix = continuationPrefix(startState, block.from)
+  const above = `\n${prefix.trimEnd()}\n${prefix}`
+  const {anchor} = newSelection.main
+  return [
+    transaction,
+    {
+      changes: [
+        {from: typed.from, insert: above},
+        {from: typed.to, insert: gapBelow(startState, block)},
+      ],
+      selection: {anchor: anchor + above.length},
+      sequential: true,
+    },
+  ]
 })
