@@ -1,3 +1,5 @@
+import emojis from "markdown-it-emoji/lib/data/full.mjs"
+
 /** The plain text by which a heading is found again. */
 export const cleanHeadingLabel = (text: string) =>
   text
@@ -10,10 +12,16 @@ export const cleanHeadingLabel = (text: string) =>
     .trim()
 
 /** Emphasis and its like around a text. Underscores within a word belong to it. */
-const formats = [/(\*{1,3}|~~|==)(?=\S)(.+?)(?<=\S)\1/g, /(?<!\w)(_{1,3})(?=\S)(.+?)(?<=\S)\1(?!\w)/g]
+const formats = [
+  /(\*{1,3}|~~|==)(?=\S)(.+?)(?<=\S)\1/g,
+  /(?<!\w)(_{1,3})(?=\S)(.+?)(?<=\S)\1(?!\w)/g,
+  // Lowered and raised letters
+  /([~^])([^\s~^]+)\1/g,
+]
 
 function withoutMarks(text: string): string {
   const bare = text
+    .replace(/\[\^[^\]]+\]/g, "") // references to footnotes
     .replace(/!?\[\[(?:[^\]|]*\|)?([^\]|]*)\]\]/g, "$1")
     .replace(/!?\[([^\]]*)\]\([^)]*\)/g, "$1")
     .replace(/<\/?[a-z][^>]*>/gi, "")
@@ -35,6 +43,7 @@ export function headingAsRead(markdown: string): string {
     return String.fromCharCode(FIRST_PLACEHOLDER + literals.length - 1)
   })
   return withoutMarks(text)
+    .replace(/:([\w+-]+):/g, (written, name) => emojis[name] ?? written)
     .replace(
       /[\ue000-\uf8ff]/g,
       character => literals[character.charCodeAt(0) - FIRST_PLACEHOLDER] ?? character,

@@ -55,6 +55,14 @@ interface RenderedText {
 export const readRendered = (html: string): DocumentFragment =>
   Object.assign(document.createElement("template"), {innerHTML: html}).content
 
+/** The other sizes and looks of a local picture are kept here, so that the picture itself shows. */
+const heldSet = "data-qz-source-set"
+
+function moveAttribute(element: Element, from: string, to: string) {
+  element.setAttribute(to, element.getAttribute(from)!)
+  element.removeAttribute(from)
+}
+
 /**
  * Shows the local pictures in rendered text, for which the page would look beside itself. Answers the function that ends
  * it.
@@ -65,6 +73,8 @@ export function showPictures(
   {sourceHref, onChange}: RenderedText = {},
 ): () => void {
   const stops: (() => void)[] = []
+  for (const element of content.querySelectorAll("[srcset]"))
+    if (isLocalReference(element.getAttribute("srcset")!)) moveAttribute(element, "srcset", heldSet)
   for (const image of content.querySelectorAll<HTMLImageElement>(`img[src], img[${heldSource}]`)) {
     const target = image.getAttribute("src") ?? image.getAttribute(heldSource)!
     if (!isLocalReference(target)) continue
@@ -87,9 +97,9 @@ export function showRenderedText(editor: LinkSource, element: Element, html: str
 
 /** Gives images the addresses back that the document has for them, before rendered text becomes Markdown or HTML. */
 export function restoreLocalImages(container: ParentNode) {
+  for (const element of container.querySelectorAll(`[${heldSet}]`)) moveAttribute(element, heldSet, "srcset")
   for (const image of container.querySelectorAll<HTMLImageElement>(`img[${heldSource}]`)) {
-    image.setAttribute("src", image.getAttribute(heldSource)!)
-    image.removeAttribute(heldSource)
+    moveAttribute(image, heldSource, "src")
     forgetFault(image)
     forgetImageSize(image)
   }

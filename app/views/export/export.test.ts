@@ -32,7 +32,8 @@ beforeAll(async () => {
     files: {
       "a.md": text,
       "pictures.md":
-        "![[deep.svg|40x30]] ![](deep/deep.svg?raw=true) ![](deep/deep.svg?really) [[far]] [x](deep/far.md?plain=1#far)",
+        "![[deep.svg|40x30]] ![](deep/deep.svg?raw=true) ![](deep/deep.svg?really) [[far]] [x](deep/far.md?plain=1#far)" +
+        '\n\n<p><picture><source srcset="deep.svg"><img src="deep/deep.svg"></picture></p>',
       "deep/deep.svg": drawing("red"),
       ...(canAsk && {"deep/deep.svg?really": drawing("blue")}),
       "deep/far.md": "# far",
@@ -108,11 +109,15 @@ it("packs a note with the files that it links to, and changes nothing else in it
 
 it("shows the pictures that the page shows, and leads where its links lead", async () => {
   await workbench.open("pictures.md")
+  const isShown = (image: HTMLImageElement) => image.naturalWidth > 0 && image.currentSrc === image.src
+  const last = workbench.page.locator(".markdown-wysiwyg picture img")
+  await workbench.application.until(() => last.evaluate(isShown))
   await exportAs("Export HTML")
   const html = await written("pictures.html", bytes => new TextDecoder().decode(bytes))
   const red = `data:image/svg+xml;base64,${btoa(drawing("red"))}`
   const blue = `data:image/svg+xml;base64,${btoa(drawing("blue"))}`
-  expect(html.match(/(?<=<img[^>]*src=")[^"]*/g)).toEqual([red, red, canAsk ? blue : red])
+  expect(html.match(/(?<=<img[^>]*src=")[^"]*/g)).toEqual([red, red, canAsk ? blue : red, red])
+  expect(html).not.toContain("<source")
   expect(html).toMatch(/<img alt="deep.svg"[^>]* width="40" height="30"/)
   const far = pathToFileURL(workbench.path("deep/far.md")).href
   expect(html.match(/(?<=<a [^>]*href=")[^"]*/g)).toEqual([far, `${far}#far`])

@@ -8,6 +8,7 @@ import {
   fileAddress,
   hasScheme,
   imageTypeForPath,
+  isLocalReference,
   resolveFileReference,
   splitAddress,
 } from "../../../packages/core"
@@ -67,6 +68,9 @@ async function resolveWikiLinks(page: Document, documentPath: string) {
 /** Puts the pictures of this computer into the page. Each file is read once. */
 async function embedImages(page: Document, documentPath: string) {
   const images = new Map<string, Promise<string | undefined>>()
+  // Other looks of a picture, for which the page would search beside itself
+  for (const source of page.querySelectorAll("source[srcset]"))
+    if (isLocalReference(source.getAttribute("srcset")!)) source.remove()
   for (const image of page.querySelectorAll<HTMLImageElement>("img[src]")) {
     const source = fullAddress(image.getAttribute("src")!)
     image.setAttribute("src", source)

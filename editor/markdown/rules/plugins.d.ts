@@ -21,3 +21,8 @@ declare module "markdown-it-emoji" {
   }
   export const full: (md: import("markdown-it").MarkdownIt, options?: EmojiOptions) => void
 }
+
+declare module "markdown-it-emoji/lib/data/full.mjs" {
+  const characters: Partial<Record<string, string>>
+  export default characters
+}
