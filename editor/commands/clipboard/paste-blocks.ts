@@ -1,0 +1,171 @@
+import {language} from "@codemirror/language"
+import type {EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {isList, isListItem, nodeAt, outward, quotePrefix, readItemLine, type TextRange} from "../../syntax"
+import {splitPointAt} from "../inline-markup/split"
+import {continuationPrefix, listItemAt} from "../lists/items"
+import {type Leaf, leavesWithin} from "../replace/leaves"
+import {joinTexts} from "../replace/replace"
+import {partOf} from "../replace/text"
+import type {Slice} from "./selected-source"
+import type {Steps} from "./steps"
+
+/** Markdown that is pasted as blocks. */
+interface Blocks {
+  text: string
+  first: SyntaxNode | null
+  last: SyntaxNode | null
+  /** Begins with text, which can go on in a line. */
+  isText: boolean
+  /** The texts at its ends become one with those around them. */
+  joinsStart: boolean
+  joinsEnd: boolean
+}
+
+/** The block of text that they come to, with the caret in it. */
+interface Place {
+  leaf: Leaf
+  isInItem: boolean
+  /** Whether there is text on either side of the caret. */
+  hasBefore: boolean
+  hasAfter: boolean
+  /** What the lines of the blocks get in front. */
+  prefix: string
+  /** A blank line between two blocks there. */
+  gap: string
+}
+
+/** What the lines of a slice get in front where a block of text is: one that begins in a quote or item is laid beside it. */
+function prefixFor(state: EditorState, leaf: Leaf, source: string): string {
+  const [first] = source.split("\n", 1) as [string]
+  const inside = continuationPrefix(state, leaf.from)
+  const pasted = readItemLine(first)
+  const item = pasted && listItemAt(state, leaf.from)
+  const around = item ? (readItemLine(state.doc.lineAt(item.from).text)?.lead ?? inside) : inside
+  const own = pasted?.lead ?? quotePrefix(first)
+  return own && around.endsWith(own) ? around.slice(0, -own.length) : around
+}
+
+function placeFor(state: EditorState, leaf: Leaf, source: string): Place {
+  const {head} = state.selection.main
+  const hasText = (from: number, to: number) => partOf(state, leaf, from, to).pieces.length > 0
+  const prefix = prefixFor(state, leaf, source)
+  return {
+    leaf,
+    isInItem: listItemAt(state, leaf.from) !== undefined,
+    hasBefore: hasText(leaf.from, head),
+    hasAfter: hasText(head, leaf.to),
+    prefix,
+    gap: `\n${prefix.trimEnd()}\n${prefix}`,
+  }
+}
+
+/** What parts a block from text beside it. */
+const breakFor = ({isInItem, prefix, gap}: Place, block: SyntaxNode | null) =>
+  isList(block) && isInItem ? `\n${prefix}` : gap
+
+/** Lines with what those around a position begin with. */
+const withPrefix = (text: string, prefix: string) =>
+  text.replace(/\n(.?)/g, (_, next) => (next ? `\n${prefix}${next}` : `\n${prefix.trimEnd()}`))
+
+/** No caret can stand behind those. */
+const isDrawn = (block: SyntaxNode | null) => /^(?:Table|HTMLBlock|HorizontalRule)$/.test(block?.name ?? "")
+
+/** Makes one block of the texts at both ends of a range. The caret stays where it is in them. */
+function join(steps: Steps, range: TextRange, caret: number) {
+  const joined = joinTexts(steps.state, range)
+  if (!joined) return
+  const changes = steps.state.changes(joined.changes)
+  steps.apply({changes, selection: {anchor: changes.mapPos(caret, -1)}})
+}
+
+/** Right below text, a list that doesn't begin to count is none: a blank line sets it apart. */
+function keepItem(steps: Steps, start: number, prefix: string) {
+  const {state} = steps
+  const isItem = [...outward(nodeAt(state, start, 1))].some(node => isListItem(node) && node.from === start)
+  if (!isItem) steps.apply({changes: {from: state.doc.lineAt(start).from, insert: `${prefix.trimEnd()}\n`}})
+}
+
+/** Behind a task's box there is only text: the blocks get an item of their own above it. */
+function pasteItemAbove(steps: Steps, {leaf, prefix}: Place, {text}: Blocks) {
+  const {doc} = steps.state
+  const line = doc.lineAt(leaf.start)
+  const marker = /\S+\s+$/.exec(doc.sliceString(line.from, line.from + prefix.length))!
+  const from = line.from + marker.index
+  const insert = `${marker[0]}${withPrefix(text, prefix)}`
+  const lead = doc.sliceString(line.from, from)
+  steps.apply({changes: {from, insert: `${insert}\n${lead}`}, selection: {anchor: from + insert.length}})
+}
+
+/** The blocks go above the one at whose beginning the caret is, or in the place of an empty one. */
+function pasteAbove(steps: Steps, place: Place, blocks: Blocks) {
+  const {leaf, prefix, hasAfter} = place
+  const {text, isText, first, last, joinsEnd} = blocks
+  const lineStart = steps.state.doc.lineAt(leaf.start).from + prefix.length
+  const isTask = leaf.node?.name === "Task" && lineStart === leaf.start
+  if (isTask && !isText && hasAfter) return pasteItemAbove(steps, place, blocks)
+  // Text of a task begins behind its box.
+  const start = isTask && isText ? leaf.from : lineStart
+  const body = withPrefix(text, prefix)
+  const end = start + body.length
+  if (hasAfter) {
+    const below = breakFor(place, last)
+    const next = end + below.length + leaf.from - start
+    const selection = {anchor: isDrawn(last) ? next : end}
+    steps.apply({changes: {from: start, insert: body + below}, selection})
+    if (joinsEnd) join(steps, {from: end, to: next}, end)
+  } else steps.apply({changes: {from: start, to: leaf.to, insert: body}, selection: {anchor: end}})
+  if (isList(first)) keepItem(steps, start, prefix)
+}
+
+/** The blocks go where the caret is: what is behind it comes below them. */
+function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
+  const {leaf, prefix, gap, hasBefore, hasAfter} = place
+  const {text, isText, first, last, joinsStart, joinsEnd} = blocks
+  const {doc, selection} = steps.state
+  const edge = hasBefore ? leaf.to : leaf.from
+  const split =
+    hasBefore && hasAfter
+      ? splitPointAt(steps.state, selection.main.head)
+      : {from: edge, to: edge, close: "", open: ""}
+  // Blanks at the ends would not be text there.
+  const lead = isText ? /^[ \t]*/.exec(text)![0] : ""
+  const trail = hasAfter ? /^[ \t]*/.exec(doc.sliceString(split.to, leaf.to))![0] : ""
+  const opening = hasBefore ? split.close + lead + breakFor(place, first) : ""
+  // Beside the item that it is put in, what follows becomes an item of its own.
+  const marker = doc.sliceString(doc.lineAt(leaf.start).from + prefix.length, leaf.start)
+  const closing = hasAfter ? (marker ? breakFor(place, last) : gap) + marker + split.open : ""
+  const body = withPrefix(text.slice(hasBefore ? lead.length : 0), prefix) + trail
+  const start = split.from + opening.length
+  const end = start + body.length
+  steps.apply({
+    changes: {from: split.from, to: split.to + trail.length, insert: opening + body + closing},
+    selection: {anchor: hasAfter && isDrawn(last) ? end + closing.length : end},
+  })
+  if (hasAfter && joinsEnd) join(steps, {from: end, to: end + closing.length}, end - trail.length)
+  if (!hasBefore || !joinsStart) return
+  const {to} = steps.state.doc.lineAt(start)
+  const pasted = leavesWithin(steps.state, {from: start, to}).find(({kind}) => kind === "text")
+  const from = split.from + split.close.length + lead.length
+  if (pasted) join(steps, {from, to: pasted.from}, steps.state.selection.main.head)
+}
+
+/** Pastes Markdown, without the line breaks at its ends, where there is text on both sides of it or none. */
+export function pasteBlocks(steps: Steps, leaf: Leaf, slice: Slice, text: string) {
+  const {state} = steps
+  const {firstChild: first, lastChild: last} = state.facet(language)!.parser.parse(text).topNode
+  const isText = first?.name === "Paragraph"
+  const blocks: Blocks = {
+    text,
+    first,
+    last,
+    isText,
+    // Line breaks at an end part it from the text there.
+    joinsStart: slice.openStart ? slice.text.startsWith(text) : isText,
+    joinsEnd: slice.openEnd && slice.text.endsWith(text),
+  }
+  const place = placeFor(state, leaf, text)
+  const isAtCaret = place.hasBefore || (isText && slice.openEnd && !(place.isInItem && isList(last)))
+  if (isAtCaret) pasteAtCaret(steps, place, blocks)
+  else pasteAbove(steps, place, blocks)
+}
