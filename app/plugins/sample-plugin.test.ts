@@ -1,3 +1,4 @@
+import {writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {expect, it} from "vitest"
@@ -96,6 +97,36 @@ it("runs its new code and style everywhere when a version is installed again, an
   for (const window of windows) await window.locator(".own").waitFor({state: "detached"})
   expect(await Promise.all(windows.map(style))).toEqual(["", ""])
   await install("third")
+})
+
+it("has a view beside its own files, next to those for all files", async () => {
+  const workbench = await startWorkbench({files: {"b.own": "one"}})
+  const {page, home} = workbench
+  const script = `{
+    const {h, onMounted, ref} = FolivantPluginHost.vue
+    const {PluginDocument} = FolivantPluginHost.desktop
+    const sidebar = {props: ["filePath"], setup({filePath}) {
+      const text = ref("")
+      const root = ref()
+      const file = new PluginDocument({changed: now => { text.value = now }})
+      onMounted(async () => {
+        await file.open(filePath)
+        FolivantPluginHost.core.showDocumentNotice(root.value, file.document)
+      })
+      return () => h("div", {ref: root}, [h("b", "It says " + text.value)])
+    }}
+    globalThis.FolivantPlugin_own = {runtime: sidebar, sidebar}}`
+  const manifest = {id: "own", name: "Own", supportedExtensions: [".own"], sidebarEntry: "plugin.js"}
+  await writePackage(join(home, "own"), manifest, {"plugin.js": script, "style.css": ""})
+  await workbench.install(join(home, "own"))
+  await page.getByRole("button", {name: "Local files"}).click()
+  await page.click('.file-tree-row[data-file-path$="/b.own"]')
+  await page.getByRole("tab", {name: "Own", exact: true}).click()
+  const view = page.getByRole("tabpanel", {name: "Own", exact: true})
+  await view.getByText("It says one").waitFor()
+  await writeFile(workbench.path("b.own"), "two")
+  await view.getByText("It says two").waitFor()
+  await page.getByRole("tab", {name: "AI"}).waitFor()
 })
 
 it("is left out of the window that follows a failed one, and can be removed there", async () => {

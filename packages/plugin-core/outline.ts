@@ -23,7 +23,17 @@ const registry = sharedSlot("outline-registry", () => ({
   navigators: new Map<string, Navigator>(),
 }))
 
+/** Plugins needn't be checked by a compiler, and the window has no place to tell what is wrong with theirs. */
+function assertNodes(nodes: readonly OutlineNode[]) {
+  for (const {id, label, children} of nodes) {
+    if (id === undefined || typeof label !== "string" || !Array.isArray(children))
+      throw new Error("Each entry of an outline needs an id, a label and children")
+    assertNodes(children)
+  }
+}
+
 export function publishPluginOutline({filePath, nodes}: OutlineSnapshot) {
+  assertNodes(nodes)
   const snapshot = {filePath: outlineKey(filePath), nodes}
   registry.snapshots.set(snapshot.filePath, snapshot)
   for (const listener of [...registry.listeners]) listener(snapshot)

@@ -56,7 +56,7 @@ export async function mountStandaloneMarkdownEditor(
   return create(options)
 }
 
-/** Shows the notice in the element, and answers what takes it away. */
+/** Shows the notice at the top of the element, and answers what takes it away. */
 type ShowDocumentNotice = (element: unknown, document: unknown) => () => void
 
 const notices = providerRegistry<ShowDocumentNotice>("document-notice")

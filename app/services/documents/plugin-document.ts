@@ -16,11 +16,11 @@ interface PluginDocumentOptions {
    */
   changed(text: string, writable: boolean): void
   /** Finishes the surface's input and reports its current text through `capture`. */
-  prepare(): unknown
+  prepare?(): unknown
   /** Lifts what `prepare` froze. */
-  resume(): void
-  /** A failure that no caller waits for. */
-  error(error: unknown): void
+  resume?(): void
+  /** A failure that no caller waits for. By default it goes to the console. */
+  error?(error: unknown): void
   saved?(): unknown
   /** Something was typed, or the host has told something new. */
   updated?(): void
@@ -54,11 +54,11 @@ class PluginSurface implements DocumentSurface {
 
   async whenDocumentSettled() {
     try {
-      await this.options.prepare()
+      await this.options.prepare?.()
     } finally {
       this.isComposing = false
       // After the text that waits has come.
-      setTimeout(() => this.options.resume())
+      setTimeout(() => this.options.resume?.())
     }
   }
 
@@ -94,7 +94,7 @@ export class PluginDocument {
 
   private async initialize(path: string, options?: OpenOptions) {
     const {client, closing, surface} = this
-    const {error, updated, saved, savesByItself} = this.options
+    const {error = console.error, updated, saved, savesByItself} = this.options
     let told: DocumentCondition = "clean"
     try {
       this.document = await OpenDocument.open(
@@ -161,18 +161,18 @@ export class PluginDocument {
       if (this.client.state && !this.client.dirty) return
       throw error
     }
-    await this.options.prepare()
+    await this.options.prepare?.()
     await this.client.drain()
   }
 
   resume() {
-    this.options.resume()
+    this.options.resume?.()
   }
 
   /** The text to save elsewhere. The surface stays prepared. */
   async draft(): Promise<string> {
     try {
-      await this.options.prepare()
+      await this.options.prepare?.()
     } catch (error) {
       if (!this.client.conflicted) throw error
     }
@@ -199,7 +199,7 @@ export class PluginDocument {
       await this.prepare()
       await this.save()
     } finally {
-      this.options.resume()
+      this.options.resume?.()
     }
   }
 

@@ -10,6 +10,12 @@ export const provideDocumentNotices = () =>
     const notice = createApp(() =>
       h(ElementsRoot, () => h(DocumentRecovery, {document: document as RecoverableDocument})),
     )
-    notice.mount(element as Element)
-    return () => notice.unmount()
+    // The element may hold the plugin's view.
+    const place = (element as Element).ownerDocument.createElement("div")
+    ;(element as Element).prepend(place)
+    notice.mount(place)
+    return () => {
+      notice.unmount()
+      place.remove()
+    }
   })

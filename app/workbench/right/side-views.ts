@@ -20,20 +20,17 @@ const toView = (manifest: PluginManifest): SideView => {
   }
 }
 
-/** The views of plugins in the right pane: those for all documents, else the one of the plugin that opens the file. */
+/** The views of plugins in the right pane: those for all documents, and the one that goes with the active file. */
 export function useSideViews() {
   const market = usePluginMarketStore()
   const tree = useFileTreeStore()
   return computed(() => {
-    const manifests = market.getEnabledPluginManifests()
-    const everywhere = manifests.filter(
-      manifest =>
-        manifest.globalSidebar &&
-        manifest.sidebarEntry &&
-        (manifest.secondarySidebar || !standsLeft(manifest)),
-    )
-    if (everywhere.length) return everywhere.map(toView)
     const own = market.resolveSidebarRuntime(tree.activeFile?.path ?? "")?.pluginId
-    return manifests.filter(({id}) => id === own).map(toView)
+    const standsHere = (manifest: PluginManifest) =>
+      manifest.globalSidebar ? manifest.secondarySidebar || !standsLeft(manifest) : manifest.id === own
+    return market
+      .getEnabledPluginManifests()
+      .filter(manifest => manifest.sidebarEntry && standsHere(manifest))
+      .map(toView)
   })
 }
