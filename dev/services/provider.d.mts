@@ -5,7 +5,7 @@ export interface ProviderReply {
   reasoning?: string
   calls?: {id?: string; name: string; arguments: string}[]
   /** How the answer ends, if not as it should. */
-  end?: "page" | "broken" | "refusal" | "length" | "nothing"
+  end?: "page" | "website" | "broken" | "refusal" | "length" | "nothing"
   /** An HTTP status in place of an answer. */
   status?: number
 }

@@ -1,7 +1,7 @@
 // Plays a provider of AI models in the chat-completions form, as strict as the strictest of them. It repeats what it is
 // told, word by word, calls tools when it is asked to ("use folivant_workspace {} use folivant_list_files {}"), and
-// fails as real ones do: "answer 429", "answer page", "break off", "refuse", "cut off", "say nothing". The models "no-index"
-// and "index-0" number their calls as some services do.
+// fails as real ones do: "answer 429", "answer page", "answer website", "break off", "refuse", "cut off", "say nothing".
+// The models "no-index" and "index-0" number their calls as some services do; "parts" sends lists in place of texts.
 import {refusalOf} from "./strict.mjs"
 
 const wait = milliseconds => new Promise(resolve => setTimeout(resolve, milliseconds))
@@ -9,7 +9,7 @@ const wait = milliseconds => new Promise(resolve => setTimeout(resolve, millisec
 const textOf = content =>
   typeof content === "string" ? content : (content ?? []).map(part => part.text ?? `[${part.type}]`).join(" ")
 
-export const models = ["echo", "no-index", "index-0"]
+export const models = ["echo", "no-index", "index-0", "parts"]
 
 /** The JSON object at the start of a text. */
 function leadingObject(text) {
@@ -44,6 +44,7 @@ export function echo({messages, tools = []}) {
   if (status) return {status: Number(status)}
   const ways = {
     "answer page": "page",
+    "answer website": "website",
     "break off": "broken",
     refuse: "refusal",
     "cut off": "length",
@@ -81,16 +82,24 @@ const numbered = {
   "index-0": () => ({index: 0}),
 }
 
+const textPart = text => ({type: "text", text})
+
 async function stream(response, {model}, {content = "", reasoning, calls = [], end}, pause) {
   response.writeHead(200, {"content-type": "text/event-stream"})
   const send = (delta, reason = null) =>
     response.write(
       `data: ${JSON.stringify({id: "1", choices: [{index: 0, delta, finish_reason: reason}]})}\n\n`,
     )
-  if (reasoning) send({reasoning_content: reasoning})
+  const isInParts = model === "parts"
+  if (reasoning)
+    send(
+      isInParts
+        ? {content: [{type: "thinking", thinking: [textPart(reasoning)]}]}
+        : {reasoning_content: reasoning},
+    )
   for (const piece of content.match(/\S+\s*/g) ?? []) {
     if (response.destroyed) return
-    send({content: piece})
+    send({content: isInParts ? [textPart(piece)] : piece})
     await wait(pause)
   }
   const number = numbered[model] ?? numbered.echo
@@ -141,8 +150,8 @@ export async function answerChat(
   }
   const said = await reply(body)
   if (said.status) return sendError(response, said.status)
-  if (said.end === "page") {
-    response.writeHead(502, {"content-type": "text/html"})
+  if (said.end === "page" || said.end === "website") {
+    response.writeHead(said.end === "page" ? 502 : 200, {"content-type": "text/html"})
     return response.end(page)
   }
   if (body.stream) return stream(response, body, said, pause)

@@ -48,11 +48,15 @@ it("goes on after whatever has ended an answer", async () => {
   const {say, begin, idle, press, page} = await start({"a.md": "# One\n", "b.md": "needle\n"}, [
     "no-index",
     "index-0",
+    "parts",
   ])
   const calls = (count: number) => Array(count).fill("use folivant_list_files {}").join(" ")
-  for (const model of ["no-index", "index-0"]) {
+  const choose = async (model: string) => {
     await page.getByRole("combobox", {name: "Model"}).click()
     await page.getByRole("option", {name: model}).click()
+  }
+  for (const model of ["no-index", "index-0"]) {
+    await choose(model)
     await say(`use folivant_workspace {} ${calls(2)}`, "The tool says")
     expect(asked.at(-1)!.messages.slice(-3)).toMatchObject([{role: "tool"}, {role: "tool"}, {role: "tool"}])
   }
@@ -68,13 +72,15 @@ it("goes on after whatever has ended an answer", async () => {
     ["answer 404", "doesn't know this model"],
     ["answer 429", "is busy"],
     ["answer page", "has trouble"],
+    ["answer website", "Check your connection and the base URL"],
     ["break off", "broke off"],
     ["refuse", "refuses"],
     ["cut off", "reached the model's limit"],
     ["say nothing", "said nothing"],
   ] as const)
     await say(command, sentence)
-  await say("hello again", "You said:")
+  await choose("parts")
+  await say("hello again", "hello again")
 })
 
 it("is there again after a restart, each in its own window, and stays beside the notes that it opens", async () => {

@@ -18,6 +18,8 @@ const causes: [RegExp, keyof Texts["failures"]][] = [
   [/HTTP 4\d\d/, "refused"],
   [/timed? ?out|超时/i, "tooSlow"],
   [/provider (?:streaming )?error|reported a streaming error|报告错误/i, "trouble"],
+  // A website answers where the service should, or the page of a network that wants a login.
+  [/HTTP 2\d\d.*text\/html/, "noConnection"],
   [/HTTP 2\d\d|ended before|中断/, "brokenOff"],
   [/ENOTFOUND|ECONN|EAI_AGAIN|EHOST|ENET|ERR_|fetch failed|certificate|socket/i, "noConnection"],
 ]

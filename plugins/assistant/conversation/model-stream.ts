@@ -8,13 +8,22 @@ interface CallDelta {
   function?: {name?: string; arguments?: unknown}
 }
 
+/** Some services send a list of texts and thoughts in place of a text. */
+type Content = string | null | {text?: string; thinking?: Content}[]
+
 interface Delta {
-  content?: string | null
+  content?: Content
   refusal?: string | null
   reasoning_content?: string | null
   reasoning?: string | null
   tool_calls?: CallDelta[]
 }
+
+const textOf = (content: Content | undefined): string =>
+  Array.isArray(content) ? content.map(({text = ""}) => text).join("") : (content ?? "")
+
+const thoughtsIn = (content: Content | undefined) =>
+  Array.isArray(content) ? content.map(({thinking}) => textOf(thinking)).join("") : ""
 
 /** Puts an answer together from the pieces in which a service sends it. */
 class AnswerReader {
@@ -50,9 +59,9 @@ class AnswerReader {
 
   private add({content, refusal, reasoning_content, reasoning, tool_calls}: Delta) {
     const {answer} = this
-    answer.text += content ?? refusal ?? ""
+    answer.text += textOf(content) || (refusal ?? "")
     if (refusal) answer.end = "refused"
-    answer.reasoning += reasoning_content ?? reasoning ?? ""
+    answer.reasoning += reasoning_content ?? reasoning ?? thoughtsIn(content)
     if (reasoning_content) answer.returnsReasoning = true
     for (const call of tool_calls ?? []) this.addCall(call)
   }
