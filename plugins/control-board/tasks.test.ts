@@ -42,6 +42,8 @@ it("adds a task behind the last one", () => {
     ["- [x] a\r\n\r\ntext", "- [x] a\r\n- [ ] new\r\n\r\ntext"],
     ["one\r\n- [ ] a", "one\r\n- [ ] a\r\n- [ ] new"],
     ["- [ ] a\n\r\ntext", "- [ ] a\r\n- [ ] new\n\r\ntext"],
+    ["- [ ] a\nand more\n# b", "- [ ] a\nand more\n- [ ] new\n# b"],
+    ["- [ ] a\n  - [ ] b\n  - c\n\n  d\n\ne", "- [ ] a\n  - [ ] b\n  - c\n\n  d\n- [ ] new\n\ne"],
   ] as const
   for (const [text, changed] of cases) expect(addTask(text, "new")).toBe(changed)
 })

@@ -63,6 +63,20 @@ export function setDone(markdown: string, {source, twins}: Task, isDone: boolean
   return lines.join("\n")
 }
 
+const opensBlock = /^(?:[-*+#>|`~]|\d+[.)])/
+
+/** The last line of what is written below an item of a list, and so belongs to it. */
+function endOfItem(lines: readonly string[], item: number): number {
+  let end = item
+  for (const [index, line] of lines.entries()) {
+    if (index <= item || !line.trim()) continue
+    const goesOn = index === end + 1 && !opensBlock.test(line)
+    if (!goesOn && !/^\s/.test(line)) break
+    end = index
+  }
+  return end
+}
+
 /** The text with another task behind the last one. */
 export function addTask(markdown: string, words: string): string {
   const lineEnd = markdown.includes("\r\n") ? "\r\n" : "\n"
@@ -71,7 +85,7 @@ export function addTask(markdown: string, words: string): string {
   const last = lines.findLastIndex(line => item.test(line))
   if (last < 0) return `${markdown.trimEnd()}${markdown.trim() ? lineEnd + lineEnd : ""}${task}${lineEnd}`
   const before = lines
-    .slice(0, last + 1)
+    .slice(0, endOfItem(lines, last) + 1)
     .join("\n")
     .replace(/\r$/, "")
   return before + lineEnd + task + markdown.slice(before.length)
