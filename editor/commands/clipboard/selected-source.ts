@@ -74,45 +74,42 @@ const withoutPrefixes = (text: string, prefixOf: (line: number) => string) =>
     })
     .join("\n")
 
-/**
- * The selected part of a note: formatting and code that it begins or ends in are closed. Whole blocks come with the ends
- * of their lines.
- */
-export function selectedSlice(state: EditorState): Slice {
+/** The selected source as it stands. */
+const plainSlice = (state: EditorState): Slice => ({
+  text: mathFencesToDollars(state, state.selection.main.from, state.selection.main.to),
+  openStart: false,
+  openEnd: false,
+})
+
+/** The selected part of a single block. */
+function sliceWithin(state: EditorState, block: Leaf): Slice {
+  const {main} = state.selection
+  const line = state.doc.lineAt(block.start)
+  // An item that is selected to the end of its line comes with its marker.
+  const isItem = isListItem(block.parent) && block.parent.from >= line.from && block.kind === "text"
+  if (isItem && main.from <= block.from && main.to >= line.to) {
+    const text = mathFencesToDollars(state, line.from, Math.min(main.to, block.end))
+    return {
+      text: withoutPrefixes(text, prefixesAround(state, block, block)),
+      openStart: false,
+      openEnd: true,
+    }
+  }
+  const prefix = continuationPrefix(state, block.from)
+  // Code that is drawn is selected with its fences, and properties with the lines around them.
+  const isFenced = (block.kind === "raw" && block.from > block.start) || block.node?.name === "FrontMatter"
+  const isWhole = isFenced && main.from <= block.start && main.to >= block.end
+  const text = isWhole
+    ? mathFencesToDollars(state, block.start, block.end)
+    : sourceOf(state, block, positionIn(state, block, main.from), positionIn(state, block, main.to))
+  return {text: withoutPrefixes(text, () => prefix), openStart: !isWhole, openEnd: !isWhole}
+}
+
+/** The selected part of several blocks. */
+function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
   const {doc, selection} = state
   const {main} = selection
-  const [above, ...below] = selectedLeaves(state, main)
-  // Of a text that ends where the selection begins, the end of its line is all that is selected.
-  if (above?.kind === "text" && below.length && main.from === above.to && above.from < above.to) {
-    const next = {anchor: state.doc.lineAt(below[0]!.start).from, head: main.to}
-    const rest = selectedSlice(state.update({selection: next, filter: false}).state)
-    return {...rest, text: `\n${rest.text}`}
-  }
-  const [first, last] = [above, below.at(-1) ?? above]
-  if (!first || !last || (main.from === 0 && main.to === doc.length))
-    return {text: mathFencesToDollars(state, main.from, main.to), openStart: false, openEnd: false}
   const line = doc.lineAt(first.start)
-  if (first === last) {
-    // An item that is selected to the end of its line comes with its marker.
-    const isItem = isListItem(first.parent) && first.parent.from >= line.from && first.kind === "text"
-    if (isItem && main.from <= first.from && main.to >= line.to) {
-      const text = mathFencesToDollars(state, line.from, Math.min(main.to, first.end))
-      return {
-        text: withoutPrefixes(text, prefixesAround(state, first, last)),
-        openStart: false,
-        openEnd: true,
-      }
-    }
-    const prefix = continuationPrefix(state, first.from)
-    // Code that is drawn is selected with its fences, and properties with the lines around them.
-    const isFenced = (first.kind === "raw" && first.from > first.start) || first.node?.name === "FrontMatter"
-    const isWhole = isFenced && main.from <= first.start && main.to >= first.end
-    const text = isWhole
-      ? mathFencesToDollars(state, first.start, first.end)
-      : sourceOf(state, first, positionIn(state, first, main.from), positionIn(state, first, main.to))
-    return {text: withoutPrefixes(text, () => prefix), openStart: !isWhole, openEnd: !isWhole}
-  }
-
   const openStart = main.from > first.from
   // Without the end of a line, text that is cut joins what follows: that has to come along to part them again.
   const areTexts = openStart && first.kind === "text" && last.kind === "text"
@@ -134,4 +131,25 @@ export function selectedSlice(state: EditorState): Slice {
     if (last.kind === "raw" && last.node && closingFence(last.node)) text += state.sliceDoc(last.to, last.end)
   } else text += mathFencesToDollars(state, start, doc.lineAt(last.start).from)
   return {text: withoutPrefixes(text, prefixesAround(state, first, last)), openStart, openEnd}
+}
+
+/**
+ * The selected part of a note: formatting and code that it begins or ends in are closed. Whole blocks come with the ends
+ * of their lines.
+ */
+export function selectedSlice(state: EditorState): Slice {
+  const {doc, selection} = state
+  const {main} = selection
+  const leaves = selectedLeaves(state, main)
+  const [first, second] = leaves
+  const last = leaves.at(-1)
+  if (!first || !last) return plainSlice(state)
+  // Of a text that ends where the selection begins, the end of its line is all that is selected.
+  if (first.kind === "text" && second && main.from === first.to && first.from < first.to) {
+    const next = {anchor: doc.lineAt(second.start).from, head: main.to}
+    const rest = selectedSlice(state.update({selection: next, filter: false}).state)
+    return {...rest, text: `\n${rest.text}`}
+  }
+  if (main.from === 0 && main.to === doc.length) return plainSlice(state)
+  return first === last ? sliceWithin(state, first) : sliceAcross(state, first, last)
 }
