@@ -23,6 +23,9 @@ function markersLength(pattern: RegExp, text: string, limit = Infinity) {
 export const quotePrefix = (line: string, depth = Infinity) =>
   line.slice(0, markersLength(quoteMarker, line, depth))
 
+/** How many quotes the markers in front of a line stand for. */
+export const quoteDepthOf = (prefix: string) => prefix.split(">").length - 1
+
 const withoutBlanks = (text: string) => text.replace(/[ \t]+/g, "")
 
 /** Whether a line equals a quote prefix, or holds nothing but quote markers as deep as the prefix. */

@@ -1,6 +1,6 @@
 // Pasting a list into a list: it goes on there, instead of starting another one inside an item.
 import type {ChangeSpec, EditorState} from "@codemirror/state"
-import {type ItemLine, readItemLine, readMarkerGroup} from "../../syntax"
+import {type ItemLine, quoteDepthOf, readItemLine, readMarkerGroup} from "../../syntax"
 import {listItemAt} from "../lists/items"
 import {ListChanges} from "../lists/numbering"
 
@@ -73,7 +73,7 @@ export function pasteIntoList(state: EditorState, text: string): ListPaste | und
   const own = lines.map(line => (line.startsWith(pasted.lead) ? line.slice(pasted.lead.length) : line))
   const {text: rewritten, added} = continueItems(place, own)
   const item = listItemAt(state, from)!
-  const changes = new ListChanges(state, true, place.item.lead.split(">").length - 1)
+  const changes = new ListChanges(state, true, quoteDepthOf(place.item.lead))
   const isWithinItem = state.doc.lineAt(to).number === line.number
   if (isNumber(place.item.marker) && isWithinItem)
     changes.renumberAfter(item, Number.parseInt(place.item.marker, 10), added)

@@ -16,6 +16,7 @@ import {
   nodeAt,
   outward,
   quoteAround,
+  quoteDepthOf,
   quotePrefix,
   sameQuotePrefix,
   topLevelBlock,
@@ -155,8 +156,6 @@ export const deleteAtQuoteBoundary =
     return rules[direction < 0 ? "backspace" : "delete"]({target, state, line, run})
   }
 
-const quoteDepth = (prefix: string) => prefix.split(">").length - 1
-
 /** The innermost quote marker of a line, with the blank after it. */
 function lastMarker(line: Line) {
   const prefix = quotePrefix(line.text)
@@ -202,7 +201,7 @@ function exitQuoteChanges(
   onEnter = false,
 ): {changes: ChangeSpec[]; anchor: number} | undefined {
   const line = state.doc.lineAt(position)
-  const depth = quoteDepth(quotePrefix(line.text))
+  const depth = quoteDepthOf(quotePrefix(line.text))
   if (!depth || !isBlankQuoteLine(line.text)) return
   const runAt = (number: number) => blankRunAt(state, topNode(state), number)
   const run = runAt(line.number)
@@ -213,7 +212,7 @@ function exitQuoteChanges(
   const neighbour = (number: number) => {
     if (number < 1 || number > state.doc.lines) return
     const other = state.doc.line(number)
-    return quoteDepth(quotePrefix(other.text)) === depth ? other : undefined
+    return quoteDepthOf(quotePrefix(other.text)) === depth ? other : undefined
   }
   const above =
     onEnter && run?.keep && (depth === 1 || run.last === line.number) && neighbour(line.number - 1)

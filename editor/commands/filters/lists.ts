@@ -1,7 +1,16 @@
 import {syntaxTreeAvailable} from "@codemirror/language"
 import type {EditorState, Line, Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {adjacentSibling, isList, isListItem, nodeAt, outward, quotePrefix, readItemLine} from "../../syntax"
+import {
+  adjacentSibling,
+  isList,
+  isListItem,
+  nodeAt,
+  outward,
+  quoteDepthOf,
+  quotePrefix,
+  readItemLine,
+} from "../../syntax"
 import {parsedAtCaret} from "../keys/parsed-text"
 import {isSplitByGap, listItemAt} from "../lists/items"
 import {itemNumber, ListChanges} from "../lists/numbering"
@@ -20,7 +29,7 @@ function countedOnFrom({startState, changes}: Transaction, item: SyntaxNode): nu
 /** New numbers for the items that counted on from deleted ones, in all lists around a position. */
 function newNumbers(transaction: Transaction, state: EditorState, position: number) {
   const line = state.doc.lineAt(position)
-  const changes = new ListChanges(state, true, quotePrefix(line.text).split(">").length - 1)
+  const changes = new ListChanges(state, true, quoteDepthOf(quotePrefix(line.text)))
   for (const list of outward(nodeAt(state, line.to, -1))) {
     if (!isList(list)) continue
     const items = list.getChildren("ListItem")

@@ -1,15 +1,21 @@
 import {ChangeSet, type ChangeSpec, type EditorState, type Line, type Transaction} from "@codemirror/state"
-import {codeContextAt, isBlankQuoteLine, nodeAt, outward, quotePrefix, topNode} from "../../syntax"
+import {
+  codeContextAt,
+  isBlankQuoteLine,
+  nodeAt,
+  outward,
+  quoteDepthOf,
+  quotePrefix,
+  topNode,
+} from "../../syntax"
 import {visualFilter} from "./visual-filter"
-
-const depthOf = (prefix: string) => prefix.split(">").length - 1
 
 /** The line to put above a new quote so that it doesn't go on the quote right above it. */
 function lazyQuoteSeparator(state: EditorState, line: Line, prefix: string): string | undefined {
   if (line.number === 1) return
-  const depth = depthOf(prefix)
+  const depth = quoteDepthOf(prefix)
   const above = state.doc.line(line.number - 1)
-  if (isBlankQuoteLine(above.text) && depthOf(quotePrefix(above.text)) <= depth) return
+  if (isBlankQuoteLine(above.text) && quoteDepthOf(quotePrefix(above.text)) <= depth) return
   const quotes = [...outward(nodeAt(state, line.from + prefix.length, -1))].filter(
     node => node.name === "Blockquote",
   )

@@ -1,6 +1,13 @@
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {type ItemLine, isBlankQuoteLine, lineContentStart, nextListMarker, quotePrefix} from "../../syntax"
+import {
+  type ItemLine,
+  isBlankQuoteLine,
+  lineContentStart,
+  nextListMarker,
+  quoteDepthOf,
+  quotePrefix,
+} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import type {CommandTarget} from "../target"
@@ -45,7 +52,7 @@ export function addItem(
   if (nested) below = endOfBlankLines(state, line)
   else if (afterAll) below = state.doc.lineAt(listContentEnd(item)).to
 
-  const changes = new ListChanges(state, visual, itemLine.lead.split(">").length - 1)
+  const changes = new ListChanges(state, visual, quoteDepthOf(itemLine.lead))
   // What follows stays inside the new item, whose number may be wider.
   const widened =
     marker.length - itemLine.contentStart - (itemLine.box ? "[ ] ".length - itemLine.box.length : 0)

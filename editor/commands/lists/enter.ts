@@ -16,6 +16,7 @@ import {
   nextListMarker,
   nodeAt,
   outward,
+  quoteDepthOf,
   quotePrefix,
   readItemLine,
 } from "../../syntax"
@@ -80,7 +81,7 @@ function continueFromBlankLine(target: CommandTarget, line: Line): boolean {
     (isBreakTail ? listItemAt(state, line.from - 1) : undefined)
   const itemLine = item && firstItemLine(state, item)
   if (itemLine) {
-    const later = new ListChanges(state, true, itemLine.lead.split(">").length - 1)
+    const later = new ListChanges(state, true, quoteDepthOf(itemLine.lead))
     const number = itemNumber(state, item)
     if (number) later.renumberAfter(item, number.value, 1)
     const insert = nextListMarker(itemLine)

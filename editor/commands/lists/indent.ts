@@ -16,6 +16,7 @@ import {
   isLocked,
   lastContentChild,
   type MarkerGroup,
+  quoteDepthOf,
   quotePrefix,
   readItemLine,
 } from "../../syntax"
@@ -124,7 +125,7 @@ function removeMarkers(
   const {doc} = state
   const separator = `\n${container}`
   const markers: ChangeSpec[] = []
-  const quoteDepth = container.split(">").length - 1
+  const quoteDepth = quoteDepthOf(container)
   const rest = new ListChanges(state, visual, quoteDepth)
   for (const [index, item] of items.entries()) {
     const to = item.from + (markerGroupOf(state, item)?.length ?? 0)
@@ -189,7 +190,7 @@ function moveItems(
 ): boolean {
   const {state} = target
   const {doc} = state
-  const quoteDepth = container.split(">").length - 1
+  const quoteDepth = quoteDepthOf(container)
   const column =
     direction > 0
       ? columnInside(state, items[0], parent, quoteDepth)

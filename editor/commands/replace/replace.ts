@@ -64,15 +64,17 @@ function withLineStarts(state: EditorState, text: string, from: number, last: Le
   return lines.join("\n")
 }
 
-/** Text from one block and from the same or another one, with new text between. */
-function writeText(
-  state: EditorState,
-  first: Leaf,
-  from: number,
-  last: Leaf,
-  to: number,
-  insert: string,
-): Written {
+/** A position in a block. */
+interface Place {
+  leaf: Leaf
+  at: number
+}
+
+/** The text of a block up to a place, and that of the same or another one from a place on, with new text between. */
+function writeText(state: EditorState, start: Place, end: Place, insert: string): Written {
+  const [first, last] = [start.leaf, end.leaf]
+  const to = end.at
+  let from = start.at
   const after = partOf(state, last, to, last.to)
   // The mark of a line break goes with the break.
   const line = state.doc.lineAt(from)
@@ -139,7 +141,7 @@ function writeTable(state: EditorState, leaf: Leaf, from: number, to: number, in
 /** What is left of a block when a stretch of it is replaced. */
 function write(state: EditorState, leaf: Leaf, from: number, to: number, insert: string): Written {
   const [start, end] = [positionIn(state, leaf, from), positionIn(state, leaf, to)]
-  if (leaf.kind === "text") return writeText(state, leaf, start, leaf, end, insert)
+  if (leaf.kind === "text") return writeText(state, {leaf, at: start}, {leaf, at: end}, insert)
   return leaf.kind === "table"
     ? writeTable(state, leaf, start, end, insert)
     : writeRaw(state, leaf, start, end, insert)
@@ -256,14 +258,9 @@ function join(
   {from, to}: TextRange,
   insert: string,
 ): Replacement {
-  const {text, caret} = writeText(
-    state,
-    first,
-    positionIn(state, first, from),
-    last,
-    positionIn(state, last, to),
-    insert,
-  )
+  const start = {leaf: first, at: positionIn(state, first, from)}
+  const end = {leaf: last, at: positionIn(state, last, to)}
+  const {text, caret} = writeText(state, start, end, insert)
   const further = settleRest(state, last, first.from)
   return replacement(state, {from: first.from, to: last.to, insert: text, caret}, further)
 }
@@ -292,57 +289,65 @@ function isSource(state: EditorState, {from, to}: TextRange) {
   return !node || (info != null && from >= info.from && to <= info.to)
 }
 
+/** Replaces a stretch of a single block. */
+function replaceWithin(state: EditorState, block: Leaf, range: TextRange, insert: string): Replacement {
+  if (isWhole(block, range, true))
+    return replacement(state, {from: block.start, to: block.end, insert, caret: insert.length})
+  if (block.kind === "drawn") return asItStands(range, insert)
+  const {text, caret} = write(state, block, range.from, range.to, insert)
+  return replacement(state, {from: block.from, to: block.to, insert: text, caret})
+}
+
+/** Replaces all from within one block to within a later one. */
+function replaceAcross(
+  state: EditorState,
+  first: Leaf,
+  last: Leaf,
+  range: TextRange,
+  insert: string,
+): Replacement {
+  const firstGoes = isWhole(first, range, false)
+  const lastGoes = isWhole(last, range, false) || (last.kind === "text" && range.to >= last.to)
+  if (range.from <= first.from && !insert && !lastGoes && takesCaret(last))
+    return deleteLines(state, first, last, range.to)
+  if (first.kind === "text" && last.kind === "text") return join(state, first, last, range, insert)
+  if (!lastGoes)
+    return firstGoes && first.kind !== "raw"
+      ? deleteLines(state, first, last, range.to, insert)
+      : cutBoth(state, first, last, range, insert)
+
+  const further = settleRest(state, last, first.start)
+  if (firstGoes && !insert)
+    return replacement(state, {from: first.start, to: last.end, insert: "", caret: 0}, further)
+  const {text, caret} = write(state, first, range.from, first.to, insert)
+  const end = state.sliceDoc(first.to, first.end)
+  return replacement(state, {from: first.from, to: last.end, insert: text + end, caret}, further)
+}
+
 /** What replaces a stretch of text in the visual mode by other text, which has no line breaks. */
 export function replaceText(state: EditorState, range: TextRange, insert = ""): Replacement {
-  const {doc} = state
-  if (isSource(state, range) || (range.from === 0 && range.to === doc.length))
+  if (isSource(state, range) || (range.from === 0 && range.to === state.doc.length))
     return asItStands(range, insert)
   const leaves = selectedLeaves(state, range)
-  const first = leaves[0]
+  const [first, next] = leaves
   if (!first) return asItStands(range, insert)
 
   // Behind what is drawn, the selection begins in the next block.
-  const next = leaves[1]
   if (first.kind === "drawn" && next && range.from >= first.to)
     return replaceText(state, {from: next.start, to: Math.max(next.start, range.to)}, insert)
 
   let last = leaves.at(-1)!
-  const startsWhole = range.from <= first.from
   if (first !== last && range.to <= last.from && !(range.to >= last.end && last.kind === "drawn")) {
     // The selection ends where the next block begins.
     const isEmpty = first.from === first.to
+    const startsWhole = range.from <= first.from
     if (startsWhole && !insert && takesCaret(last) && (isEmpty || range.from < first.to))
       return deleteLines(state, first, last, last.from)
     const isBreak = leaves.length === 2 && range.from >= first.to
     const joins = first.kind === "text" && last.kind === "text" && (!insert || isBreak)
     if (!joins) last = leaves.at(-2)!
   }
-  const isAlone = first === last
-  const goes = {first: isWhole(first, range, isAlone), last: isWhole(last, range, isAlone)}
-  if (isAlone) {
-    if (goes.first) {
-      const caret = insert.length
-      return replacement(state, {from: first.start, to: first.end, insert, caret})
-    }
-    if (first.kind === "drawn") return asItStands(range, insert)
-    const {text, caret} = write(state, first, range.from, range.to, insert)
-    return replacement(state, {from: first.from, to: first.to, insert: text, caret})
-  }
-
-  const endsWhole = goes.last || (last.kind === "text" && range.to >= last.to)
-  if (startsWhole && !insert && !endsWhole && takesCaret(last))
-    return deleteLines(state, first, last, range.to)
-  if (first.kind === "text" && last.kind === "text") return join(state, first, last, range, insert)
-  if (!endsWhole)
-    return goes.first && first.kind !== "raw"
-      ? deleteLines(state, first, last, range.to, insert)
-      : cutBoth(state, first, last, range, insert)
-
-  // Nothing is left of the last block.
-  const kept =
-    goes.first && !insert ? {text: "", caret: 0} : write(state, first, range.from, first.to, insert)
-  const start = goes.first && !insert ? first.start : first.from
-  const end = goes.first && !insert ? "" : state.sliceDoc(first.to, first.end)
-  const further = settleRest(state, last, first.start)
-  return replacement(state, {from: start, to: last.end, insert: kept.text + end, caret: kept.caret}, further)
+  return first === last
+    ? replaceWithin(state, first, range, insert)
+    : replaceAcross(state, first, last, range, insert)
 }

@@ -1,7 +1,7 @@
 // What becomes of the blocks behind text that has moved up to other text.
 import type {ChangeSpec, EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isList, isListItem, nodeAt, outward, quotePrefix} from "../../syntax"
+import {isList, isListItem, nodeAt, outward, quoteDepthOf, quotePrefix} from "../../syntax"
 import {edgeBlock, neighbourOf} from "../deletion/neighbours"
 import {contentColumn} from "../lists/indentation"
 import {continuationPrefix, listContentEnd} from "../lists/items"
@@ -35,36 +35,41 @@ function countFromStart(state: EditorState, rest: ListChanges, item: SyntaxNode)
   rest.renumberAfter(item, number.value, start.value - number.value)
 }
 
-/**
- * The changes behind a block whose text goes to a position above, into a block there or in its place. What its item
- * held besides moves along with its indentation, and what would read as part of the text is set apart.
- */
-export function settleRest(state: EditorState, block: Leaf, above: number): ChangeSpec[] {
-  const {doc} = state
-  const changes: ChangeSpec[] = []
-  const containers = containersFrom(block.parent, above)
+/** The first block or item behind one that goes, as long as it lies in the same quotes and items or right behind them. */
+function blockBehind(block: Leaf, containers: SyntaxNode[]): SyntaxNode | undefined {
   const [inner] = containers
   const inside = block.node ? neighbourOf(block.node, 1) : isListItem(inner) && edgeBlock(inner, 1)
   // The next item of a list that goes on above stays where it is.
   const ended = isListItem(containers.at(-1)) ? containers.slice(0, -1) : containers
   const next = inside || ended.map(node => neighbourOf(node, 1)).find(Boolean)
   // An empty line can be the last of an item whose blocks stand above.
-  if (!next || next.from < block.end) return changes
+  return next && next.from >= block.end ? next : undefined
+}
 
+/**
+ * The changes behind a block whose text goes to a position above, into a block there or in its place. What its item
+ * held besides moves along with its indentation, and what would read as part of the text is set apart.
+ */
+export function settleRest(state: EditorState, block: Leaf, above: number): ChangeSpec[] {
+  const {doc} = state
+  const containers = containersFrom(block.parent, above)
+  const next = blockBehind(block, containers)
+  if (!next) return []
+
+  const changes: ChangeSpec[] = []
   const last = doc.lineAt(block.end)
-  const prefix = continuationPrefix(state, above)
-  const item = containers.findLast(isListItem)
-  const quoteDepth = quotePrefix(doc.lineAt(block.start).text).split(">").length - 1
-  const isQuotedAlike = quotePrefix(prefix).split(">").length - 1 >= quoteDepth
-  const home = isQuotedAlike ? itemAround(state, above, block.start) : undefined
+  const prefix = quotePrefix(continuationPrefix(state, above))
+  const blank = prefix.trimEnd()
+  const quoteDepth = quoteDepthOf(quotePrefix(doc.lineAt(block.start).text))
+  const home = quoteDepthOf(prefix) >= quoteDepth ? itemAround(state, above, block.start) : undefined
   const nextLine = doc.lineAt(next.from)
   if (!(home && (isList(next) || isListItem(next))) && nextLine.number <= last.number + 2) {
-    const around = quotePrefix(prefix).trimEnd()
-    const blank = nextLine.text.startsWith(around) ? around : ""
-    changes.push({from: last.to, to: nextLine.from, insert: `\n${blank}\n`})
+    const gap = nextLine.text.startsWith(blank) ? blank : ""
+    changes.push({from: last.to, to: nextLine.from, insert: `\n${gap}\n`})
   }
   const rest = new ListChanges(state, true, quoteDepth)
   if (home && isListItem(next)) countFromStart(state, rest, next)
+  const item = containers.findLast(isListItem)
   if (!item || next.from >= item.to) return [...changes, ...rest.changes]
   // What the items held besides moves into the other one, or out of all: each line as far as the item that it was in.
   const column = home ? contentColumn(state, home, quoteDepth) : 0
@@ -82,7 +87,7 @@ export function settleRest(state: EditorState, block: Leaf, above: number): Chan
     const following = neighbourOf(one, 1)
     const isText = (!home && one === item) || (following && itemNumber(state, following))
     if (last >= nextLine.number && isText && following && doc.lineAt(following.from).number === last + 1)
-      changes.push({from: doc.line(last).to, insert: `\n${quotePrefix(prefix).trimEnd()}`})
+      changes.push({from: doc.line(last).to, insert: `\n${blank}`})
   }
   return changes
 }

@@ -9,6 +9,7 @@ import {
   isListItem,
   nodeAt,
   outward,
+  quoteDepthOf,
   quotePrefix,
   type TextRange,
   topLevelBlock,
@@ -68,7 +69,7 @@ export function withFolded(state: EditorState, target: BlockTarget): BlockTarget
 
 /** A block's text as it would stand outside of its quote or list. */
 export function bodyOf({doc}: EditorState, {from, to, prefix}: BlockTarget): string {
-  const quoteDepth = prefix.split(">").length - 1
+  const quoteDepth = quoteDepthOf(prefix)
   const outside = (line: string) => {
     const markers = quotePrefix(line, quoteDepth).length
     return line
