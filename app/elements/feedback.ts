@@ -7,8 +7,10 @@ export const messages = createToastManager()
 /** Cards in the corner. */
 export const notices = createToastManager()
 
-/** A passing line of text, for the outcome of something that the user just did. */
-/** @param duration in milliseconds */
+/**
+ * A passing line of text, for the outcome of something that the user just did.
+ * @param duration in milliseconds
+ */
 export const showMessage = (kind: ToastKind, text: string, duration = kind === "error" ? 5000 : 3000) =>
   messages.add({title: text, status: kind, type: "foreground", duration})
 

@@ -94,6 +94,13 @@ const changeTool = (name: string, tool: Omit<HostTool, "name" | "parameters">): 
   ...tool,
 })
 
+const review: Omit<HostTool, "name" | "parameters"> = {
+  description:
+    "Propose requested edits in the editor for user accept/reject, including plain text and code such as Dart. Use replaceRange with rangeId from read_text_range, or replaceSelection/insertAtCursor with captured IDs and text; the legacy markdown field is also accepted for code. Block-ID edits require visual Markdown. All AI document changes require review, including edits whose scope was confirmed in chat. No content changes until the user accepts in the editor. Report pending review, never claim edits were applied. Preserve all unrelated text, whitespace and markers.",
+  effect: "write",
+  execute: reviewChanges,
+}
+
 /** Tools that propose edits. None of them changes a text: that is the user's decision, made in the editor. */
 export const changeTools: HostTool[] = [
   changeTool("preview_changes", {
@@ -106,19 +113,8 @@ export const changeTools: HostTool[] = [
     },
   }),
   // The name by which older sessions ask for a review.
-  changeTool("apply_changes", {
-    description:
-      "Propose requested edits in the editor for user accept/reject, including plain text and code such as Dart. Use replaceRange with rangeId from read_text_range, or replaceSelection/insertAtCursor with captured IDs and text; the legacy markdown field is also accepted for code. Block-ID edits require visual Markdown. All AI document changes require review, including edits whose scope was confirmed in chat. No content changes until the user accepts in the editor. Report pending review, never claim edits were applied. Preserve all unrelated text, whitespace and markers.",
-    effect: "write",
-    hidden: true,
-    execute: reviewChanges,
-  }),
-  changeTool("review_changes", {
-    description:
-      "Propose requested edits in the editor for user accept/reject, including plain text and code such as Dart. Use replaceRange with rangeId from read_text_range, or replaceSelection/insertAtCursor with captured IDs and text; the legacy markdown field is also accepted for code. Block-ID edits require visual Markdown. All AI document changes require review, including edits whose scope was confirmed in chat. No content changes until the user accepts in the editor. Report pending review, never claim edits were applied. Preserve all unrelated text, whitespace and markers.",
-    effect: "write",
-    execute: reviewChanges,
-  }),
+  changeTool("apply_changes", {...review, hidden: true}),
+  changeTool("review_changes", review),
   defineEditorTool(
     "cancel_review",
     "Dismiss pending edit review in any text/code document without modifying content.",

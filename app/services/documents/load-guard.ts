@@ -44,7 +44,10 @@ export class DocumentLoadError extends Error {
 /** Undefined outside a browser: each load then looks as if it were the only one. */
 const windowLocks = () => globalThis.navigator?.locks as LockManager | undefined
 
-/** Shows the other windows that something is under way here, also after a crash: then the browser ends it. */
+/**
+ * Shows the other windows that something is under way here, until the function is called that this answers. After a
+ * crash the browser ends it.
+ */
 function hold(name: string): Promise<() => void> {
   return new Promise(resolve => {
     const request = windowLocks()?.request(name, {mode: "shared"}, () => new Promise<void>(resolve))

@@ -1,3 +1,5 @@
+import {isRecord} from "../../../packages/core"
+
 type Json = unknown
 type JsonObject = Record<string, Json>
 
@@ -13,8 +15,6 @@ function mergeObjects(base: JsonObject, ours: JsonObject, theirs: JsonObject, le
 }
 
 /** New entries stand at the front in lists with the newest first, else at the end. */
-import {isRecord} from "../../../packages/core"
-
 function mergeLists(base: string[], ours: string[], theirs: string[]): string[] {
   const front = base.length ? ours.slice(0, Math.max(0, ours.indexOf(base[0]!))) : ours
   const isRemoved = (entry: string) =>
