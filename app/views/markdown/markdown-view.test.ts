@@ -52,6 +52,27 @@ it("shows what a search has found, in the page and in its source", async () => {
   await workbench.application.until(async () => (await outlines(workbench)).join() === "One,Two")
 })
 
+it("goes to what a search has found, also in a note that comes back as it was left before a restart", async () => {
+  const text = `found\n\n${"text\n\n".repeat(200)}`
+  const workbench = await startWorkbench({files: {"a.md": text, "b.md": ""}})
+  await workbench.open("a.md")
+  await workbench.goToEnd()
+  await workbench.page.keyboard.press("Control+End")
+  await workbench.open("b.md")
+  await workbench.quit()
+  await workbench.start()
+  await workbench.open("a.md")
+  const {page} = workbench
+  const isBelowStart = () =>
+    [...document.querySelectorAll(".markdown-wysiwyg .cm-scroller")].some(({scrollTop}) => scrollTop > 1000)
+  await page.waitForFunction(isBelowStart)
+  const location = {path: workbench.path("a.md"), start: 0, end: 5, normalizedStart: 0, normalizedEnd: 5}
+  expect(await reveal(workbench, location)).toBe(true)
+  const frame = () => page.evaluate(() => new Promise(requestAnimationFrame))
+  for (let frames = 0; frames < 10; frames++) await frame()
+  expect(await page.evaluate(isBelowStart)).toBe(false)
+})
+
 it("keeps the place when the mode changes", async () => {
   // Much higher in the source than on the page.
   const links = (line: number) => " [link](another-note.md#heading)".repeat(line % 7 ? 0 : 40)

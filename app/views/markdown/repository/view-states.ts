@@ -39,5 +39,7 @@ export function restoreView(document: OpenDocument, editor: QzEditor, isCurrent:
   const state = useDocumentViewStateStore().get(document.path)
   if (!state || state.contentDigest !== textFingerprint(document.text)) return
   if (state.hasSelection && editor.restoreSelectionRange(state.selection)) touch(document)
-  restoreScroll(state.scroll, isCurrent)
+  // Whoever goes to a place of the text from now on, such as a search, puts the selection there.
+  const {selection} = editor.view.state
+  restoreScroll(state.scroll, () => isCurrent() && editor.view.state.selection === selection)
 }
