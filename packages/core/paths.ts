@@ -1,10 +1,10 @@
 import type {FilePath} from "./file-path"
 import {type System, thisSystem} from "./system"
 
+// Paths as texts. The system decides how they are read; left out, it is the one that this code runs on.
+
 /** What is made from a path in its one form has that form too. */
 type SameForm<Path extends string> = Path extends FilePath ? FilePath : string
-
-/** Paths as texts. The system decides how they are read; left out, it is the one that this code runs on. */
 
 const isDrivePath = (path: string) => /^[a-z]:/i.test(path)
 const isNetworkPath = (path: string) => path.startsWith("//")

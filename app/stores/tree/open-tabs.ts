@@ -1,5 +1,5 @@
 import {computed, type Ref, ref} from "vue"
-import {baseName, type FilePath, parentFolder, tabPathKey} from "../../../packages/core"
+import {baseName, type FilePath, isAtOrBelow, parentFolder, tabPathKey} from "../../../packages/core"
 import {documentLifecycle, fsApi} from "../../services"
 import {useRecentOpenStore} from "../state/recent-open"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
@@ -7,8 +7,6 @@ import {assertFileNode, FileNode} from "./file-node"
 
 /** "drop": the file was dropped onto the window. */
 export type ActivationSource = "tab" | "drop"
-
-const isAtOrBelow = (key: string, folderKey: string) => key === folderKey || key.startsWith(`${folderKey}/`)
 
 /** The keys of a path and of every folder around it. */
 function keysUpwards(path: string): string[] {

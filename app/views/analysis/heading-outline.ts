@@ -16,11 +16,11 @@ export function parseHeadingOutline(text: string): OutlineNode[] {
     const label = heading && cleanHeadingLabel(heading.markdown)
     if (!label) continue
     const {level} = heading
-    if (numbers.length < level) while (numbers.length < level) numbers.push(1)
-    else {
+    if (numbers.length >= level) {
       numbers.length = level
       numbers[level - 1]!++
     }
+    while (numbers.length < level) numbers.push(1)
     while (open.at(-1)!.level >= level) open.pop()
     const node: OutlineNode = {id: ++id, label, prefix: numbers.join("."), children: []}
     open.at(-1)!.node.children.push(node)

@@ -15,6 +15,14 @@ export interface CloseDecision {
   saveAs?: string[]
 }
 
+/** How the user is asked about a document. */
+interface Questions {
+  ask(document: DocumentEntry): Promise<CloseDecision | undefined>
+  /** Shows the document that the question is about. */
+  activate(path: string): Promise<void>
+  pickSaveAsPath(path: string): Promise<string | null | undefined>
+}
+
 type ClosingApi = Pick<DocumentsApi, "freeze" | "list" | "versions" | "save" | "saveAs" | "discard">
 
 function isConcerned({path, writable, writerId}: DocumentFacts, paths?: string[]) {
@@ -40,25 +48,24 @@ export async function hasUnsavedDocuments(
  */
 export async function promptUnsavedDocuments(
   documents: ClosingApi,
-  ask: (document: DocumentEntry) => Promise<CloseDecision | undefined>,
-  activate: (path: string) => Promise<void>,
-  pickSaveAsPath: (path: string) => Promise<string | null | undefined>,
+  ask: Questions["ask"],
+  activate: Questions["activate"],
+  pickSaveAsPath: Questions["pickSaveAsPath"],
   paths?: string[],
   {autoSave = false} = {},
 ): Promise<boolean> {
   await documents.freeze()
+  const questions = {ask, activate, pickSaveAsPath}
   const concerned = (await documents.list()).filter(document => isConcerned(document, paths))
   for (const {documentId} of concerned)
-    if (!(await settle(documents, documentId, ask, activate, pickSaveAsPath, autoSave))) return false
+    if (!(await settle(documents, documentId, questions, autoSave))) return false
   return true
 }
 
 async function settle(
   documents: ClosingApi,
   documentId: string,
-  ask: (document: DocumentEntry) => Promise<CloseDecision | undefined>,
-  activate: (path: string) => Promise<void>,
-  pickSaveAsPath: (path: string) => Promise<string | null | undefined>,
+  {ask, activate, pickSaveAsPath}: Questions,
   autoSave: boolean,
 ): Promise<boolean> {
   let error: string | undefined

@@ -2,13 +2,11 @@ import {nextTick, watch} from "vue"
 import {keyboardOf} from "../../../editor/keyboard"
 import {documentLifecycle} from "../../services"
 import {type EditingMode, useAppStore, useEditorPreferencesStore} from "../../stores"
+import {editingModes} from "./mode-shortcut"
 import {readingPosition, showReadingPosition} from "./reading-position"
 import {editorRepo} from "./repository"
 import type {ScrollSync} from "./split/scroll-sync"
 import type {ViewContext} from "./view-context"
-
-/** The modes that there are now, in the order of their keys. */
-export const editingModes: readonly EditingMode[] = ["wysiwyg", "split", "source"]
 
 /** Switches the document between its page, its source and both beside each other. */
 export function createEditingModes(view: ViewContext, scrollSync: ScrollSync) {

@@ -1,7 +1,7 @@
 import {hasCode, samePath} from "../../../packages/core"
 import {t} from "../../i18n"
-import {currentDocumentText, dialogApi, fsApi} from "../../services"
-import {editorRepo, pendingPaths} from "../../views"
+import {currentDocumentText, dialogApi, fsApi, pendingPaths} from "../../services"
+import {editorRepo} from "../../views"
 
 /** Writes what the user sees of a file to another one. The first file, and the work on it, stay as they are. */
 export async function saveAs(path: string) {
