@@ -63,6 +63,15 @@ it("saves every file, and shows each again as it was left", async () => {
   }
 })
 
+it("shows nothing behind the line numbers, however far the text is scrolled", async () => {
+  const workbench = await startWorkbench({files: {"a.txt": `${"m".repeat(999)}\n`.repeat(3)}})
+  await open(workbench, "a.txt")
+  const editor = workbench.page.locator(host("a.txt"))
+  const numbers = await editor.locator(".cm-gutters").screenshot()
+  await editor.locator(".cm-scroller").evaluate(scroller => scroller.scrollBy(200, 0))
+  expect((await editor.locator(".cm-gutters").screenshot()).equals(numbers)).toBe(true)
+})
+
 it("keeps the text that it could not save, and offers ways out", async () => {
   const workbench = await startWorkbench({
     files: {"a.js": "one"},

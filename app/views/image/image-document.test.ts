@@ -19,7 +19,8 @@ it("shows a picture that can be zoomed, and says when one is damaged", async () 
   const image = page.locator(".viewer-canvas img")
   const width = async () => (await image.boundingBox())?.width ?? 0
   await expect.poll(width).toBe(40)
-  await page.locator(".qz-image-viewer-canvas").press("=")
+  await image.click()
+  await page.keyboard.press("=")
   await expect.poll(width).toBeCloseTo(48)
 
   await openPicture("bad.svg")

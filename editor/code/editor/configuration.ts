@@ -105,8 +105,9 @@ const createTheme = (isDark: boolean) =>
         lineHeight: "1.6",
         overflow: "auto",
       },
+      // Long lines go on below it.
       ".cm-gutters": {
-        backgroundColor: "transparent",
+        background: "var(--qz-document-background,var(--app-middle-editor-area-bg,transparent))",
         border: "none",
         color: isDark ? "#8b949e" : "#8c959f",
       },

@@ -100,6 +100,8 @@ export function createImageViewerCanvas(options: ImageViewerOptions): ImageViewe
     event.stopPropagation()
   }
   canvas.addEventListener("keydown", keydown)
+  // The viewer keeps the browser from it.
+  canvas.addEventListener("pointerdown", () => canvas.focus({preventScroll: true}), {capture: true})
 
   // The viewer measures itself only when the window changes.
   let size = ""
