@@ -1,7 +1,7 @@
 import {editorTexts} from "../../texts"
 import {escapeHtmlText} from "../escape-html"
 import {formatStructuredValue, tagList} from "./text"
-import {parseFrontMatter} from "./yaml"
+import {isNumber, parseFrontMatter} from "./yaml"
 
 const iconPaths = {
   tag: '<path d="M2.5 7.3V3.2c0-.4.3-.7.7-.7h4.1l6.2 6.2-4.8 4.8z"/><circle cx="5.4" cy="5.4" r=".9"/>',
@@ -10,8 +10,7 @@ const iconPaths = {
 }
 
 const icon = (name: string, value: unknown) => {
-  const kind =
-    name === "tags" ? "tag" : typeof value === "number" || typeof value === "bigint" ? "number" : "text"
+  const kind = name === "tags" ? "tag" : isNumber(value) ? "number" : "text"
   return (
     '<svg class="qz-front-matter-type" viewBox="0 0 16 16" fill="none" stroke="currentColor" ' +
     `stroke-width="1.2" aria-hidden="true">${iconPaths[kind]}</svg>`
@@ -20,7 +19,7 @@ const icon = (name: string, value: unknown) => {
 
 const span = (className: string, text: string) => `<span class="${className}">${text}</span>`
 
-function renderValue(name: string, value: unknown): string {
+function renderValue(name: string, value: unknown, digits = String(value)): string {
   const tags = tagList(name, value)
   if (tags) {
     const items = tags.map(tag => span("qz-front-matter-tag", escapeHtmlText(tag))).join("")
@@ -30,13 +29,13 @@ function renderValue(name: string, value: unknown): string {
     return `<pre class="qz-front-matter-json"><code>${escapeHtmlText(formatStructuredValue(value))}</code></pre>`
   const kind =
     typeof value === "boolean" ? " qz-front-matter-boolean" : value === null ? " qz-front-matter-empty" : ""
-  return span(`qz-front-matter-value${kind}`, escapeHtmlText(value === "" ? '""' : String(value)))
+  return span(`qz-front-matter-value${kind}`, escapeHtmlText(value === "" ? '""' : digits))
 }
 
 /** The HTML of a card's body: the properties of YAML front matter, or what is wrong with it. */
 export function renderFrontMatterProperties(yaml: string, english = false): string {
   const {invalid, empty} = editorTexts(english ? "en" : "zh-CN").frontMatter
-  const {values, error} = parseFrontMatter(yaml)
+  const {values, digits, error} = parseFrontMatter(yaml)
   if (error !== undefined)
     return (
       `<p class="qz-front-matter-error" role="alert">${invalid}：${escapeHtmlText(error)}</p>` +
@@ -49,7 +48,7 @@ export function renderFrontMatterProperties(yaml: string, english = false): stri
     ([name, value], index) =>
       `<div class="qz-front-matter-row" data-property-index="${index}">` +
       `<dt data-front-matter-cell="key">${icon(name, value)}<span>${escapeHtmlText(name)}</span></dt>` +
-      `<dd data-front-matter-cell="value">${renderValue(name, value)}</dd></div>`,
+      `<dd data-front-matter-cell="value">${renderValue(name, value, digits?.get(name))}</dd></div>`,
   )
   return `<dl class="qz-front-matter-properties">${rows.join("")}</dl>`
 }

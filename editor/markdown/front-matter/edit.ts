@@ -1,7 +1,7 @@
 import {isCollection, isMap, isNode, isScalar, type Node, stringify, type ToStringOptions} from "yaml"
 import {mergeYamlNode} from "./merge"
 import {tagList} from "./text"
-import {type FrontMatterValue, parseFrontMatter, readYaml, yamlValue} from "./yaml"
+import {type FrontMatterValue, isNumber, parseFrontMatter, readYaml, yamlValue} from "./yaml"
 
 /** A change of the YAML text. */
 export interface FrontMatterEdit {
@@ -99,7 +99,8 @@ export function editFrontMatterProperty(
   } else {
     const name = String(pair.key.value)
     const current = (yamlValue(document) as Map<string, FrontMatterValue>).get(name) ?? null
-    const node = mergeYamlNode(target, readValue(name, current, text), document)
+    const value = readValue(name, current, text)
+    const node = mergeYamlNode(target, value, document)
     // What stands before the value in the text stays there; so does a comment behind it on the same line.
     node.commentBefore = undefined
     node.spaceBefore = undefined
@@ -109,6 +110,9 @@ export function editFrontMatterProperty(
       node.tag = undefined
     }
     insert = replaceValue(yaml, from, to, node)
+    const typed = isNumber(value) ? readYaml(text).contents : null
+    // "1.10" is a version and "007" a code: a number keeps the digits that were typed.
+    if (isScalar(typed)) insert = insert.replace(/\S+/, () => typed.source!)
   }
 
   const {error} = parseFrontMatter(yaml.slice(0, from) + insert + yaml.slice(to))

@@ -88,6 +88,8 @@ describe("editing a property", () => {
       "m:\n  # c\n  b: 3\n  d: [1]\nn: 1\n",
     ],
     ["writes null's new value in brackets", "a: null\n", 0, "[1, 2]", "a: [1, 2]\n"],
+    ["keeps the digits of a number", "a: 1.9 # c\nb: 1\n", 0, "1.10", "a: 1.10 # c\nb: 1\n"],
+    ["and its zeros in front", "a:\n", 0, "007", "a: 007\n"],
     ["keeps a tag of the value", "a: !!str 12\n", 0, "13", 'a: !!str "13"\n'],
   ])("%s", (_name, yaml, index, text, expected) => expect(edit(yaml, index, text)).toBe(expected))
 
@@ -121,6 +123,7 @@ it("shows the properties, or what is wrong with them", () => {
   expect(card).toContain('<span class="qz-front-matter-value">&quot;&quot;</span>')
   expect(card).toContain('<span class="qz-front-matter-empty">[]</span>')
   expect(card).toContain("<span>&lt;b&gt;</span>")
+  expect(renderFrontMatterProperties("version: 1.10")).toContain(">1.10<")
   expect(renderFrontMatterProperties("", true)).toBe('<p class="qz-front-matter-empty">No properties</p>')
   expect(renderFrontMatterProperties("a: [<")).toMatch(/YAML 解析错误：.*<code>a: \[&lt;<\/code>/)
 })

@@ -1,4 +1,4 @@
-import {type Document, isMap, isScalar, parseDocument} from "yaml"
+import {type Document, isMap, isScalar, parseDocument, type YAMLMap} from "yaml"
 import {errorMessage} from "../../../packages/core"
 
 export type FrontMatterValue =
@@ -7,6 +7,8 @@ export type FrontMatterValue =
 export interface FrontMatterProperties {
   /** In the order of the text; empty when it can't be read. */
   values: Map<string, FrontMatterValue>
+  /** Digits of numbers as they stand in the text, by name, where the value alone would lose a zero: "1.10", "007". */
+  digits?: Map<string, string>
   error?: string
 }
 
@@ -26,6 +28,16 @@ export const readYaml = (text: string) => parseDocument(text, frontMatterYamlOpt
 export const yamlValue = (document: Document.Parsed) =>
   document.toJS({mapAsMap: true, maxAliasCount: 100}) as FrontMatterValue
 
+export const isNumber = (value: unknown) => typeof value === "number" || typeof value === "bigint"
+
+function digitsIn({items}: YAMLMap): Map<string, string> | undefined {
+  const digits = new Map<string, string>()
+  for (const {key, value} of items)
+    if (isScalar(key) && isScalar(value) && isNumber(value.value) && value.source !== String(value.value))
+      if (/^[-+]?[\d.]+$/.test(value.source ?? "")) digits.set(String(key.value), value.source!)
+  return digits.size ? digits : undefined
+}
+
 /** Reads the properties of YAML front matter. Never throws: what goes wrong comes back as `error`. */
 export function parseFrontMatter(yaml: string): FrontMatterProperties {
   const failed = (error: string) => ({values: new Map(), error})
@@ -37,7 +49,7 @@ export function parseFrontMatter(yaml: string): FrontMatterProperties {
     const isBlank = isScalar(contents) && contents.value === null && !yaml.replace(/#.*/g, "").trim()
     if (!contents || isBlank) return {values: new Map()}
     if (!isMap(contents)) return failed("YAML front matter must be a mapping of properties.")
-    return {values: yamlValue(document) as Map<string, FrontMatterValue>}
+    return {values: yamlValue(document) as Map<string, FrontMatterValue>, digits: digitsIn(contents)}
   } catch (error) {
     return failed(errorMessage(error))
   }

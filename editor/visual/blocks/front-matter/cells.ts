@@ -111,14 +111,15 @@ export class PropertyCells {
   private edit(cell: HTMLElement) {
     const {source, texts} = this
     if (cell === this.open?.cell || !this.commit()) return
-    const property = [...parseFrontMatter(source.yaml).values][indexOf(cell)]
+    const {values, digits} = parseFrontMatter(source.yaml)
+    const property = [...values][indexOf(cell)]
     if (!property) return
     const [name, value] = property
     const isName = columnOf(cell) === "key"
     const input = document.createElement("textarea")
     input.className = "qz-front-matter-cell-input"
     input.spellcheck = false
-    input.value = isName ? name : frontMatterValueText(name, value)
+    input.value = isName ? name : (digits?.get(name) ?? frontMatterValueText(name, value))
     input.setAttribute("aria-label", isName ? texts.name : texts.value.replace("{name}", name))
     if (name === "tags" && !isName) input.title = texts.tagsHint
     fitRows(input)
