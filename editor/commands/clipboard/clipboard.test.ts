@@ -83,6 +83,12 @@ it.each([
   ],
   ["emphasis around blocks", "<b><h1>a</h1><p>b</p><ul><li>c</li></ul></b>", "", "# a\n\n**b**\n\n- **c**"],
   [
+    "a link around blocks",
+    '<a href="u"><h3>a</h3><div>b</div><div><img src="i"></div></a>',
+    "",
+    "### [a](u)\n\n[b](u)\n\n[![](i)](u)",
+  ],
+  [
     "code with a button to copy it",
     '<pre><div><b>js</b><button>Copy</button></div><code class="language-js">a</code></pre>',
     "",

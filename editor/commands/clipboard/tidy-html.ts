@@ -32,18 +32,20 @@ function readTextStyles(content: DocumentFragment) {
 
 const block = "p, div, ul, ol, table, pre, blockquote, h1, h2, h3, h4, h5, h6"
 
-/** Emphasis around whole blocks, which Markdown only knows within one: goes into each of them. */
-function emphasiseEachBlock(content: DocumentFragment) {
+/** Emphasis and links around whole blocks, which Markdown only knows within one: they go into each of them. */
+function formatEachBlock(content: DocumentFragment) {
   const holders = `${block}, li, th, td`
-  for (const element of content.querySelectorAll("b, strong, i, em, del, s, strike, u")) {
+  for (const element of content.querySelectorAll("a, b, strong, i, em, del, s, strike, u")) {
     const blocks = [...element.querySelectorAll(holders)]
     if (!blocks.length) continue
     for (const each of blocks) {
-      const isEmphasised = each.matches("pre, th, h1, h2, h3, h4, h5, h6")
-      if (isEmphasised || each.querySelector(holders) || !each.textContent?.trim()) continue
-      const emphasis = element.cloneNode(false) as Element
-      emphasis.append(...each.childNodes)
-      each.append(emphasis)
+      const isLink = element.matches("a")
+      const isFormatted = each.matches(isLink ? "pre" : "pre, th, h1, h2, h3, h4, h5, h6")
+      const isEmpty = !each.textContent?.trim() && !(isLink && each.querySelector("img"))
+      if (isFormatted || isEmpty || each.querySelector(holders)) continue
+      const format = element.cloneNode(false) as Element
+      format.append(...each.childNodes)
+      each.append(format)
     }
     unwrap(element)
   }
@@ -162,7 +164,7 @@ export function tidyHtml(content: DocumentFragment) {
   removeEmptyLinks(content)
   removeCodeButtons(content)
   readTextStyles(content)
-  emphasiseEachBlock(content)
+  formatEachBlock(content)
   // After the elements that held blocks together are gone.
   removeLooseBreaks(content)
   unwrapSingleCell(content)

@@ -81,6 +81,21 @@ function reduceAttributes(element: HTMLElement) {
   if ((tag === "SPAN" || tag === "FONT") && !hasSemanticSource(element)) unwrap(element)
 }
 
+const formats = ["strong, b", "em, i", "del, s, strike", "mark", "code"]
+
+/** Office programs write a format once for each of its pieces. The marks of two would stand in the text as such. */
+function joinFormats(container: Element) {
+  for (const format of formats)
+    for (const element of container.querySelectorAll(format)) {
+      if (element.closest("pre")) continue
+      for (let next = element.nextSibling; next instanceof Element && next.matches(format); ) {
+        element.append(...next.childNodes)
+        next.remove()
+        next = element.nextSibling
+      }
+    }
+}
+
 /**
  * Cleans HTML of the clipboard: safe, without the looks of the page that it comes from, and with formulas and raw
  * HTML of other Markdown editors as sources. The result belongs to no page, so it loads nothing.
@@ -103,6 +118,7 @@ export function prepareClipboardHtml(html: string): HTMLElement {
   for (const element of inside(container, "*")) reduceAttributes(element)
   for (const element of inside(container, ":is(strong, b) :is(strong, b), :is(em, i) :is(em, i)"))
     unwrap(element)
+  joinFormats(container)
   container.normalize()
   return container
 }

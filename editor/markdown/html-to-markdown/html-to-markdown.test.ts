@@ -15,6 +15,11 @@ describe("elements", () => {
     "nested lists": ["<ul><li>a<ol><li>b<p>c</p></li></ol></li></ul>", "- a\n\n  1. b\n\n     c"],
     tasks: ["<ul><li><input type=checkbox checked> a<li><input type=checkbox>b</ul>", "- [x] a\n- [ ] b"],
     "marks in marks": ["<b>a <strong>b</strong></b> <em>c<i>d</i></em>", "**a b** *cd*"],
+    "a format in pieces": [
+      "<b>a</b><span><strong>b</strong></span><code>c</code><code>d</code>",
+      "**ab**`cd`",
+    ],
+    "what a page can hide": ["<details><summary>a</summary>b</details>c", "a\n\nb\n\nc"],
     "marks of the dialect": [
       "<s>a</s> <mark>b</mark> <u title=x>c</u> H<sub>2</sub>O",
       "~~a~~ ==b== <u>c</u> H<sub>2</sub>O",
@@ -38,6 +43,7 @@ describe("escaping", () => {
   check(
     {
       "none when switched off": ["a=b *c &amp;amp;", "a=b *c &amp;"],
+      "brackets of a link's text": ['a<sup><a href="#n"><i>[</i>1]</a></sup>', "a<sup>[*\\[*1\\]](#n)</sup>"],
       "an address with a parenthesis": ['<a href="x(1)">a</a>', '<a href="x(1)">a</a>'],
     },
     convertPlain,

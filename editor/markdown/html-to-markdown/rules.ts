@@ -17,6 +17,17 @@ const clipboardLinkOrImage: Rule = {
   replacement: (_content, node) => restoredHtml(node as HTMLElement),
 }
 
+/** "[1]" as a link: a second bracket in front of it would begin a link to a note. */
+const bracketedLink: Rule = {
+  filter: node =>
+    isElement(node, "A") &&
+    node.hasAttribute("href") &&
+    /^\s*\[/.test(node.textContent ?? "") &&
+    !node.querySelector("img"),
+  replacement: (content, node) =>
+    `[${content.replace(/[[\]]/g, "\\$&")}](${(node as HTMLElement).getAttribute("href")})`,
+}
+
 /** The numbers of a list's items, counted once for each list. */
 function itemNumbers() {
   const lists = new WeakMap<Element, Map<Element, number>>()
@@ -96,9 +107,12 @@ const semanticSource: Rule = {
   },
 }
 
+/** What a page can hide is shown here, on lines of its own. */
+const disclosure: Rule = {filter: ["details", "summary"], replacement: content => `\n\n${content}\n\n`}
+
 /** How the program's Markdown writes elements, by rule name. Of two rules for an element the later one counts. */
 export const conversionRules = (table: Rule, escapeText: boolean): Record<string, Rule> => ({
-  ...(!escapeText && {clipboardLinkOrImage}),
+  ...(!escapeText && {bracketedLink, clipboardLinkOrImage}),
   listItem: listItem(),
   list,
   strike,
@@ -106,5 +120,6 @@ export const conversionRules = (table: Rule, escapeText: boolean): Record<string
   checkbox,
   table,
   inlineHTML,
+  disclosure,
   semanticSource,
 })
