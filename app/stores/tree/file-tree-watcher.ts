@@ -20,6 +20,8 @@ export interface FileTreeWatcherOptions {
   onResync?: () => unknown
   onDelete?: (path: string) => void
   onRestore?: (path: string) => void
+  /** Called for every new file or folder before the tree has it. */
+  onAdd?: (node: FileNode) => void
   /** Default: every file. */
   isSupported?: (path: string) => boolean
   /** Called for every event that is not about hidden files. */
@@ -161,7 +163,7 @@ export class FileTreeWatcher {
   /** Applies events as one change: first what went away, then what is there in the end. */
   private apply(events: FileEvent[]) {
     const manager = this.manager!
-    const {onDelete, onRestore, isSupported = () => true} = this.options
+    const {onDelete, onRestore, onAdd, isSupported = () => true} = this.options
     const deleted = new Set<FilePath>()
     const added = new Map<string, FileNode>()
     for (const {event, path, isLink} of events) {
@@ -179,6 +181,7 @@ export class FileTreeWatcher {
     if (deleted.has(manager.getRoot().path)) this.requestResync("root deleted")
     manager.removePaths(deleted)
     const nodes = [...added.values()]
+    for (const node of nodes) onAdd?.(node)
     this.addFolders(nodes.filter(node => node.isDirectory))
     this.askForHomes(manager.addNodes(nodes.filter(node => !node.isDirectory)).homeless)
   }

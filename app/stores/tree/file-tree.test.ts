@@ -210,6 +210,14 @@ describe("changes on disk", () => {
     expect(tree.isPathDeleted(file)).toBe(false)
   })
 
+  it("open a folder that comes later than its note is looked for, as when another window renames it", async () => {
+    const tree = await open()
+    tree.revealPathInTree(at("moved/deep/c.md"))
+    await rename(join(folder, "sub"), join(folder, "moved"))
+    await appears("moved/deep/c.md")
+    for (const name of ["moved", "moved/deep"]) expect(tree.treeManager!.findNode(at(name))!.isOpen).toBe(true)
+  })
+
   it("take in thousands of files at a time, and leave closed folders closed", async () => {
     const tree = await open()
     const source = `${folder}-source`

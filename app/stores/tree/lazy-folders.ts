@@ -26,6 +26,11 @@ export function createLazyFolders(
   /** Folders that are to open as soon as the tree has them. */
   let awaited = new Set<FilePath>()
 
+  /** Opens a folder that has been waited for. */
+  function arrive(node: FileNode) {
+    if (awaited.delete(node.path)) node.isOpen = true
+  }
+
   async function read(folder: FileNode, manager: FileTreeManager) {
     try {
       if (!watches.has(folder.path)) {
@@ -36,7 +41,7 @@ export function createLazyFolders(
         )
       }
       const nodes = await readFolder(folder, isSupportedFile)
-      for (const node of nodes) if (awaited.delete(node.path)) node.isOpen = true
+      nodes.forEach(arrive)
       manager.updateEntries(folder, nodes)
     } catch (error) {
       console.warn("[file tree] could not read", folder.path, errorMessage(error))
@@ -62,7 +67,8 @@ export function createLazyFolders(
   onScopeDispose(() => unwatch(() => false))
 
   return {
-    /** Opens a folder once the folders around it have been read. */
+    arrive,
+    /** Opens a folder once the tree has it. */
     openLater(folder: FilePath) {
       awaited.add(folder)
     },

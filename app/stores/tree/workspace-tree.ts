@@ -73,6 +73,7 @@ export function createWorkspaceTree({
       onResync: refreshTree,
       onDelete,
       onRestore,
+      onAdd: lazyFolders.arrive,
       isSupported: isSupportedFile,
       onEvent: () => {
         contentRevision.value++
