@@ -215,7 +215,8 @@ describe("changes on disk", () => {
     tree.revealPathInTree(at("moved/deep/c.md"))
     await rename(join(folder, "sub"), join(folder, "moved"))
     await appears("moved/deep/c.md")
-    for (const name of ["moved", "moved/deep"]) expect(tree.treeManager!.findNode(at(name))!.isOpen).toBe(true)
+    for (const name of ["moved", "moved/deep"])
+      expect(tree.treeManager!.findNode(at(name))!.isOpen).toBe(true)
   })
 
   it("take in thousands of files at a time, and leave closed folders closed", async () => {

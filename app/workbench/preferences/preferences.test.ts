@@ -18,6 +18,7 @@ async function stored(): Promise<Record<string, never>> {
 it("acts on every open note at once, keeps the keyboard, and is still there after a restart", async () => {
   workbench = await startWorkbench({files: {"a.md": "- [x] ==a==", "b.md": "- [x] ==b=="}})
   const {page} = workbench
+  await page.getByRole("tab", {name: "AI"}).click()
   await workbench.open("b.md")
   await workbench.open("a.md")
   await workbench.goToEnd()
@@ -50,6 +51,8 @@ it("acts on every open note at once, keeps the keyboard, and is still there afte
   await page.getByRole("combobox", {name: "Language"}).click()
   await page.getByRole("option", {name: "中文"}).click()
   await page.getByRole("dialog", {name: "偏好设置"}).waitFor()
+  // What the assistant's list shows as chosen speaks the language, too.
+  await page.locator(".wb-select", {hasText: "阅读笔记"}).waitFor()
   // Closed at once, it is saved all the same.
   await page.keyboard.press("Escape")
   await expect.poll(async () => (await stored())["appearance.language"]).toBe("zh-CN")
