@@ -58,6 +58,12 @@ export function assertFileNode(value: unknown): asserts value is FileNode {
   if (!(value instanceof FileNode)) throw new Error("Invalid FileNode")
 }
 
+/** The entry is no longer being named. */
+export function clearDraft(node: FileNode) {
+  node.isDraft = false
+  node.draftKind = node.draftMode = node.draftFileExtension = node.originalPath = null
+}
+
 /** Visits a node and all below it, depth first. */
 export function* walkNodes(node: FileNode | null | undefined): Generator<FileNode> {
   if (!node) return

@@ -1,6 +1,6 @@
 import {isReactive, reactive, toRaw} from "vue"
 import {baseName, childPath, type FilePath, parentFolder, toFilePath} from "../../../packages/core"
-import {type DraftKind, FileNode} from "./file-node"
+import {clearDraft, type DraftKind, FileNode} from "./file-node"
 
 /** The stored form of a node. */
 interface PlainNode {
@@ -56,11 +56,6 @@ const plainNode = (node: FileNode, children: PlainNode[]): PlainNode => ({
 
 /** A new entry that is being named; nothing on disk stands for it. */
 const isPlaceholder = (node: FileNode) => node.isDraft && node.draftMode !== "rename"
-
-function clearDraft(node: FileNode) {
-  node.isDraft = false
-  node.draftKind = node.draftMode = node.originalPath = null
-}
 
 const isAtOrBelow = (path: FilePath, folder: string) =>
   path === folder || path.startsWith(folder.endsWith("/") ? folder : `${folder}/`)

@@ -16,6 +16,7 @@ import {showMessage} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
 import {dialogApi, documentLifecycle, enterText, fsApi, textFingerprint} from "../../services"
 import {
+  clearDraft,
   FileNode,
   openFileByPath,
   useDocumentViewStateStore,
@@ -183,18 +184,8 @@ export function useFileTreeActions() {
 
   // ---------------------------------------------------------------- drafts
 
-  function clearRename(node: FileNode) {
-    Object.assign(node, {
-      isDraft: false,
-      draftKind: null,
-      draftMode: null,
-      draftFileExtension: null,
-      originalPath: null,
-    })
-  }
-
   function cancelDraft(node: FileNode) {
-    if (node.draftMode === "rename") clearRename(node)
+    if (node.draftMode === "rename") clearDraft(node)
     else tree.treeManager?.clearDraftNode()
   }
 
@@ -207,7 +198,7 @@ export function useFileTreeActions() {
       fail(result, t("ui.file_tree_rename_failed"))
       return
     }
-    clearRename(node)
+    clearDraft(node)
     return node
   }
 

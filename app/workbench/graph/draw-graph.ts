@@ -56,79 +56,99 @@ function createRoom() {
   }
 }
 
+/** Where a node stands in the picture. */
+interface Spot extends Point {
+  radius: number
+  /** In the picture, or so close to its edge that something of it can be seen. */
+  isSeen: boolean
+}
+
+const spotsOf = ({nodes, view, width, height}: GraphDrawing) =>
+  nodes.map((node): Spot => {
+    const x = view.x + node.x * view.zoom
+    const y = view.y + node.y * view.zoom
+    return {
+      x,
+      y,
+      radius: Math.max(LEAST_RADIUS, nodeRadius(node.degree) * view.zoom),
+      isSeen: x > -40 && y > -40 && x < width + 40 && y < height + 40,
+    }
+  })
+
 /** Draws the files as dots, and their links as arrows between them. */
-export function drawGraph(
-  context: Context,
-  {nodes, edges, view, width, height, ratio, colours, font}: GraphDrawing,
-) {
+export function drawGraph(context: Context, drawing: GraphDrawing) {
+  const {width, height, ratio} = drawing
   context.setTransform(ratio, 0, 0, ratio, 0, 0)
   context.clearRect(0, 0, width, height)
-  const spots = nodes.map(({x, y, degree}) => ({
-    x: view.x + x * view.zoom,
-    y: view.y + y * view.zoom,
-    radius: Math.max(LEAST_RADIUS, nodeRadius(degree) * view.zoom),
-  }))
-  const isSeen = ({x, y}: Point) => x > -40 && y > -40 && x < width + 40 && y < height + 40
+  const spots = spotsOf(drawing)
+  drawLinks(context, drawing, spots)
+  drawDots(context, drawing, spots)
+  drawTitles(context, drawing, spots)
+  context.globalAlpha = 1
+}
 
-  function drawEdges(chosen: GraphDrawing["edges"], colour: string, opacity: number) {
-    const lines = new Path2D()
-    const heads = new Path2D()
-    const hasHeads = view.zoom > 0.3
-    for (const [source, target] of chosen) {
-      const from = spots[source]!
-      const to = spots[target]!
-      if (!isSeen(from) && !isSeen(to)) continue
-      const length = Math.hypot(to.x - from.x, to.y - from.y) || 1
-      const dx = (to.x - from.x) / length
-      const dy = (to.y - from.y) / length
-      const end = {x: to.x - dx * (to.radius + 2), y: to.y - dy * (to.radius + 2)}
-      lines.moveTo(from.x + dx * from.radius, from.y + dy * from.radius)
-      lines.lineTo(end.x, end.y)
-      if (!hasHeads) continue
-      const back = {x: end.x - dx * ARROW, y: end.y - dy * ARROW}
-      heads.moveTo(end.x, end.y)
-      heads.lineTo(back.x - (dy * ARROW) / 2, back.y + (dx * ARROW) / 2)
-      heads.lineTo(back.x + (dy * ARROW) / 2, back.y - (dx * ARROW) / 2)
-    }
+function drawLinks(context: Context, {nodes, edges, view, colours}: GraphDrawing, spots: Spot[]) {
+  const groups = {
+    faint: {arrows: createArrows(view.zoom), colour: colours.edge, opacity: 0.4},
+    plain: {arrows: createArrows(view.zoom), colour: colours.edge, opacity: 1},
+    active: {arrows: createArrows(view.zoom), colour: colours.activeEdge, opacity: 1},
+  }
+  for (const [source, target] of edges) {
+    const ends = [nodes[source]!, nodes[target]!]
+    /** Where many lines meet, fainter ones still let the files be seen. */
+    const isFaint = ends.some(({isMuted, degree}) => isMuted || degree > MANY_LINKS)
+    const look = ends.some(({isSelected}) => isSelected) ? "active" : isFaint ? "faint" : "plain"
+    groups[look].arrows.add(spots[source]!, spots[target]!)
+  }
+  // Where thousands of links cross, thin ones still let the files be seen.
+  context.lineWidth = Math.min(1, Math.max(0.3, view.zoom))
+  for (const {arrows, colour, opacity} of Object.values(groups)) {
     context.globalAlpha = opacity
     context.strokeStyle = context.fillStyle = colour
-    // Where thousands of links cross, thin ones still let the files be seen.
-    context.lineWidth = Math.min(1, Math.max(0.3, view.zoom))
-    context.stroke(lines)
-    context.fill(heads)
+    context.stroke(arrows.lines)
+    context.fill(arrows.heads)
   }
+}
 
-  const isActive = ([source, target]: readonly [number, number]) =>
-    nodes[source]!.isSelected || nodes[target]!.isSelected
-  const isMuted = ([source, target]: readonly [number, number]) =>
-    nodes[source]!.isMuted || nodes[target]!.isMuted
-  /** Where many lines meet, fainter ones still let the files be seen. */
-  const isFaint = ([source, target]: readonly [number, number]) =>
-    isMuted([source, target]) || Math.max(nodes[source]!.degree, nodes[target]!.degree) > MANY_LINKS
-  const quiet = edges.filter(edge => !isActive(edge))
-  drawEdges(quiet.filter(isFaint), colours.edge, 0.4)
-  drawEdges(
-    quiet.filter(edge => !isFaint(edge)),
-    colours.edge,
-    1,
-  )
-  drawEdges(edges.filter(isActive), colours.activeEdge, 1)
+/** Arrows that are drawn at once. Seen from afar they have no heads. */
+function createArrows(zoom: number) {
+  const lines = new Path2D()
+  const heads = new Path2D()
+  function add(from: Spot, to: Spot) {
+    if (!from.isSeen && !to.isSeen) return
+    const length = Math.hypot(to.x - from.x, to.y - from.y) || 1
+    const dx = (to.x - from.x) / length
+    const dy = (to.y - from.y) / length
+    const end = {x: to.x - dx * (to.radius + 2), y: to.y - dy * (to.radius + 2)}
+    lines.moveTo(from.x + dx * from.radius, from.y + dy * from.radius)
+    lines.lineTo(end.x, end.y)
+    if (zoom <= 0.3) return
+    const back = {x: end.x - dx * ARROW, y: end.y - dy * ARROW}
+    heads.moveTo(end.x, end.y)
+    heads.lineTo(back.x - (dy * ARROW) / 2, back.y + (dx * ARROW) / 2)
+    heads.lineTo(back.x + (dy * ARROW) / 2, back.y - (dx * ARROW) / 2)
+  }
+  return {lines, heads, add}
+}
 
+function drawDots(context: Context, {nodes, colours}: GraphDrawing, spots: Spot[]) {
   for (const [at, {isSelected, isMuted, isAttachment}] of nodes.entries()) {
-    const spot = spots[at]!
-    if (!isSeen(spot)) continue
+    const {x, y, radius, isSeen} = spots[at]!
+    if (!isSeen) continue
     context.globalAlpha = isMuted ? 0.35 : 1
     context.fillStyle = isSelected ? colours.selected : isAttachment ? colours.attachment : colours.node
     context.beginPath()
-    context.arc(spot.x, spot.y, spot.radius, 0, 2 * Math.PI)
+    context.arc(x, y, radius, 0, 2 * Math.PI)
     context.fill()
   }
+}
 
-  // The most linked files are named first; the others as far as there is room.
+/** The most linked files are named first; the others as far as there is room. */
+function drawTitles(context: Context, {nodes, view, colours, font}: GraphDrawing, spots: Spot[]) {
   const hasRoom = createRoom()
   const isRoomy = view.zoom >= ROOMY_ZOOM || nodes.length <= FEW_NODES
   const order = [...nodes.keys()]
-    .filter(at => isSeen(spots[at]!))
+    .filter(at => spots[at]!.isSeen)
     .filter(at => isRoomy || nodes[at]!.isNamed || nodes[at]!.degree >= 3)
     .sort(
       (a, b) => Number(nodes[b]!.isNamed) - Number(nodes[a]!.isNamed) || nodes[b]!.degree - nodes[a]!.degree,
@@ -149,5 +169,4 @@ export function drawGraph(
     context.fillStyle = colours.title
     context.fillText(text, x, baseline)
   }
-  context.globalAlpha = 1
 }

@@ -1,3 +1,4 @@
+import type {ServiceRegion} from "../../../packages/core/channels/region"
 import {t} from "../../i18n"
 import type {AvailablePlugin} from "../../stores"
 
@@ -7,3 +8,7 @@ export const iconAddress = (svg?: string) =>
 
 export const pluginState = ({installed, enabled}: AvailablePlugin) =>
   t(enabled ? "ui.plugin_enabled" : installed ? "ui.plugin_installed" : "ui.plugin_available")
+
+/** Where plugins come from. */
+export const sourceName = (region: ServiceRegion) =>
+  t(region === "china" ? "ui.plugin_source_china" : "ui.plugin_source_github")
