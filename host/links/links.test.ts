@@ -152,10 +152,11 @@ it.each([
   ["sub/x.md", "n", "Note.md,sub/Note.md"],
   ["sub/x.md", "/sub/", "sub/Note.md,sub/x.md"],
   ["x.md", "p.p", "p.png"],
+  ["x.md", "📌", "📌.md"],
   ["x.md", "../n", ""],
   ["x.md", "n".repeat(201), ""],
 ])("suggests in %s for %s", async (source, typed, found) => {
-  await open({"Note.md": "", "p.png": "", "sub/Note.md": "", "sub/x.md": ""})
+  await open({"Note.md": "", "p.png": "", "sub/Note.md": "", "sub/x.md": "", "📌.md": ""})
   expect((await links.suggest(source, typed)).sort().join()).toBe(found)
 })
 

@@ -7,9 +7,10 @@ const longestQuery = 200
 
 /** Whether a text has the letters of a query in their order, with others between them. */
 function isLike(text: string, query: string): boolean {
+  const letters = [...query]
   let at = 0
-  for (const letter of text.toLowerCase()) if (letter === query[at]) at++
-  return at >= query.length
+  for (const letter of text.toLowerCase()) if (letter === letters[at]) at++
+  return at === letters.length
 }
 
 /**
