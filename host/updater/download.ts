@@ -6,6 +6,9 @@ import {networkFetch} from "../network"
 import {installerChecksum} from "./installer-file"
 import {failure} from "./texts"
 
+/** Milliseconds without a byte after which a connection counts as lost: a computer that slept hears of no end. */
+const LONGEST_SILENCE = 60_000
+
 /**
  * Downloads an installer and puts it at the path when it is the offered one.
  * @param onProgress told whenever the percentage changes; undefined where the size isn't known
@@ -18,17 +21,20 @@ export async function downloadInstaller(
   const {algorithm, value} = installerChecksum(info)
   const temporary = `${path}.download`
   await rm(temporary, {force: true})
-  const response = await networkFetch(info.file!, {redirect: "follow"})
-  if (!response.ok || !response.body) throw failure("downloadFailed", response.status)
-  const announced = Number(response.headers.get("content-length"))
-  const total = announced > 0 ? announced : (info.size ?? 0)
+  const silence = new AbortController()
+  const timer = setTimeout(() => silence.abort(), LONGEST_SILENCE)
   const digest = createHash(algorithm)
   let received = 0
   let told: number | undefined = -1
   try {
+    const response = await networkFetch(info.file!, {redirect: "follow", signal: silence.signal})
+    if (!response.ok || !response.body) throw failure("downloadFailed", response.status)
+    const announced = Number(response.headers.get("content-length"))
+    const total = announced > 0 ? announced : (info.size ?? 0)
     const file = await open(temporary, "w")
     try {
       for await (const chunk of response.body) {
+        timer.refresh()
         received += chunk.length
         digest.update(chunk)
         await file.appendFile(chunk)
@@ -46,6 +52,9 @@ export async function downloadInstaller(
   } catch (error) {
     await rm(temporary, {force: true})
     // What the network library throws when a connection ends midway.
-    throw error instanceof TypeError ? Object.assign(failure("interrupted"), {cause: error}) : error
+    const isInterrupted = error instanceof TypeError || silence.signal.aborted
+    throw isInterrupted ? Object.assign(failure("interrupted"), {cause: error}) : error
+  } finally {
+    clearTimeout(timer)
   }
 }

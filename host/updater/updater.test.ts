@@ -125,6 +125,21 @@ it("keeps no installer that isn't the offered one", async () => {
   }
 })
 
+it("gives up a connection that has fallen silent, so that the next attempt begins anew", async () => {
+  const send = sendInstaller
+  sendInstaller = response => response.writeHead(200, {"content-length": installer.length}).write("inst")
+  await updater.check()
+  vi.useFakeTimers({toFake: ["setTimeout", "clearTimeout"]})
+  const download = updater.download()
+  download.catch(() => {})
+  await vi.waitFor(() => expect(statuses.at(-1)?.state).toBe("downloading"))
+  vi.advanceTimersByTime(60_000)
+  vi.useRealTimers()
+  await expect(download).rejects.toThrow("interrupted")
+  sendInstaller = send
+  expect(await readFile(await updater.download())).toEqual(installer)
+})
+
 it("installs only what is still whole, and goes on when that fails", async () => {
   await updater.check()
   const path = await updater.download()
