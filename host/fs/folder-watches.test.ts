@@ -25,7 +25,7 @@ vi.mock("node:fs", async importOriginal => {
 class TestWindow {
   isDestroyed = false
   events: string[] = []
-  private readonly listeners = new Set<() => void>()
+  readonly listeners = new Set<() => void>()
   onClosed = (listener: () => void) => {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)
@@ -225,6 +225,7 @@ it("rejects a folder that is not there, and watches it once it is", async () => 
   await expect(watches.watchDirectory(at("none"), window.shell)).rejects.toThrow("ENOENT")
   await writeFile(at("file"), "")
   await expect(watches.watchDirectory(at("file"), window.shell)).rejects.toThrow("ENOTDIR")
+  expect(window.listeners.size).toBe(0)
   await mkdir(at("none"))
   await watches.watchDirectory(at("none"), window.shell)
   await rename(at("file"), at("none", "file"))

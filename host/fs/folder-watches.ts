@@ -115,9 +115,13 @@ export class FolderWatches {
   /** Other windows that watch the folder go on hearing of it. */
   unwatch(folder: string, window: ShellWindow) {
     const entry = this.entries.get(folder)
-    entry?.windows.get(window)?.()
-    entry?.windows.delete(window)
+    if (entry) this.forgetWindow(entry, window)
     return this.releaseWatch(folder)
+  }
+
+  private forgetWindow({windows}: WatchEntry, window: ShellWindow) {
+    windows.get(window)?.()
+    windows.delete(window)
   }
 
   /** Stops a watch that no window needs any more. Answers whether it did. */
@@ -155,7 +159,10 @@ export class FolderWatches {
         void this.refresh(folder)
         this.options.observer?.folderChanged(folder)
       },
-      () => this.entries.get(folder) === entry && this.entries.delete(folder),
+      () => {
+        if (this.entries.get(folder) === entry) this.entries.delete(folder)
+        for (const window of entry.windows.keys()) this.forgetWindow(entry, window)
+      },
     )
     return entry
   }
@@ -283,7 +290,7 @@ export class FolderWatches {
         this.options.send(window, event)
       } catch {
         console.warn("[fsApi] send", event.event, "failed")
-        entry.windows.delete(window)
+        this.forgetWindow(entry, window)
       }
   }
 }

@@ -85,9 +85,9 @@ async function readRelease(id: string, region: ServiceRegion, options: DownloadO
   const release: unknown = JSON.parse(
     await options.texts.fetch(pluginAssetUrl(region, id), id, "version-index"),
   )
-  const {version, sha256, size, hostApiVersion, downloadUrl} = isRecord(release) ? release : {}
+  const {id: named, version, sha256, size, hostApiVersion, downloadUrl} = isRecord(release) ? release : {}
   const isValid =
-    (release as {id?: unknown}).id === id &&
+    named === id &&
     isPluginVersion(version) &&
     typeof sha256 === "string" &&
     /^[0-9a-f]{64}$/.test(sha256) &&

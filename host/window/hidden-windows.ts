@@ -14,16 +14,16 @@ export class HiddenWindows {
   async hide(window: ShellWindow) {
     if (this.hidden.has(window)) return
     this.hidden.add(window)
-    const hasIcon = process.platform !== "darwin" && (await this.ensureTrayIcon(window))
-    if (!this.hidden.has(window) || window.isDestroyed) return
-    if (process.platform === "darwin" || (process.platform === "win32" && hasIcon)) window.hide()
-    else window.minimise()
-    const stops = [window.onShown, window.onRestored, window.onClosed].map(event => event(() => comeBack()))
     const comeBack = () => {
       for (const stop of stops) stop()
       this.hidden.delete(window)
       if (!this.hidden.size) this.removeTrayIcon()
     }
+    const stops = [window.onShown, window.onRestored, window.onClosed].map(event => event(comeBack))
+    const hasIcon = process.platform !== "darwin" && (await this.ensureTrayIcon(window))
+    if (!this.hidden.has(window)) return // it came back meanwhile, or is gone
+    if (process.platform === "darwin" || (process.platform === "win32" && hasIcon)) window.hide()
+    else window.minimise()
   }
 
   /** Brings a window back, the last one by default. Answers whether there was one to bring back. */
