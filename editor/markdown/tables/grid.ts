@@ -5,11 +5,12 @@ export interface GridPosition {
   column: number
 }
 
-/** The last row that cells of a row may span: spans end with their part of the table. */
-function lastRowOfPart(rows: readonly HTMLTableRowElement[], index: number) {
-  const {parentNode} = rows[index]!
-  while (rows[index + 1]?.parentNode === parentNode) index++
-  return index
+/** For each row the last one that its cells may span: spans end with their part of the table. */
+function lastRowsOfParts(rows: readonly HTMLTableRowElement[]): readonly number[] {
+  const lasts = rows.map((_, index) => index)
+  for (let index = rows.length - 2; index >= 0; index--)
+    if (rows[index]!.parentNode === rows[index + 1]!.parentNode) lasts[index] = lasts[index + 1]!
+  return lasts
 }
 
 /** A table's cells by the places that they cover, in the order in which the rows show. */
@@ -22,16 +23,18 @@ export class TableGrid {
     // Heads come first here and feet last, wherever they stand in the source.
     this.rows = [...table.rows]
     this.places = this.rows.map(() => [])
+    const lasts = lastRowsOfParts(this.rows)
     for (const [row, {cells}] of this.rows.entries()) {
-      const last = lastRowOfPart(this.rows, row)
+      const last = lasts[row]!
       let column = 0
       for (const cell of cells) {
         while (this.places[row]![column]) column++
         this.positions.set(cell, {row, column})
-        const bottom = cell.rowSpan ? Math.min(last, row + cell.rowSpan - 1) : last
+        const {rowSpan, colSpan} = cell
+        const bottom = rowSpan ? Math.min(last, row + rowSpan - 1) : last
         for (let y = row; y <= bottom; y++)
-          for (let x = column; x < column + cell.colSpan; x++) this.places[y]![x] ??= cell
-        column += cell.colSpan
+          for (let x = column; x < column + colSpan; x++) this.places[y]![x] ??= cell
+        column += colSpan
       }
     }
   }

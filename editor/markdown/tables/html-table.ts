@@ -8,6 +8,8 @@ const narrowest = 48
 
 /** What an editor adds to a table's elements. */
 const editorAttributes = ["tabindex", "data-row", "data-column", "data-qz-ai-start", "data-qz-ai-end"]
+/** Set on rows that are still to be drawn. */
+export const undrawnRow = "data-qz-undrawn"
 const editorClasses = ["qz-cell-selected", "qz-ai-context-cell"]
 
 /** The cells of a table, but not those of tables in them, in the order of its source. */
@@ -43,10 +45,7 @@ export class HtmlTable extends TableModel {
       return innerHTML
     })
     this.table = document.importNode(table, true)
-    for (const [index, cell] of cellsInSource(this.table).entries()) {
-      this.readCell(cell, sources[index]!)
-      this.render(cell)
-    }
+    for (const [index, cell] of cellsInSource(this.table).entries()) this.readCell(cell, sources[index]!)
     this.pair()
   }
 
@@ -171,6 +170,7 @@ export class HtmlTable extends TableModel {
     const copyOf = (element: Element): Node => {
       const isCell = element.matches("td, th")
       const copy = element.cloneNode(!isCell && !element.querySelector("td, th")) as HTMLElement
+      copy.removeAttribute(undrawnRow)
       if (isCell) {
         for (const name of editorAttributes) copy.removeAttribute(name)
         copy.classList.remove(...editorClasses)

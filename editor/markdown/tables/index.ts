@@ -13,12 +13,12 @@ export {
 export {cellAsHtml, cellAsMarkdown, tableAsHtml, tableAsMarkdown} from "./conversions"
 export type {GridPosition, TableCell} from "./grid"
 export {readHtmlTable} from "./html-source"
-export {cellsInSource} from "./html-table"
+export {cellsInSource, undrawnRow} from "./html-table"
 export {type CellRange, splitPipeTableCells} from "./pipe-rows"
 export type {Alignment, Step, TableModel} from "./table-model"
 
 export type EditedTable = PipeTable | HtmlTable
 
-/** Reads the source of a table. Throws for an HTML block that isn't one. */
+/** Reads the source of a table. Its cells are empty until they are rendered. Throws for an HTML block that isn't one. */
 export const readTable = (source: string, parser: TableParser, show?: ShowCell): EditedTable =>
   source.trimStart().startsWith("<") ? new HtmlTable(source, show) : new PipeTable(source, parser, show)

@@ -28,22 +28,32 @@ export class PipeTable extends TableModel {
     show?: ShowCell,
   ) {
     super(show)
-    const [head = "", delimiterRow = "", ...body] = source.split("\n")
+    const [head = "", delimiterRow = "", ...others] = source.split("\n")
     this.delimiters = splitPipeRow(delimiterRow)
-    this.table = document.createElement("table")
-    const rows = [head, ...body].filter(line => line.trim()).map(splitPipeRow)
+    const rows = [head, ...others].filter(line => line.trim()).map(splitPipeRow)
     const width = Math.max(...rows.map(({length}) => length))
-    for (const [index, cells] of rows.entries()) {
-      const row = this.table.insertRow()
-      for (let column = 0; column < width; column++) {
-        const cell = document.createElement(index ? "td" : "th")
-        cell.style.textAlign = alignmentOf(this.delimiters[column])
-        this.readCell(cell, readCell(cells[column] ?? ""))
-        this.render(cell)
-        if (column >= cells.length) this.missing.add(cell)
-        row.append(cell)
+    const [headRow, bodyRow] = [this.emptyRow("th", width), this.emptyRow("td", width)]
+    const body = document.createElement("tbody")
+    for (const [index, texts] of rows.entries()) {
+      const row = (index ? bodyRow : headRow).cloneNode(true) as HTMLTableRowElement
+      for (const [column, cell] of [...row.cells].entries()) {
+        this.readCell(cell, readCell(texts[column] ?? ""))
+        if (column >= texts.length) this.missing.add(cell)
       }
+      body.append(row)
     }
+    this.table = document.createElement("table")
+    this.table.append(body)
+  }
+
+  private emptyRow(cellName: "th" | "td", width: number) {
+    const row = document.createElement("tr")
+    for (let column = 0; column < width; column++) {
+      const cell = document.createElement(cellName)
+      cell.style.textAlign = alignmentOf(this.delimiters[column])
+      row.append(cell)
+    }
+    return row
   }
 
   protected display(source: string) {

@@ -14,7 +14,11 @@ import {
 import {splitPipeRow, writePipeRow} from "./pipe-rows"
 
 const parser = new MarkdownParser()
-const open = (source: string) => readTable(source, parser)
+function open(source: string): EditedTable {
+  const table = readTable(source, parser)
+  for (const cell of table.grid.cells) table.render(cell)
+  return table
+}
 const cellAt = ({grid}: TableModel, row: number, column: number) => grid.at(row, column)!
 const lines = (...rows: string[]) => rows.join("\n")
 

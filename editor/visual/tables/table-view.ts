@@ -22,6 +22,7 @@ import {CellSelection} from "./cell-selection"
 import {freezeColumns} from "./column-freeze"
 import {HtmlInput} from "./html-input"
 import {MarkdownInput} from "./markdown-input"
+import {RowDrawing} from "./row-drawing"
 
 /** What a table's widget says of it. */
 export interface ShownTable {
@@ -67,6 +68,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   /** Where the document has what was selected in the cell that the keyboard has just left. */
   private left?: TextSelection
   private releaseColumns?: () => void
+  private drawing?: RowDrawing
   /** Whether what is typed next is undone by itself. */
   private isNewStep = false
   private readonly stop = new AbortController()
@@ -127,6 +129,12 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     )
     this.selection.clear()
     dom.dataset.tableFormat = this.model.html ? "html" : "markdown"
+    this.drawing?.stop()
+    this.drawing = new RowDrawing(
+      this.model,
+      body,
+      cachedWidgetHeight(editor, tableMeasurementKey(source)),
+    )
     body.replaceChildren(this.model.table)
   }
 
@@ -162,6 +170,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   enter({fromBelow, x}: Entry): boolean {
     const {grid} = this.model
     const row = [...grid.rows.at(fromBelow ? -1 : 0)!.cells]
+    if (row[0]) this.drawing?.reach(row[0])
     const cell =
       x === undefined
         ? row.at(fromBelow ? -1 : 0)
@@ -175,6 +184,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
 
   /** Opens a cell to write in it; in a read-only document the cell only gets the focus. */
   openCell(cell: TableCell, place: CaretPlace = {edge: "start"}) {
+    this.drawing?.reach(cell)
     if (this.open?.cell !== cell) {
       this.closeCell()
       this.selection.select(cell)
@@ -404,6 +414,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
       open.input.destroy()
       return this.openAt(position)
     }
+    this.drawing?.reach(cell)
     this.open = {cell, input: open.input}
     this.selection.select(cell)
     cell.replaceChildren(open.input.dom)
@@ -416,6 +427,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     // The view can't take a caret while it takes the table away.
     queueMicrotask(() => this.leaveCaret())
     this.stop.abort()
+    this.drawing?.stop()
     this.open = undefined
     open?.input.destroy()
     releaseCellContent(this.model.table)
