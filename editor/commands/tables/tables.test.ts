@@ -219,6 +219,21 @@ describe("by keys alone", () => {
     },
   )
 
+  it("can be written in from both ends while thousands of rows are still drawn", async () => {
+    const rows = Array.from({length: 3000}, (_, row) => `| a${row} | b |`)
+    const source = lines("| a | b |", "| --- | --- |", ...rows)
+    await show(around(source))
+    const shown = () => page.evaluate(() => document.querySelectorAll("[data-qz-table] tr:has(p)").length)
+    await expect.poll(shown).toBeGreaterThan(0)
+    expect(await shown()).toBeLessThan(3000)
+    await press("Control+End", "ArrowUp", "ArrowUp", "End")
+    await type("x")
+    expect(await cell()).toBe("a2999x|")
+    expect(await doc()).toBe(around(source.replace("a2999", "a2999x")))
+    await press("Control+z")
+    expect(await doc()).toBe(around(source))
+  })
+
   it("goes on in another table", async () => {
     await show(`${table}\n\n${table.replaceAll(/[a-d]/g, letter => letter.toUpperCase())}`)
     for (const letter of ["c", "D", "a", "B"]) {

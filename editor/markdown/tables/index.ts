@@ -19,6 +19,9 @@ export type {Alignment, Step, TableModel} from "./table-model"
 
 export type EditedTable = PipeTable | HtmlTable
 
+/** Whether a table is written as HTML, by its source. */
+export const isHtmlTable = (source: string) => source.trimStart().startsWith("<")
+
 /** Reads the source of a table. Its cells are empty until they are rendered. Throws for an HTML block that isn't one. */
 export const readTable = (source: string, parser: TableParser, show?: ShowCell): EditedTable =>
-  source.trimStart().startsWith("<") ? new HtmlTable(source, show) : new PipeTable(source, parser, show)
+  isHtmlTable(source) ? new HtmlTable(source, show) : new PipeTable(source, parser, show)

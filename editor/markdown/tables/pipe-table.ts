@@ -10,6 +10,14 @@ function alignmentOf(delimiter = ""): Alignment {
   return delimiter.startsWith(":") ? "center" : "right"
 }
 
+function readLines(source: string) {
+  const [head = "", delimiters = "", ...lines] = source.split("\n")
+  const body = lines.filter(line => line.trim()).map(splitPipeRow)
+  const cells = splitPipeRow(head)
+  const width = Math.max(cells.length, ...body.map(({length}) => length))
+  return {head: cells, delimiters: splitPipeRow(delimiters), body, width}
+}
+
 /** A pipe table: a head row, a row of alignment marks, and body rows. */
 export class PipeTable extends TableModel {
   readonly html = false
@@ -23,37 +31,58 @@ export class PipeTable extends TableModel {
   private hasChanged = false
 
   constructor(
-    private readonly source: string,
+    private source: string,
     private readonly parser: TableParser,
     show?: ShowCell,
   ) {
     super(show)
-    const [head = "", delimiterRow = "", ...others] = source.split("\n")
-    this.delimiters = splitPipeRow(delimiterRow)
-    const rows = [head, ...others].filter(line => line.trim()).map(splitPipeRow)
-    const width = Math.max(...rows.map(({length}) => length))
-    const [headRow, bodyRow] = [this.emptyRow("th", width), this.emptyRow("td", width)]
-    const body = document.createElement("tbody")
-    for (const [index, texts] of rows.entries()) {
-      const row = (index ? bodyRow : headRow).cloneNode(true) as HTMLTableRowElement
-      for (const [column, cell] of [...row.cells].entries()) {
-        this.readCell(cell, readCell(texts[column] ?? ""))
-        if (column >= texts.length) this.missing.add(cell)
-      }
-      body.append(row)
-    }
+    const {delimiters, head, body, width} = readLines(source)
+    this.delimiters = delimiters
+    const rows = document.createElement("tbody")
+    rows.append(...this.newRows("th", [head], width), ...this.newRows("td", body, width))
     this.table = document.createElement("table")
-    this.table.append(body)
+    this.table.append(rows)
   }
 
-  private emptyRow(cellName: "th" | "td", width: number) {
-    const row = document.createElement("tr")
+  private newRows(cellName: "th" | "td", texts: readonly string[][], width: number): HTMLTableRowElement[] {
+    const empty = document.createElement("tr")
     for (let column = 0; column < width; column++) {
       const cell = document.createElement(cellName)
       cell.style.textAlign = alignmentOf(this.delimiters[column])
-      row.append(cell)
+      empty.append(cell)
     }
-    return row
+    return texts.map(cells => {
+      const row = empty.cloneNode(true) as HTMLTableRowElement
+      for (const [column, cell] of [...row.cells].entries()) {
+        this.readCell(cell, readCell(cells[column] ?? ""))
+        if (column >= cells.length) this.missing.add(cell)
+      }
+      return row
+    })
+  }
+
+  override reread(source: string): readonly HTMLTableRowElement[] | undefined {
+    const {delimiters, head, body, width} = readLines(source)
+    const [headRow, ...rows] = this.grid.rows
+    const isSame = (row: HTMLTableRowElement, cells: readonly string[]) => {
+      const texts = this.textsOf(row)
+      return texts.length === cells.length && cells.every((cell, column) => readCell(cell) === texts[column])
+    }
+    const isSameHead = isSame(headRow!, head) && delimiters.join() === this.delimiters.join()
+    if (!isSameHead || width !== this.grid.width) return
+    const shorter = Math.min(rows.length, body.length)
+    let start = 0
+    while (start < shorter && isSame(rows[start]!, body[start]!)) start++
+    let end = 0
+    while (end < shorter - start && isSame(rows.at(-1 - end)!, body.at(-1 - end)!)) end++
+
+    const gone = rows.slice(start, rows.length - end)
+    ;(rows[start - 1] ?? headRow!).after(...this.newRows("td", body.slice(start, body.length - end), width))
+    for (const row of gone) row.remove()
+    this.source = source
+    this.hasChanged = false
+    this.forgetGrid()
+    return gone
   }
 
   protected display(source: string) {

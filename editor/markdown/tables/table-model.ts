@@ -78,10 +78,22 @@ export abstract class TableModel {
     return cell
   }
 
+  /**
+   * Reads another text of the same table. What reads as before stays as it is: only new rows are to be rendered. Answers
+   * the rows that have gone, or nothing when it takes a table of its own to show the text.
+   */
+  reread(_source: string): readonly HTMLTableRowElement[] | undefined {
+    return undefined
+  }
+
+  protected forgetGrid() {
+    this.lastGrid = undefined
+  }
+
   protected restructure() {
-    this.lastGrid = undefined
+    this.forgetGrid()
     this.restructured()
-    this.lastGrid = undefined
+    this.forgetGrid()
   }
 
   align(column: number, alignment: Alignment) {

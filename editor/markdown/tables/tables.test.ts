@@ -112,6 +112,24 @@ describe("a pipe table", () => {
     ],
   ])("gets %s", (_name, edit, rows) => expect(change(table, edit)).toBe(lines(...rows)))
 
+  it.each<[string, string[], string[]]>([
+    ["a changed cell", ["| 1 | 2 |", "| x | 4 |"], ["1"]],
+    ["a new row", ["| 1 | 2 |", "| x |", "| 3 | 4 |"], ["1", "3"]],
+    ["a row less", ["| 3 | 4 |"], ["3"]],
+    ["other rows", ["| x | y |"], []],
+    ["another column", ["| 1 | 2 | 5 |", "| 3 | 4 |"], []],
+  ])("reads another text with %s, and keeps the rows that it has", (_name, rows, kept) => {
+    const source = lines("| a | b |", "| - | :-: |", ...rows)
+    const model = open(table)
+    const before = new Set(model.grid.rows)
+    const reread = model.reread(source) ? model : open(source)
+    expect(reread.serialize()).toBe(source)
+    const same = reread.grid.rows.slice(1).filter(row => before.has(row))
+    expect(same.map(({cells}) => cells[0]!.textContent)).toEqual(kept)
+    reread.setCell(cellAt(reread, 0, 0), "z")
+    expect(reread.serialize()).toBe(change(source, fresh => fresh.setCell(cellAt(fresh, 0, 0), "z")))
+  })
+
   it("keeps its head on top", () => {
     const model = open(table)
     expect([model.canMoveRow(0, 1), model.canMoveRow(1, -1), model.canMoveRow(1, 1)]).toEqual([

@@ -58,6 +58,6 @@ export function showCellContent(
 }
 
 /** Lets the pictures of cells go that are shown no more. */
-export function releaseCellContent(table: HTMLTableElement) {
-  for (const cell of table.querySelectorAll<TableCell>("td, th")) release(cell)
+export function releaseCellContent(rows: HTMLElement) {
+  for (const cell of rows.querySelectorAll<TableCell>("td, th")) release(cell)
 }

@@ -65,6 +65,7 @@ export class RowDrawing {
 
   stop() {
     this.waiting = []
+    this.body.style.removeProperty("min-height")
   }
 
   /** Makes sure that a cell is to be seen, with all before it. */

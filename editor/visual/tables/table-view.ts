@@ -5,6 +5,7 @@ import type {EditorContext} from "../../context"
 import {
   type EditedTable,
   type GridPosition,
+  isHtmlTable,
   readTable,
   type TableCell,
   type TableModel,
@@ -118,51 +119,63 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   private show(source: string) {
     const {editor, dom, body} = this
     this.source = source
+    this.selection.clear()
+    const gone = this.model?.html === isHtmlTable(source) ? this.model.reread(source) : undefined
+    if (gone) for (const row of gone) releaseCellContent(row)
+    else this.readAnew(source)
+    this.drawing?.stop()
+    const height = cachedWidgetHeight(editor, tableMeasurementKey(source))
+    this.drawing = new RowDrawing(this.model, body, height)
+    if (gone) return
+    dom.dataset.tableFormat = this.model.html ? "html" : "markdown"
+    body.replaceChildren(this.model.table)
+  }
+
+  private readAnew(source: string) {
+    const {editor} = this
     this.releaseColumns = undefined
     if (this.model) releaseCellContent(this.model.table)
-    const references = editor.currentVisualDocument()?.references
-    const isHtml = source.trimStart().startsWith("<")
+    const isHtml = isHtmlTable(source)
     this.model = readTable(
       source,
-      {inline: text => editor.parser.inline(text, undefined, references)},
+      {inline: text => editor.parser.inline(text, undefined, editor.currentVisualDocument()?.references)},
       (cell, html, source) => showCellContent(this, cell, html, source, isHtml),
     )
-    this.selection.clear()
-    dom.dataset.tableFormat = this.model.html ? "html" : "markdown"
-    this.drawing?.stop()
-    this.drawing = new RowDrawing(
-      this.model,
-      body,
-      cachedWidgetHeight(editor, tableMeasurementKey(source)),
-    )
-    body.replaceChildren(this.model.table)
   }
 
   update(widget: ShownTable): boolean {
     if (!widget.looksLike(this.widget)) return false
     const isKnown = widget.source === this.source || this.isChanging
-    if (!isKnown && !this.hasUnwrittenText(widget.source)) return false
+    if (!isKnown && !this.isLike(widget.source)) return false
     this.widget = widget
     this.showSpace()
     // The view can't take another change while it draws this one.
-    if (!isKnown) queueMicrotask(() => this.mergeOpenCell(widget.source))
+    if (!isKnown) queueMicrotask(() => this.takeOver(widget.source))
     return true
   }
 
-  /** Whether the open cell holds text that isn't in the document yet, and the new text is still that of this table. */
-  private hasUnwrittenText(source: string): boolean {
-    if (!this.open) return false
-    this.store()
+  /** Whether a new text is still that of this table. */
+  private isLike(source: string): boolean {
     const difference = textDifference(this.source, source)
     const changed = difference && Math.max(difference.to - difference.from, difference.insert.length)
-    return this.model.serialize() !== this.source && (changed ?? 0) < this.source.length / 2
+    return (changed ?? 0) < this.source.length / 2
   }
 
-  /** Shows a text that came from elsewhere while an input method composed in the open cell, and adds what it composed. */
-  private mergeOpenCell(source: string) {
-    const typed = this.open?.input.source
-    if (this.signal.aborted || typed === undefined) return
+  /** Shows a text that came from elsewhere. What an input method composed in the open cell meanwhile is added to it. */
+  private takeOver(source: string) {
+    if (this.signal.aborted) return
+    const {open, selection} = this
+    if (!open) {
+      const {active} = selection
+      this.show(source)
+      if (active && this.model.table.contains(active)) selection.select(active)
+      return
+    }
+    this.store()
+    const isWritten = this.model.serialize() === this.source
+    const typed = open.input.source
     this.adopt(source)
+    if (isWritten) return
     this.open?.input.setSource(typed)
     this.onInput("input.type")
   }
@@ -185,8 +198,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   /** Opens a cell to write in it; in a read-only document the cell only gets the focus. */
   openCell(cell: TableCell, place: CaretPlace = {edge: "start"}) {
     this.drawing?.reach(cell)
+    let showLeftCell: (() => void) | undefined
     if (this.open?.cell !== cell) {
-      this.closeCell()
+      if (this.open?.input.composing || this.isReadOnly) this.closeCell()
+      showLeftCell = this.leaveCell()
       this.selection.select(cell)
       if (this.isReadOnly) {
         this.focusCell(cell)
@@ -200,8 +215,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
       this.open = {cell, input}
       this.isNewStep = true
     }
-    this.scrollTo(cell)
     this.open!.input.focus()
+    // Only now: the browser lays out the table for each cell that changes before the focus does.
+    showLeftCell?.()
+    this.scrollTo(cell)
     this.open!.input.placeCaret(place)
   }
 
@@ -262,15 +279,21 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     if (this.open && !this.open.input.composing) this.onInput("input.type")
   }
 
-  /** Shows what the open cell holds in place of its input. */
-  closeCell() {
+  /** Ends writing in the open cell. Answers the function that shows what it holds in place of its input. */
+  private leaveCell() {
     const {open} = this
     if (!open) return
     // Text that is still composed is kept as it stands.
     this.onInput("input.type")
     this.open = undefined
-    open.input.destroy()
-    this.model.render(open.cell)
+    return () => {
+      open.input.destroy()
+      this.model.render(open.cell)
+    }
+  }
+
+  closeCell() {
+    this.leaveCell()?.()
   }
 
   private closeWhenLeft() {
@@ -407,7 +430,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const wasHtml = this.model.html
     this.show(source)
     if (!position) return
-    const cell = this.cellNear(position)
+    const cell = this.model.table.contains(active) ? active : this.cellNear(position)
     if (!open) return this.openCell(cell, {edge: "end"})
     if (this.model.html !== wasHtml) {
       this.open = undefined
@@ -417,8 +440,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.drawing?.reach(cell)
     this.open = {cell, input: open.input}
     this.selection.select(cell)
-    cell.replaceChildren(open.input.dom)
-    open.input.focus()
+    if (cell !== open.cell) {
+      cell.replaceChildren(open.input.dom)
+      open.input.focus()
+    }
     open.input.setSource(this.model.value(cell))
   }
 
