@@ -38,6 +38,7 @@ const english = {
     tooLong: "The conversation is too long for this model. Begin a new one, or ask about less.",
     unknownModel:
       "The service doesn't know this model. Check its name and the base URL in the AI preferences.",
+    notAllowed: "Your account can't use this model. Choose another one.",
     busy: "The service is busy. Try again in a moment.",
     trouble: "The service has trouble at the moment. Try again later, or choose another model.",
     refused: "The service didn't accept the request. Try again, or choose another model.",
@@ -165,6 +166,7 @@ const chinese: typeof english = {
     wrongKey: "该服务不接受此 API 密钥。请在 AI 设置中检查。",
     tooLong: "对话对此模型来说过长。请开始新对话，或缩小问题范围。",
     unknownModel: "该服务没有此模型。请在 AI 设置中检查模型名称和服务地址。",
+    notAllowed: "你的账号不能使用此模型。请选择其他模型。",
     busy: "服务繁忙，请稍后重试。",
     trouble: "服务暂时出现问题。请稍后重试，或选择其他模型。",
     refused: "服务没有接受此请求。请重试，或选择其他模型。",

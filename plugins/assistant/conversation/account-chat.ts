@@ -11,6 +11,8 @@ interface AccountAnswer {
 }
 
 const PAUSE_MS = 1000
+/** How often in a row the question whether the answer is there may fail: it is paid for, and a new one costs again. */
+const MOST_FAILURES = 10
 
 /** The service takes half a million bytes, and a character may need three. */
 export const accountLimits: Limits = {messages: 80, characters: 120_000, attached: 120_000}
@@ -34,10 +36,15 @@ export async function askAccountModel(
     max_output_tokens: longest,
     expected_price_revision: price,
   })
-  while (!["succeeded", "failed", "cancelled", "not_found"].includes(state.status)) {
+  for (let failures = 0; !["succeeded", "failed", "cancelled", "not_found"].includes(state.status); ) {
     await new Promise(resolve => setTimeout(resolve, PAUSE_MS))
     signal.throwIfAborted()
-    state = await askBackend<AccountAnswer>("readAccountChat", {requestId, accountId})
+    try {
+      state = await askBackend<AccountAnswer>("readAccountChat", {requestId, accountId})
+      failures = 0
+    } catch (error) {
+      if (++failures === MOST_FAILURES) throw error
+    }
   }
   if (state.status !== "succeeded") throw new Error(state.error_code ?? state.status)
   answer.text = state.message?.content ?? ""

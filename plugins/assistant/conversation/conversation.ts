@@ -8,7 +8,7 @@ import {sentHistory} from "./history"
 import {keepConversation} from "./keeping"
 import type {Access, AnswerMessage, Conversation, Message, UserMessage} from "./messages"
 import {askModel} from "./model-stream"
-import {type ModelChoice, model} from "./models"
+import {type ModelChoice, model, refreshModels} from "./models"
 import {callTool, instructions, listTools, type ToolScope, workspaceRoot} from "./tools"
 
 const MOST_STEPS = 24
@@ -108,6 +108,8 @@ async function answerLast() {
     dropEmptyAnswer(messages)
     if (abort.signal.aborted) noteStop(messages)
     else failure.value = explainFailure(error, textsFor(locale))
+    // Its price may be another one by now.
+    if (choice.account) void refreshModels()
   } finally {
     running = undefined
     isAnswering.value = false

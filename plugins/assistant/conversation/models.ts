@@ -1,5 +1,5 @@
 import {computed, ref, shallowRef} from "vue"
-import {aiApi, askBackend, pluginMarketApi} from "../host"
+import {accountApi, aiApi, askBackend, pluginMarketApi} from "../host"
 
 /** A model that the user can talk with. */
 export interface ModelChoice {
@@ -53,12 +53,20 @@ async function accountModels(): Promise<ModelChoice[]> {
   }))
 }
 
+/** While the service can't be reached, its models stay: a question mustn't go to another one unasked. */
+async function knownAccountModels(): Promise<ModelChoice[]> {
+  const isSignedIn = await accountApi.status({includeWallet: false}).then(
+    ({signedIn}) => signedIn,
+    () => true,
+  )
+  return isSignedIn ? models.value.filter(({account}) => account) : []
+}
+
 /** Reads which models there are now. */
 export async function refreshModels() {
   const [providers, account] = await Promise.all([
     aiApi.providers().catch(() => []),
-    // Nobody is signed in, or the service can't be reached.
-    accountModels().catch(() => []),
+    accountModels().catch(knownAccountModels),
   ])
   const usable = providers.filter(({models: names}) => names.length)
   const own = usable.flatMap(({id, name, models: names}) =>
