@@ -36,12 +36,15 @@ function aboveFolds(state: EditorState, position: number): number {
   return fold?.from ? aboveFolds(state, fold.from - 1) : position
 }
 
+/** What sets an inserted text apart from its neighbours says nothing on a card. */
+const withoutEdges = (text: string) => text.replace(/^[\r\n]+|[\r\n]+$/g, "")
+
 /** An edit on the page: its card stands above the block that it changes, and shows what can be read by itself. */
 export function pageCard(state: EditorState, operation: ReviewOperation): CardContent {
   const {from, to, before, insert} = operation
   const block = drawnBlockAround(state, operation)
   const at = aboveFolds(state, block?.from ?? from)
-  if (!block) return {before, after: insert, at, isBelow: false}
+  if (!block) return {before, after: withoutEdges(insert), at, isBelow: false}
   const text = state.field(rawTextField)
   const {head, start, end} = surroundings(state, operation, block)
   return {
