@@ -6,8 +6,9 @@ export function useWork() {
   const isBusy = ref(false)
   const error = ref("")
 
-  /** Answers whether the work went well. */
+  /** Answers whether the work went well. What is asked for meanwhile isn't done. */
   async function run(work: () => unknown): Promise<boolean> {
+    if (isBusy.value) return false
     isBusy.value = true
     error.value = ""
     try {

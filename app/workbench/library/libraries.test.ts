@@ -80,9 +80,18 @@ it("installs, disables, enables and removes a plugin", async () => {
   await page.getByRole("searchbox").fill(" SAMPLE ")
   await row.focus()
   await page.keyboard.press("Enter")
-  await page.getByRole("button", {name: "Disable plugin"}).click()
+  // The keyboard goes on at the button that takes the pressed one's place.
+  const atButton = (name: string) =>
+    page
+      .getByRole("button", {name, exact: true})
+      .and(page.locator(":focus:not([aria-disabled=true])"))
+      .waitFor()
+  await page.getByRole("button", {name: "Disable plugin"}).focus()
+  await page.keyboard.press("Enter")
   await row.getByText("Installed · Disabled").waitFor()
-  await page.getByRole("button", {name: "Enable", exact: true}).click()
+  await atButton("Enable")
+  await page.keyboard.press("Enter")
+  await atButton("Disable plugin")
   await page.getByRole("button", {name: "Uninstall plugin"}).click()
   await row.waitFor({state: "detached"})
 })

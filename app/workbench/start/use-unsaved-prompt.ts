@@ -19,11 +19,12 @@ export function useUnsavedPrompt() {
 
   /** Answers whether every document was saved or discarded. */
   async function resolveUnsavedForClose(_reason: string, paths?: string[]): Promise<boolean> {
-    blocked.value = true
     try {
       return await promptUnsavedDocuments(
         documentsApi,
         document => {
+          // Not before there is a question: what is blocked loses the keyboard.
+          blocked.value = true
           decide() // a second question takes the place of one that nobody can answer any more
           return new Promise(resolve => {
             request.value = {documents: [document], resolve}
