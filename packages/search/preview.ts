@@ -1,3 +1,5 @@
+import {beginningOf} from "../core"
+
 const BEFORE = 60
 const LENGTH = 240
 
@@ -14,7 +16,7 @@ export function previewOf(line: string, start: number, end: number): Preview {
   let from = Math.max(0, Math.min(start - BEFORE, line.length - LENGTH))
   // Never between the halves of one character.
   if (/[\uDC00-\uDFFF]/.test(line.charAt(from))) from++
-  const preview = line.slice(from, from + LENGTH)
+  const preview = beginningOf(line.slice(from), LENGTH)
   const within = (offset: number) => Math.max(0, Math.min(offset - from, preview.length))
   return {preview, previewStart: within(start), previewEnd: within(end)}
 }

@@ -1,3 +1,4 @@
+import {beginningOf} from "../../packages/core"
 import {desktopExperienceApi} from "./host"
 import {rendered} from "./rendered"
 import {isDue, type Task} from "./tasks"
@@ -16,7 +17,7 @@ export async function remind(tasks: readonly Task[], now: Date, body: string) {
     const recent = Object.entries(readShown()).filter(([, time]) => now.getTime() - time < 24 * 3600_000)
     if (recent.some(([shown]) => shown === key)) continue
     const {text} = await rendered(task.title)
-    if (!(await desktopExperienceApi.notify({key, title: text.slice(0, 100), body}))) continue
+    if (!(await desktopExperienceApi.notify({key, title: beginningOf(text, 100), body}))) continue
     localStorage.setItem(KEY, JSON.stringify({...Object.fromEntries(recent), [key]: due}))
     await desktopExperienceApi.companionActivity("reminder")
   }

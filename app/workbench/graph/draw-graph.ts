@@ -1,3 +1,4 @@
+import {beginningOf} from "../../../packages/core"
 import {MANY_LINKS, type Point} from "./layout-link-graph"
 
 export interface DrawnNode extends Point {
@@ -40,7 +41,7 @@ const ARROW = 6
 type Context = OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D
 
 const shorten = (title: string) =>
-  title.length > TITLE_LENGTH ? `${title.slice(0, TITLE_LENGTH - 1)}…` : title
+  title.length > TITLE_LENGTH ? `${beginningOf(title, TITLE_LENGTH - 1)}…` : title
 
 /** Keeps titles from covering each other. */
 function createRoom() {

@@ -6,7 +6,7 @@ import {
   pickedCompletion,
 } from "@codemirror/autocomplete"
 import type {EditorView} from "@codemirror/view"
-import {toForwardSlashes} from "../../../packages/core"
+import {beginningOf, toForwardSlashes} from "../../../packages/core"
 import type {EditorWith, LinkSource} from "../../context"
 import {parseWikiDocument} from "../../markdown"
 import {linkDestination} from "../../markdown/destination"
@@ -91,7 +91,7 @@ const suggestBlocks = ({blocks, content}: WikiDocument): Suggestion[] =>
     .filter(({conflict}) => !conflict)
     .map(({id, from, to}) => ({
       label: `^${id}`,
-      detail: content.slice(from, to).slice(0, longestDetail),
+      detail: beginningOf(content.slice(from, to), longestDetail),
       insert: `^${id}`,
     }))
 

@@ -1,4 +1,5 @@
 import type {EditorView} from "@codemirror/view"
+import {beginningOf} from "../../../packages/core"
 import type {EditorContext} from "../../context"
 import {htmlElementEnds, tagsWithoutText} from "../../markdown"
 import {showRenderedText} from "../../references"
@@ -98,7 +99,7 @@ class HtmlBlock extends RenderedBlock<HtmlWidget> {
     this.body.hidden = isFolded
     this.placeholder?.remove()
     if (!isFolded) return
-    const label = (this.body.textContent.trim() || source).replace(/\s+/g, " ").slice(0, 96)
+    const label = beginningOf((this.body.textContent.trim() || source).replace(/\s+/g, " "), 96)
     this.placeholder = createPlaceholder(label, editor.preferences.locale, () => this.toggleFold())
     this.block.append(this.placeholder)
   }

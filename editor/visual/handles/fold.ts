@@ -1,4 +1,5 @@
 import type {EditorView} from "@codemirror/view"
+import {beginningOf} from "../../../packages/core"
 import type {EditorWith} from "../../context"
 import {headingLevel, setSourceRange, topNode} from "../../syntax"
 import {
@@ -29,7 +30,7 @@ export function foldOf(
 ): BlockFold | undefined {
   const {state} = editor.view
   const {from, to} = target
-  const label = state.sliceDoc(from, to).replace(/\s+/g, " ").trim().slice(0, 96)
+  const label = beginningOf(state.sliceDoc(from, to).replace(/\s+/g, " ").trim(), 96)
   if (!isHeadingTarget(target))
     return label
       ? {from: state.doc.lineAt(from).from, to: state.doc.lineAt(to).to, heading: false, label}

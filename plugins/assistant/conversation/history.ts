@@ -1,3 +1,4 @@
+import {beginningOf} from "../../../packages/core"
 import type {AnswerMessage, Attachment, Message, ToolCall, ToolMessage, UserMessage} from "./messages"
 
 /** What a service takes of a conversation. */
@@ -35,7 +36,7 @@ const fullText = ({text, selection}: UserMessage) =>
 
 function shorten(text: string, longest: number) {
   if (text.length <= longest) return text || "(nothing)"
-  return `${text.slice(0, longest)}\n[${text.length - longest} more characters are left out. Read a smaller part.]`
+  return `${beginningOf(text, longest)}\n[${text.length - longest} more characters are left out. Read a smaller part.]`
 }
 
 const isObject = (text: string) => {
