@@ -71,7 +71,7 @@ export class ShellDesktop extends Screen implements Desktop {
   }
 
   async #findNotifications() {
-    if (process.platform !== "linux") return pageNotifications(this.#sources.page())
+    if (process.platform !== "linux") return pageNotifications(() => this.#sources.page())
     try {
       return await busNotifications(await SessionBus.connect(), this.#sources.applicationName)
     } catch (error) {

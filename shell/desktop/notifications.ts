@@ -51,22 +51,34 @@ export async function busNotifications(bus: SessionBus, applicationName: string)
   }
 }
 
-/** Elsewhere the browser shows them, and a page hears of them. */
-export function pageNotifications(page: HelperPage): NotificationPlace {
+/**
+ * Elsewhere the browser shows them, and a page hears of them.
+ * @param findPage answers that of the running browser: another one when the browser had to start again
+ */
+export function pageNotifications(
+  findPage: () => Pick<HelperPage, "evaluate" | "messages">,
+): NotificationPlace {
   const clicked = new Emitter<[number]>()
   const closed = new Emitter<[number]>()
-  page.messages.event(text => {
-    const [event, id] = text.split(" ")
-    if (event === "notification-clicked") clicked.emit(Number(id))
-    if (event === "notification-closed") closed.emit(Number(id))
-  })
+  let known: ReturnType<typeof findPage> | undefined
+  const listeningPage = () => {
+    const page = findPage()
+    if (page !== known)
+      page.messages.event(text => {
+        const [event, id] = text.split(" ")
+        if (event === "notification-clicked") clicked.emit(Number(id))
+        if (event === "notification-closed") closed.emit(Number(id))
+      })
+    known = page
+    return page
+  }
   let lastId = 0
   return {
     clicked,
     closed,
     async show({title, body, silent = false}) {
       const id = ++lastId
-      await page.evaluate(`{
+      await listeningPage().evaluate(`{
         const notification = new Notification(${JSON.stringify(title)}, ${JSON.stringify({body, silent})})
         notification.onclick = () => tellShell("notification-clicked ${id}")
         notification.onclose = () => tellShell("notification-closed ${id}")
@@ -75,7 +87,7 @@ export function pageNotifications(page: HelperPage): NotificationPlace {
       }`)
       return id
     },
-    close: id => page.evaluate(`notifications[${id}]?.close()`),
+    close: async id => listeningPage().evaluate(`globalThis.notifications?.[${id}]?.close()`),
   }
 }
 
