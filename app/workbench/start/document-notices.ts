@@ -6,10 +6,13 @@ import {useFileTreeStore} from "../../stores"
 
 const NOTICE_TIME = 10_000
 
+/** What the user has been told of a document. Its text may be long, and isn't kept for longer than its tab. */
+type ToldState = Pick<DocumentState, "resourceState" | "writable">
+
 /** Keeps the file tree and its tabs in step with documents that are deleted, restored and renamed. */
 export function followDocumentStates(): void {
   const tree = useFileTreeStore()
-  const lastStates = new Map<string, DocumentState>()
+  const lastStates = new Map<string, ToldState>()
   const missingNotices = new Map<string, string>()
 
   function markPath(state: DocumentState) {
@@ -22,7 +25,7 @@ export function followDocumentStates(): void {
     if (state.previousPath && state.previousPath !== state.path) tree.restorePath(state.previousPath)
   }
 
-  function tellUser(state: DocumentState, last: DocumentState | undefined) {
+  function tellUser(state: DocumentState, last: ToldState | undefined) {
     // The window holds a document for a while after its tab was closed.
     const hasTab = tree.findTab(state.path) !== undefined
     const isNews = hasTab && last?.resourceState !== "missing" && !tree.isBeingDeleted(state.path)
@@ -57,7 +60,8 @@ export function followDocumentStates(): void {
   documentsApi.onChange((state: DocumentState) => {
     markPath(state)
     tellUser(state, lastStates.get(state.documentId))
-    lastStates.set(state.documentId, state)
+    const {resourceState, writable} = state
+    lastStates.set(state.documentId, {resourceState, writable})
     if (state.previousPath && state.previousPath !== state.path) followRename(state.previousPath, state.path)
   })
 }

@@ -4,7 +4,6 @@ import type {EditingMode} from "../../stores"
 export interface WelcomeChoices {
   /** Joining the usage statistics: free, off until ticked. */
   usage: boolean
-  device: boolean
   agreementsAccepted: boolean
   notesDirectory: string
   editingMode: EditingMode
