@@ -1,5 +1,6 @@
 import {hasCode, isMarkdownNote, toFilePath} from "../../../packages/core"
 import {fsApi} from "../../services"
+import {useLayoutStore} from "../workspace/layout"
 import {FileNode, type TabPresentation} from "./file-node"
 import {useFileTreeStore} from "./file-tree-store"
 
@@ -13,7 +14,7 @@ export interface OpenFileOptions {
   temporary?: boolean
 }
 
-/** Opens a file as a tab. Answers false for an empty path and for folders; rejects when it can't be read. */
+/** Opens a file as a tab, for the user to see. Answers false for an empty path and for folders; rejects when it can't be read. */
 export async function openFileByPath(path: string, options: OpenFileOptions = {}): Promise<boolean> {
   const target = toFilePath(path.trim())
   if (!target) return false
@@ -29,6 +30,7 @@ export async function openFileByPath(path: string, options: OpenFileOptions = {}
   if (isMissing) node.createOnSave = true
   if (options.keepWorkspace !== undefined) node.keepWorkspace = options.keepWorkspace
   if (options.presentation) node.tabPresentation = options.presentation
+  useLayoutStore().showMiddle()
   await tree.updateOpenedFiles(node, options.temporary ? "drop" : "tab")
   return true
 }

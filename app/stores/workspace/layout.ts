@@ -86,6 +86,11 @@ export const useLayoutStore = defineStore("window-layout-store", () => {
     customLayout.value = {...customLayout.value, ...patch}
   }
 
+  /** What the user goes to stands in the middle: the right pane gives that place back. */
+  function showMiddle() {
+    if (mergedLayout.value.rightMaximized) updateLayout({rightMaximized: false})
+  }
+
   function toggleZenMode() {
     zenMode.value = !zenMode.value
   }
@@ -144,6 +149,7 @@ export const useLayoutStore = defineStore("window-layout-store", () => {
     resetRevision,
     initialize,
     updateLayout,
+    showMiddle,
     toggleZenMode,
     reset,
     flushPending,

@@ -1,5 +1,5 @@
 import {createSharedComposable} from "@vueuse/core"
-import {computed, onScopeDispose, shallowRef, watch} from "vue"
+import {computed, nextTick, onScopeDispose, shallowRef, watch} from "vue"
 import {isMarkdownNote, outlineKey} from "../../../packages/core"
 import {
   getPluginOutline,
@@ -8,7 +8,7 @@ import {
   subscribePluginOutline,
 } from "../../../packages/plugin-core"
 import {appEvents} from "../../services"
-import {useFileTreeStore} from "../../stores"
+import {useExtensionTabsStore, useFileTreeStore, useLayoutStore} from "../../stores"
 import {createExpandedHeadings} from "./expanded-headings"
 import {type OutlineRow, occurrenceOf, openRows, outlineRows} from "./outline-rows"
 
@@ -69,8 +69,12 @@ export const useOutline = createSharedComposable(() => {
     toggle({key, isOpen}: OutlineRow) {
       setOpen(isOpen ? [...open.value].filter(other => other !== key) : [...open.value, key])
     },
-    jumpTo(row: OutlineRow) {
+    async jumpTo(row: OutlineRow) {
       const {id, label} = row.node
+      // Whatever lies over the text goes away.
+      useExtensionTabsStore().showDocument()
+      useLayoutStore().showMiddle()
+      await nextTick()
       if (!isMarkdownNote(path.value)) return navigatePluginOutline(path.value, id)
       const occurrence = occurrenceOf(allRows.value, row)
       appEvents.emitSync("markdown-outline-jump", {path: path.value, id: Number(id), label, occurrence})

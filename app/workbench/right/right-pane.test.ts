@@ -1,0 +1,29 @@
+import {it} from "vitest"
+import {startWorkbench} from "../../../testing/workbench"
+
+it("shows the text that a heading or a link leads to, whatever lies over it", async () => {
+  const files = {"a.md": `# A\n\n${"text\n\n".repeat(60)}# Part\n\n[[b]]`, "b.md": "There"}
+  const workbench = await startWorkbench({files})
+  const {page, text} = workbench
+  await workbench.open("a.md")
+  const headings = page.locator(".right-pane .outline-row")
+  const part = text.getByText("Part")
+  const maximize = () => page.getByRole("button", {name: "Maximize right sidebar"}).click()
+
+  await page.getByRole("tab", {name: "Outline"}).click()
+  await maximize()
+  await text.waitFor({state: "hidden"})
+  await headings.getByText("Part").click()
+  await part.waitFor()
+
+  await page.keyboard.press("Control+Home")
+  await page.getByRole("navigation").getByRole("button", {name: "Theme", exact: true}).click()
+  await text.waitFor({state: "hidden"})
+  await headings.getByText("Part").click()
+  await part.waitFor()
+
+  await page.getByRole("tab", {name: "Links"}).click()
+  await maximize()
+  await page.locator(".backlink", {hasText: "b.md"}).click()
+  await text.getByText("There").waitFor()
+})
