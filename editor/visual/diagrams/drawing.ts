@@ -68,7 +68,7 @@ export class Drawing {
     if (this.subject) this.show(this.language, this.code)
   }
 
-  /** The element for a drawing: until it is complete it stands over the last one, unseen, as large as it will be. */
+  /** The element for a drawing: until it is complete it stands below the last one, unseen, as wide as it will be. */
   private nextBody(): HTMLElement {
     if (this.isFormula && !this.isComplete) return this.body
     const body = document.createElement("div")
