@@ -2,6 +2,7 @@ import type {Text} from "@codemirror/state"
 import type {TextRange} from "../syntax"
 
 const MAX_LINES = 200
+/** Of a text that an agent reads, or has looked at, in one go. */
 export const MAX_CHARACTERS = 30_000
 
 /** Lines and columns count from 1, columns in UTF-16 code units. */

@@ -1,7 +1,6 @@
 import {withLineFeeds} from "../../packages/core"
 import type {MarkdownParser} from "../markdown"
-
-const MAX_CHARACTERS = 30_000
+import {MAX_CHARACTERS} from "./text-range"
 
 export interface MarkdownValidation {
   valid: boolean

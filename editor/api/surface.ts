@@ -1,6 +1,7 @@
 import {closeCompletion} from "@codemirror/autocomplete"
 import type {EditorState} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
+import {PLANTUML_SERVER} from "../../config/plantuml"
 import {withLineFeeds} from "../../packages/core"
 import type {ProposedEdit} from "../agent/proposals"
 import {MarkdownParser, normalizeSyntaxOptions, type SyntaxOptions} from "../markdown"
@@ -16,13 +17,11 @@ import {EditorConfiguration} from "./configuration"
 import {Handover} from "./handover"
 import type {NestedRole} from "./nested"
 import * as places from "./places"
-import {randomId} from "./random-id"
 import {editorRegistry} from "./registry"
 import {runCommand} from "./run-command"
 import {TextBlocks} from "./text-blocks"
 import {isCaretVisible} from "./visibility"
 
-const defaultPlantumlServer = "https://www.plantuml.com/plantuml"
 /** Widgets with inputs of their own. */
 const writtenWidgets = "[data-qz-table],[data-qz-front-matter],.qz-virtual-tail"
 
@@ -54,7 +53,7 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> {
   ) {
     super()
     this.mode = options.mode ?? "visual"
-    this.documentId = options.documentId ?? randomId()
+    this.documentId = options.documentId ?? crypto.randomUUID()
     this.readOnly = options.readOnly ?? false
     this.preferences = {...options.preferences}
     this.syntaxOptions = normalizeSyntaxOptions(this.preferences.syntaxOptions)
@@ -128,7 +127,7 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> {
   }
 
   getPlantumlServer() {
-    return this.preferences.plantumlServer || defaultPlantumlServer
+    return this.preferences.plantumlServer || PLANTUML_SERVER
   }
 
   setMode(mode: EditorMode) {

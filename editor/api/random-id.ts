@@ -1,1 +1,0 @@
-export const randomId = () => crypto.randomUUID()
