@@ -1,4 +1,4 @@
-import {markdownLanguage} from "@codemirror/lang-markdown"
+import {language} from "@codemirror/language"
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {containerPrefixLength, isHeading, lineContentStart, nodeAt, outward} from "../../syntax"
@@ -8,6 +8,8 @@ import {type ListPaste, pasteIntoList} from "./list"
 import {pasteSlice} from "./paste-slice"
 
 // Fitting pasted blocks into the quote or list where they land.
+
+const parse = (state: EditorState, source: string) => state.facet(language)!.parser.parse(source)
 
 interface FittedText {
   /** Where it begins: at the selection, or in front of the mark of a heading that is still empty. */
@@ -44,7 +46,7 @@ function fitIntoPlace(state: EditorState, pasted: string): FittedText {
   const {from: caretFrom, to} = state.selection.main
   const start = state.doc.lineAt(caretFrom)
   const end = state.doc.lineAt(to)
-  const {firstChild: first, lastChild: last} = markdownLanguage.parser.parse(pasted).topNode
+  const {firstChild: first, lastChild: last} = parse(state, pasted).topNode
   const textStart = start.from + containerPrefixLength(start.text)
   const isEmptyHeading = /^#{1,6}[ \t]*$/.test(state.sliceDoc(textStart, start.to))
   const from = isEmptyHeading && first?.name !== "Paragraph" ? textStart : caretFrom
@@ -76,7 +78,7 @@ function enclosingEmphasis(state: EditorState): Set<string> {
 /** Text for a place that is emphasised already, without the marks that would double it. */
 function withoutDoubledEmphasis(state: EditorState, text: string): string {
   const kinds = enclosingEmphasis(state)
-  const {topNode} = markdownLanguage.parser.parse(text)
+  const {topNode} = parse(state, text)
   const paragraph = topNode.firstChild
   if (!kinds.size || paragraph?.name !== "Paragraph" || paragraph.nextSibling) return text
   let result = ""
@@ -144,7 +146,7 @@ export function pasteSource(state: EditorState, source: string): TransactionSpec
   const list = pasteIntoList(state, source)
   if (list) return replaceByList(state, list)
   if (state.selection.ranges.length > 1) return
-  const {topNode} = markdownLanguage.parser.parse(source)
+  const {topNode} = parse(state, source)
   const hasBlocks = topNode.getChildren("Paragraph").length < countChildren(topNode)
   // Beside text, code, lists and the like get lines of their own.
   if (topNode.lastChild && hasBlocks && isBesideText(state)) {

@@ -1,7 +1,16 @@
 import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isList, isListItem, nodeAt, outward, quotePrefix, readItemLine, type TextRange} from "../../syntax"
+import {
+  isBlankQuoteLine,
+  isList,
+  isListItem,
+  nodeAt,
+  outward,
+  quotePrefix,
+  readItemLine,
+  type TextRange,
+} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {continuationPrefix, listItemAt} from "../lists/items"
 import {type Leaf, leavesWithin} from "../replace/leaves"
@@ -86,6 +95,14 @@ function keepItem(steps: Steps, start: number, prefix: string) {
   if (!isItem) steps.apply({changes: {from: state.doc.lineAt(start).from, insert: `${prefix.trimEnd()}\n`}})
 }
 
+/** Tables and HTML reach down to a blank line: they would take in what stands right below them. */
+function endWithBlank(steps: Steps, prefix: string) {
+  const {doc, selection} = steps.state
+  const {to, number} = doc.lineAt(selection.main.head)
+  if (number === doc.lines || isBlankQuoteLine(doc.line(number + 1).text)) return
+  steps.apply({changes: {from: to, insert: `\n${prefix.trimEnd()}`}, selection})
+}
+
 /** Behind a task's box there is only text: the blocks get an item of their own above it. */
 function pasteItemAbove(steps: Steps, {leaf, prefix}: Place, {text}: Blocks) {
   const {doc} = steps.state
@@ -168,4 +185,5 @@ export function pasteBlocks(steps: Steps, leaf: Leaf, slice: Slice, text: string
   const isAtCaret = place.hasBefore || (isText && slice.openEnd && !(place.isInItem && isList(last)))
   if (isAtCaret) pasteAtCaret(steps, place, blocks)
   else pasteAbove(steps, place, blocks)
+  if (!place.hasAfter && /^(?:Table|HTMLBlock)$/.test(last?.name ?? "")) endWithBlank(steps, place.prefix)
 }

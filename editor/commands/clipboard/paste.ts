@@ -10,11 +10,21 @@ import {pasteMarkdownText, pasteSource} from "./insert"
 import {captureTextInsertion, type OpenPlace, pasteTargets} from "./insertion-place"
 import {pasteCopied} from "./paste-slice"
 
-/** Pastes several lines into code that stands in a quote or list. */
+/** The lines of formulas without their "$$", which would end the one that they come to. */
+const formulaLines = (text: string) =>
+  text
+    .split("$$")
+    .map(part => part.replace(/^\n|\n$/g, ""))
+    .filter(Boolean)
+    .join("\n")
+
+/** Pastes what has to be fitted into code: several lines in a quote or list, and whole formulas in a formula. */
 function pasteCode(view: EditorView, text: string): boolean {
   const code = codeContextAt(view.state)
-  if (!code?.prefix || !/[\r\n]/.test(text)) return false
-  const insert = withLineFeeds(text).replaceAll("\n", `\n${code.prefix}`)
+  const isFormula = code?.math && text.includes("$$")
+  if (!code || !(isFormula || (code.prefix && /[\r\n]/.test(text)))) return false
+  const source = withLineFeeds(text)
+  const insert = (isFormula ? formulaLines(source) : source).replaceAll("\n", `\n${code.prefix}`)
   view.dispatch(view.state.replaceSelection(insert), {userEvent: "input.paste", scrollIntoView: true})
   return true
 }
