@@ -1,11 +1,8 @@
+// Texts that somebody else proposes show without asking anybody for anything: an address can carry away what its writer
+// has read as soon as a page loads it.
 import {isLocalReference} from "../../packages/core"
 import {type DiagramLanguage, diagrams} from "./diagrams"
 import type {SyntaxOptions} from "./syntax-options"
-
-/**
- * Texts that somebody else proposes show without asking anybody for anything: an address can carry away what its writer
- * has read as soon as a page loads it.
- */
 
 /** Attributes by which a page fetches something as soon as it shows them. */
 const loadingAttributes = ["src", "poster", "data", "background", "href", "xlink:href"]

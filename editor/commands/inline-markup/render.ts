@@ -114,7 +114,8 @@ function splitMarkup(pieces: readonly Piece[]): Set<Markup> {
   return split
 }
 
-function smallestChange(from: number, old: string, text: string): TextChange | undefined {
+/** What makes one text of another that stands at a position; nothing when they are the same. */
+export function smallestChange(from: number, old: string, text: string): TextChange | undefined {
   if (old === text) return
   let start = 0
   while (start < old.length && old[start] === text[start]) start++

@@ -17,6 +17,7 @@ import {
   type TextRange,
 } from "../../syntax"
 import {edgeBlock} from "../deletion/neighbours"
+import {smallestChange} from "../inline-markup/render"
 import {continuationPrefix} from "../lists/items"
 import {itemNumber} from "../lists/numbering"
 import {type Leaf, leavesWithin, positionIn, selectedLeaves, tableCells} from "./leaves"
@@ -33,18 +34,6 @@ export interface Replacement {
   changes: ChangeSpec[]
   /** In the changed text. */
   caret: number
-}
-
-/** What stays of a change when both texts begin and end alike. */
-function smallest(state: EditorState, from: number, to: number, insert: string): ChangeSpec[] {
-  const old = state.sliceDoc(from, to)
-  if (old === insert) return []
-  const most = Math.min(old.length, insert.length)
-  let start = 0
-  while (start < most && old[start] === insert[start]) start++
-  let end = 0
-  while (end < most - start && old.at(-1 - end) === insert.at(-1 - end)) end++
-  return [{from: from + start, to: to - end, insert: insert.slice(start, insert.length - end)}]
 }
 
 /** The lines of text that came from another block begin like those of the block that they have come to. */
@@ -197,11 +186,14 @@ function lineStartOf(state: EditorState, leaf: Leaf, start: number, above: Leaf)
 const apart = (gap: string, prefix: string) =>
   gap.indexOf("\n") === gap.lastIndexOf("\n") ? `\n${quotePrefix(prefix).trimEnd()}\n` : gap
 
-const replacement = (
+function replacement(
   state: EditorState,
   {from, to, insert, caret}: {from: number; to: number; insert: string; caret: number},
   further: ChangeSpec[] = [],
-): Replacement => ({changes: [...smallest(state, from, to, insert), ...further], caret: from + caret})
+): Replacement {
+  const change = smallestChange(from, state.sliceDoc(from, to), insert)
+  return {changes: change ? [change, ...further] : further, caret: from + caret}
+}
 
 /** Deletes whole blocks with their lines, and the beginning of the one behind them, which stays what it is. */
 function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number, insert = ""): Replacement {
