@@ -1,13 +1,18 @@
 import {onBeforeUpdate, onUpdated, type Ref} from "vue"
 
-/** When the button of a group goes or is locked that has the keyboard, the next one of the group gets it. */
+/** When the button of a group goes or is locked that has the keyboard, the one that takes its place gets it. */
 export function useKeptKeyboard(group: Readonly<Ref<HTMLElement | null>>) {
+  const buttons = () => [...(group.value?.querySelectorAll<HTMLElement>("button:not(:disabled)") ?? [])]
   let isHere = false
+  let place = 0
   onBeforeUpdate(() => {
-    isHere = group.value?.contains(document.activeElement) ?? false
+    const {activeElement} = document
+    isHere = group.value?.contains(activeElement) ?? false
+    place = Math.max(0, buttons().indexOf(activeElement as HTMLElement))
   })
   onUpdated(() => {
-    if (isHere && !group.value?.querySelector(":focus:not(:disabled)"))
-      group.value?.querySelector<HTMLElement>("button:not(:disabled)")?.focus()
+    if (!isHere || group.value?.querySelector(":focus:not(:disabled)")) return
+    const left = buttons()
+    left[Math.min(place, left.length - 1)]?.focus()
   })
 }
