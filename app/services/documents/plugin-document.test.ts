@@ -60,6 +60,15 @@ it("shows the text, saves by itself and follows changes from elsewhere", async (
   expect(surface.errors).toEqual([])
 })
 
+it("lets nobody write in a file that is no text", async () => {
+  await writeFile(path, Buffer.from([0xff, 0xfe, 0x61]))
+  const surface = createSurface()
+  await surface.document.open(path)
+  expect(surface.writable).toBe(false)
+  surface.document.resume()
+  expect(surface.resume).not.toHaveBeenCalled()
+})
+
 it("leaves its last edits with the host when it goes, and saves them if the user wants that", async () => {
   documentLifecycle.autoSave = () => false
   const surface = createSurface()

@@ -58,8 +58,13 @@ class PluginSurface implements DocumentSurface {
     } finally {
       this.isComposing = false
       // After the text that waits has come.
-      setTimeout(() => this.options.resume?.())
+      setTimeout(() => this.resume())
     }
+  }
+
+  /** What nobody may write in stays frozen. */
+  resume() {
+    if (!this.isReadOnly) this.options.resume?.()
   }
 
   getContent = () => this.client.text
@@ -166,7 +171,7 @@ export class PluginDocument {
   }
 
   resume() {
-    this.options.resume?.()
+    this.surface.resume()
   }
 
   /** The text to save elsewhere. The surface stays prepared. */
@@ -199,7 +204,7 @@ export class PluginDocument {
       await this.prepare()
       await this.save()
     } finally {
-      this.options.resume?.()
+      this.resume()
     }
   }
 
