@@ -20,6 +20,7 @@ describe("headings", () => {
     ["block.heading1", "## a|b", "# a|b"],
     ["block.heading2", "|", "## |"],
     ["block.paragraph", "### a|b", "a|b"],
+    ["block.heading1", "- |  a", "-   # |a"],
     ["block.heading1", "> - a|b", "> - # a|b"],
     ["block.heading1", "|- [ ] a\n\nb|", "|- [ ] a\n\n# b|"],
     ["block.heading1", "|a\n\n```\nb\n```|", "# |a\n\n```\nb\n```|"],
@@ -43,6 +44,7 @@ describe("lists and quotes", () => {
     ["block.blockquote", "> - a|", "- a|"],
     ["block.blockquote", "a|\nb", "> a|\n> b"],
     ["block.bulletList", "|- a\n\nb|", "|- a\n\n- b|"],
+    ["block.blockquote", "|a\n\n```\nb\n  > c|\n```\n\nd", "> |a\n> \n> ```\n> b\n>   > c|\n> ```\n\nd"],
     ["block.blockquote", "|> a\n\nb|", "|> a\n> \n> b|"],
   ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
 })

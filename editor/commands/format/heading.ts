@@ -32,12 +32,14 @@ export const setHeadingCommand =
       removed = underline.number
     }
     const changeSet = state.changes(changes)
-    const {selection} = state
+    const {main} = state.selection
+    // In front of the blanks before a line's text, the caret would come to stand before the mark.
+    const caret = Math.max(main.head, textStart(state.doc.lineAt(main.head)))
     if (!changeSet.empty)
       target.dispatch(
         state.update({
           changes: changeSet,
-          selection: selection.main.empty ? selection.map(changeSet, 1) : undefined,
+          selection: main.empty ? {anchor: changeSet.mapPos(caret, 1)} : undefined,
           scrollIntoView: true,
           userEvent: "input.format",
         }),

@@ -11,9 +11,11 @@ import {
   isBlankQuoteLine,
   isLocked,
   quotePrefix,
+  rawLineStart,
+  type TextRange,
   textBlockAt,
 } from "../../syntax"
-import {filledLines, isRawLine, linesOf} from "./lines"
+import {filledLines, isRawLine, linesOf, rawBlockOf} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
 interface MarkerPlace {
@@ -68,6 +70,20 @@ function gapsAround({doc}: EditorState, lines: readonly Line[]): ChangeSpec[] {
   })
 }
 
+/** A range with the whole of the code or table at its ends: a quote around half of one would tear it. */
+function withWholeBlocks(state: EditorState, {from, to}: TextRange): TextRange {
+  const lines = linesOf(state, from, to)
+  const [first, last] = [rawBlockOf(state, lines[0]!), rawBlockOf(state, lines.at(-1)!)]
+  return {from: Math.min(from, first?.from ?? from), to: Math.max(to, last?.to ?? to)}
+}
+
+/** What stands before a line's own text. Blanks and signs within code belong to the code. */
+function prefixOf(state: EditorState, line: Line): string {
+  const raw = rawBlockOf(state, line)
+  const end = raw ? rawLineStart(state, raw, line) - line.from : containerPrefixLength(line.text)
+  return line.text.slice(0, end)
+}
+
 /**
  * Gives the selected lines the marker of a quote or list, or takes it away when all of them have it.
  * Without a selection, all lines of the paragraph.
@@ -78,13 +94,14 @@ export const toggleLinePrefixCommand =
     if (isLocked(target.state)) return false
     const {state} = target
     const {main} = state.selection
-    const range = main.empty ? textBlockAt(state) : main
     const isQuote = marker === "> "
+    const selected = main.empty ? textBlockAt(state) : main
+    const range = isQuote ? withWholeBlocks(state, selected) : selected
     let lines = linesOf(state, range.from, range.to)
     // An empty line between paragraphs belongs into a quote, but is no item of a list; nor is a line of code.
     if (!isQuote) lines = filledLines(lines).filter(line => !isRawLine(state, line))
     const places = lines.map(line => {
-      const prefix = line.text.slice(0, containerPrefixLength(line.text))
+      const prefix = prefixOf(state, line)
       return {
         line,
         ...(isQuote ? quotePlace(prefix, line.from) : listPlace(line.text, prefix, line.from, marker)),
@@ -105,11 +122,11 @@ export const toggleLinePrefixCommand =
     const changeSet = state.changes(changes)
     // Mapped by itself, a selection of nothing but markers would end before it begins.
     const from = changeSet.mapPos(main.from, 1)
-    const selected = EditorSelection.single(from, Math.max(from, changeSet.mapPos(main.to, -1)))
+    const mapped = EditorSelection.single(from, Math.max(from, changeSet.mapPos(main.to, -1)))
     target.dispatch(
       state.update({
         changes: changeSet,
-        selection: main.empty ? state.selection.map(changeSet, 1) : selected,
+        selection: main.empty ? state.selection.map(changeSet, 1) : mapped,
         scrollIntoView: true,
         userEvent: "input.format",
       }),

@@ -25,8 +25,10 @@ export function nodesAround(state: EditorState, line: Line): SyntaxNode[] {
   return [...outward(nodeAt(state, start, start < line.to ? 1 : -1))]
 }
 
-/** Whether a line's text is code, HTML or a row of a table, and no text of its own. */
-export const isRawLine = (state: EditorState, line: Line) =>
-  nodesAround(state, line).some(
+/** The code, HTML, table or properties that a line is part of, whose text is no text of its own. */
+export const rawBlockOf = (state: EditorState, line: Line): SyntaxNode | undefined =>
+  nodesAround(state, line).find(
     node => isRawBlock(node) || node.name === "Table" || node.name === "FrontMatter",
   )
+
+export const isRawLine = (state: EditorState, line: Line) => rawBlockOf(state, line) !== undefined

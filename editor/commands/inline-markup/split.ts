@@ -24,19 +24,35 @@ export function splitPointAt(state: EditorState, caret: number): SplitPoint {
   return {...split, from: above.to - breakWidth(above.text), to: Math.max(caret, split.to)}
 }
 
-function splitFormatting(state: EditorState, block: FormattableBlock | undefined, caret: number): SplitPoint {
+/** The formats around a caret, from the inside out. */
+function formatsAround(state: EditorState, block: FormattableBlock | undefined, caret: number): Markup[] {
   const pieces = block ? piecesOf(block.node, block.text, (from, to) => state.sliceDoc(from, to)) : []
   const around = new Set<Markup>()
   for (const {markup} of pieces)
     for (const one of markup) if (one.from < caret && one.to > caret) around.add(one)
-  if (!around.size) return {from: caret, to: caret, close: "", open: ""}
+  return [...around].toReversed()
+}
+
+/** The caret's place in its line, or the one outside of the formats at whose ends it is: no mark may stand beside blanks. */
+export function outsideMarksAt(state: EditorState, caret: number): number {
+  const [block] = formattableBlocks(state, {from: caret, to: caret})
+  let place = caret
+  for (const {from, innerFrom, innerTo, to} of formatsAround(state, block, caret))
+    if (place <= innerFrom) place = from
+    else if (place >= innerTo) place = to
+  return place
+}
+
+function splitFormatting(state: EditorState, block: FormattableBlock | undefined, caret: number): SplitPoint {
+  const around = formatsAround(state, block, caret)
+  if (!around.length) return {from: caret, to: caret, close: "", open: ""}
 
   const line = state.doc.lineAt(caret)
   let [from, to] = [caret, caret]
   let close = ""
   let open = ""
-  // From the inside out: at an end of formatting the break goes outside.
-  for (const markup of [...around].toReversed()) {
+  // At an end of formatting the break goes outside.
+  for (const markup of around) {
     from = line.from + line.text.slice(0, from - line.from).trimEnd().length
     to = line.to - line.text.slice(to - line.from).trimStart().length
     if (from <= markup.innerFrom) from = to = markup.from

@@ -25,6 +25,7 @@ import {breakParagraph, isEmptyAfterBreak} from "../break-paragraph"
 import {exitQuoteOnEnter} from "../deletion/quotes"
 import {autoCloseFence, openFenceAboveText} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
+import {outsideMarksAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
 import {replacingSelection} from "../replace/selection"
@@ -104,10 +105,15 @@ export function visualShiftEnter(target: CommandTarget): boolean {
   const inHeading = [...outward(nodeAt(state, from, -1))].some(isHeading)
   if (inHeading || footnoteDefinition.test(line.text)) return visualEnter(target)
 
-  const textStart = Math.min(lineContentStart(state, from)?.to ?? line.from, from)
-  const before = state.sliceDoc(textStart, from).replace(/<br\s*\/?>/gi, "")
+  const place = state.selection.main.empty ? outsideMarksAt(state, from) : from
+  const textStart = Math.min(lineContentStart(state, from)?.to ?? line.from, place)
+  const before = state.sliceDoc(textStart, place).replace(/<br\s*\/?>/gi, "")
   // A break needs text before it; without any, only the tag makes an empty line.
-  if (!before.trim() && isInlineHtmlTagAllowed(state.facet(syntaxOptionsFacet), "br"))
-    return replaceSelection(target, "<br>")
-  return replaceSelection(target, `  \n${continuationPrefix(state, from)}`, addHardBreak.of(from + 2))
+  const isTag = !before.trim() && isInlineHtmlTagAllowed(state.facet(syntaxOptionsFacet), "br")
+  const insert = isTag ? "<br>" : `  \n${continuationPrefix(state, from)}`
+  const effects = isTag ? undefined : addHardBreak.of(place + 2)
+  if (place === from) return replaceSelection(target, insert, effects)
+  // What is typed next has the format still.
+  const caret = place + insert.length + Math.max(0, from - place)
+  return insertStructure(target, {from: place, insert, caret, effects})
 }
