@@ -122,6 +122,7 @@ it("shows a page without running it or following its links", async () => {
     for (const navigate of slots[Symbol.for("folivant.text-navigation.v1")]!) await navigate(location)
   }, workbench.path("a.html"))
   await page.waitForFunction(() => getSelection()?.toString() === "Hi")
+  await page.keyboard.insertText("Changed")
   await page.getByRole("button", {name: "HTML preview"}).click()
-  await frame.getByText("away").waitFor()
+  await frame.getByText("Changed").waitFor()
 })
