@@ -8,16 +8,16 @@ export async function colourCode(page: Document): Promise<string> {
     const grammar = await findFenceLanguage(name)?.load()
     if (!grammar) continue
     const text = code.textContent!
-    const parts: (string | Element)[] = []
+    const colored = page.createDocumentFragment()
     const add = (part: string, classes: string) => {
-      if (!classes) return parts.push(part)
+      if (!classes) return colored.append(part)
       const token = page.createElement("span")
       token.className = classes
       token.textContent = part
-      parts.push(token)
+      colored.append(token)
     }
-    highlightCode(text, grammar.language.parser.parse(text), style, add, () => parts.push("\n"))
-    code.replaceChildren(...parts)
+    highlightCode(text, grammar.language.parser.parse(text), style, add, () => colored.append("\n"))
+    code.replaceChildren(colored)
   }
   return style.module?.getRules() ?? ""
 }

@@ -38,6 +38,7 @@ beforeAll(async () => {
       ...(canAsk && {"deep/deep.svg?really": drawing("blue")}),
       "deep/far.md": "# far",
       "b.md": "# part",
+      "long.md": `${"a\n\n".repeat(65_000)}\`\`\`js\n${"1,".repeat(65_000)}\n\`\`\``,
       "sub/B.md": "",
       "bad.md": "![](gone.png)",
       "bad2.md": "[x](gone%01)",
@@ -91,7 +92,16 @@ it("makes a page that needs nothing else", async () => {
   expect(/user-select:\s*none/.test(style)).toBe(false)
 })
 
+it("makes a page of the longest notes", async () => {
+  await workbench.open("long.md")
+  await exportAs("Export HTML")
+  const html = await written("long.html", bytes => new TextDecoder().decode(bytes))
+  expect(html.match(/<p>a/g)).toHaveLength(65_000)
+  expect(html.match(/<span class="[^"]+">1<\/span>/g)).toHaveLength(65_000)
+})
+
 it("packs a note with the files that it links to, and changes nothing else in it", async () => {
+  await workbench.open("a.md")
   await exportAs("Export Markdown")
   const archive = await written("a.zip", unzipSync)
   expect(Object.keys(archive)).toEqual(["a.md", "assets/a (1).png", "assets/b.md"])

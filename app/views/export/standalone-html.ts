@@ -145,8 +145,9 @@ export async function buildStandaloneHtml(html: string, documentPath: string): P
   article.className = "markdown-body folivant-html-export"
   article.dataset.documentTheme = theme
   article.dataset.documentStyleApi = "1"
-  article.append(...body.childNodes)
-  body.replaceChildren(article)
+  // One by one: a long note has more of them than a call may have arguments.
+  while (body.firstChild) article.append(body.firstChild)
+  body.append(article)
 
   for (const element of page.querySelectorAll("base")) element.remove()
   const meta = (attributes: Record<string, string>) => {
