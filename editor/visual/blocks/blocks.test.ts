@@ -198,6 +198,19 @@ it("holds the text under the pointer when a block above it grows", async () => {
   expect(Math.abs(moved)).toBeLessThanOrEqual(1)
 })
 
+it("stays within a block that is all that shows while it grows at its end", async () => {
+  await open(`|a\n\n${formula("x")}\n\nb`)
+  const scrolled = (height: number) =>
+    page.evaluate(async height => {
+      document.querySelector<HTMLElement>(".qz-block-widget")!.style.height = `${height}px`
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+      return visual.view.scrollDOM.scrollTop
+    }, height)
+  await scrolled(5000)
+  await page.evaluate(() => visual.view.scrollDOM.scrollTo(0, 2000))
+  expect([await scrolled(5000), await scrolled(6000), await scrolled(5500)]).toEqual([2000, 2000, 2000])
+})
+
 it("draws tables in quotes and lists, and shows the source of the cell that is clicked", async () => {
   await open("|a\n\n> | b | c |\n> | - | - |\n> | d | > e |\n\n- | f |\n  | - |\n  | g |")
   const cells = () => page.locator(".qz-nested-table :is(th, td)").allInnerTexts()

@@ -132,12 +132,19 @@ class BlockKeeper implements PluginValue {
       const by = height - (this.heights.get(target) ?? height)
       this.heights.set(target, height)
       rememberWidgetHeight(watched.editor, watched.measurementKey, height)
+      if (Math.abs(by) <= 1) continue
+      const {top} = target.getBoundingClientRect()
       // What grows under the user's hands, such as a cell of a table, stays where it is itself.
       const isWritten = target.contains(target.ownerDocument.activeElement)
-      if (Math.abs(by) > 1 && !isWritten)
-        grown.push({element: target, top: target.getBoundingClientRect().top, height, by})
+      if (!isWritten && !this.isAllThatShows(top, height - by)) grown.push({element: target, top, height, by})
     }
     if (grown.length) this.holdText(grown)
+  }
+
+  /** Whether nothing else is read than a block that stood so, such as a long table. */
+  private isAllThatShows(top: number, height: number) {
+    const window = this.view.scrollDOM.getBoundingClientRect()
+    return top <= window.top && top + height >= window.bottom
   }
 
   /**

@@ -3,8 +3,8 @@ import {Pace} from "../../pace"
 
 /** So many rows are laid out at once without anybody noticing. */
 const rowsAtOnce = 100
-/** How high a row is expected to be. */
-const rowHeight = 34
+/** How high a row of one line is. */
+const rowHeight = 42
 
 /** Every cell that is drawn has content, if only a line break. */
 const isDrawn = ({cells}: HTMLTableRowElement) => cells[0]?.hasChildNodes() ?? true
