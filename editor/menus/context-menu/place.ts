@@ -1,7 +1,7 @@
 import type {EditorContext} from "../../context"
-import {elementOf} from "../../page-nodes"
 import {type CodeContext, codeContextAt} from "../../syntax"
 import {focusedTable, type TableView} from "../../visual"
+import {isSelectionInCode} from "../page-selection"
 
 /** What a context menu was opened on. */
 export interface MenuPlace {
@@ -18,13 +18,6 @@ export interface MenuPlace {
   table?: TableView
   /** Whether the document is still the one that the menu was opened on. */
   isValid(): boolean
-}
-
-function isPageSelectionInCode(page: Document) {
-  const {anchorNode, focusNode} = page.getSelection() ?? {}
-  const isCode = (node: Node | null | undefined) =>
-    Boolean(elementOf(node)?.closest("code, pre, .qz-inline-code"))
-  return isCode(anchorNode) && isCode(focusNode)
 }
 
 /** Readies what the pointer is on for the menu: the caret goes there unless something is selected. */
@@ -52,7 +45,7 @@ export function openPlace(editor: EditorContext, {target, clientX: x, clientY: y
     y,
     code,
     isInCode: cell
-      ? isPageSelectionInCode(page)
+      ? isSelectionInCode(page)
       : code !== undefined && (!code.inline || (main.from >= code.from && main.to <= code.to)),
     hasSelection:
       !main.empty || (selection?.isCollapsed === false && view.dom.contains(selection.anchorNode)),

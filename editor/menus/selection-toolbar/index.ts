@@ -2,22 +2,14 @@ import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@c
 import type {StyledProperty} from "../../commands"
 import type {EditorContext} from "../../context"
 import {isCommandEnabled, isSyntaxEnabled} from "../../markdown"
-import {elementOf} from "../../page-nodes"
-import {codeContextAt} from "../../syntax"
 import {editorTexts} from "../../texts"
 import {createFloating, createPart, floatingHostOf} from "../floating"
 import {createColorPalette, createSizePalette} from "../palette"
-import {applyStyle, type StyledPlace} from "../styles"
+import {applyStyle} from "../styles"
 import {placeInWindow} from "../window-place"
+import {type SelectedText, selectedText} from "./selected-text"
 
 const gap = 8
-
-/** Selected text that can be formatted, and where it shows. */
-interface SelectedText extends StyledPlace {
-  rect: {left: number; right: number; top: number; bottom: number}
-}
-
-const isCode = (node: Node | null) => Boolean(elementOf(node)?.closest("code, pre, .qz-inline-code"))
 
 /** A small bar above selected text. The focus stays in the text. */
 class SelectionToolbar implements PluginValue {
@@ -86,54 +78,12 @@ class SelectionToolbar implements PluginValue {
   }
 
   private refresh() {
-    const text = this.isPressed ? undefined : this.selectedText()
+    const text = this.isPressed ? undefined : selectedText(this.editor, this.view)
     if (!text) return this.hide()
     // A palette belongs to the selection that it was opened for.
     if (!this.shown?.isValid()) this.closePalette()
     this.shown = text
     this.show(text)
-  }
-
-  private selectedText(): SelectedText | undefined {
-    const {editor, view} = this
-    const {documentId} = editor
-    const {state, dom} = view
-    const {userActivation} = view.dom.ownerDocument.defaultView!.navigator
-    // A selection that came back with the window was made another day.
-    const isOff = !userActivation.hasBeenActive || editor.isReadOnly() || editor.composing || view.composing
-    if (isOff || dom.closest("[data-qz-search-active=true]")) return
-    const page = dom.ownerDocument
-    const cell = page.activeElement?.closest<HTMLTableCellElement>("[data-qz-table] :is(td, th)") ?? undefined
-    const isSame = () => !editor.destroyed && editor.documentId === documentId && view.state.doc === state.doc
-    if (cell && dom.contains(cell)) {
-      const selection = page.getSelection()
-      if (!selection || selection.isCollapsed || !selection.toString().trim()) return
-      const {anchorNode, focusNode} = selection
-      if (
-        !cell.contains(anchorNode) ||
-        !cell.contains(focusNode) ||
-        (isCode(anchorNode) && isCode(focusNode))
-      )
-        return
-      const rect = selection.getRangeAt(0).getBoundingClientRect()
-      return {editor, cell, rect, isValid: () => isSame() && cell.isConnected}
-    }
-    const {main} = state.selection
-    if (!view.hasFocus || main.empty || !state.sliceDoc(main.from, main.to).trim()) return
-    const code = codeContextAt(state)
-    const start = view.coordsAtPos(main.from, 1)
-    const end = view.coordsAtPos(main.to, -1)
-    if ((code && !code.inline) || !start || !end) return
-    return {
-      editor,
-      rect: {
-        left: Math.min(start.left, end.left),
-        right: Math.max(start.right, end.right),
-        top: Math.min(start.top, end.top),
-        bottom: Math.max(start.bottom, end.bottom),
-      },
-      isValid: () => isSame() && view.state.selection.eq(state.selection),
-    }
   }
 
   private show({rect}: SelectedText) {

@@ -47,14 +47,8 @@ const flatten = (options: readonly SlashMenuOption[]): FlatEntry[] =>
       : (group as FlatEntry),
   )
 
-export function createSlashMenu({
-  host,
-  onSelect,
-  onClose,
-  isEnabled = () => true,
-  documentPlugins = [],
-  locale = "zh-CN",
-}: SlashMenuSettings): SlashSuggestMenu {
+/** What a menu with these settings offers: its rows, its small buttons, and every entry by itself for the filter. */
+function offerOf({isEnabled = () => true, documentPlugins = [], locale = "zh-CN"}: SlashMenuSettings) {
   const isEnglish = !/^zh/i.test(locale)
   const english = editorTexts("en").slash
   const texts = isEnglish ? english : editorTexts("zh-CN").slash
@@ -78,18 +72,32 @@ export function createSlashMenu({
     if (!entries.some(entry => entry.key === key))
       entries.push({key, label, act, desc: texts.quickInsert, shortcut: "", svg: MENU_ICONS.codeblock})
   const englishLabels = new Map(flatten(slashOptions(english, true)).map(({key, label}) => [key, label]))
-  const rows = options.filter(({key}) => !quickOnly.has(key))
+  return {
+    texts,
+    rows: options.filter(({key}) => !quickOnly.has(key)),
+    quick,
+    entries,
+    find: (query: string) =>
+      entries
+        .filter(entry => searchText(entry, englishLabels.get(entry.key)).includes(query))
+        .toSorted((a, b) => Number(a.isRarelyMeant ?? false) - Number(b.isRarelyMeant ?? false)),
+  }
+}
 
-  const recentChips = () =>
-    recentOf(entries).map(({key, label, svg}) => ({
-      key,
-      label: shortMenuLabel(label),
-      title: label,
-      icon: svg,
-    }))
+const recentChips = (entries: readonly FlatEntry[]) =>
+  recentOf(entries).map(({key, label, svg}) => ({
+    key,
+    label: shortMenuLabel(label),
+    title: label,
+    icon: svg,
+  }))
+
+export function createSlashMenu(settings: SlashMenuSettings): SlashSuggestMenu {
+  const {host, onSelect, onClose} = settings
+  const {texts, rows, quick, entries, find} = offerOf(settings)
   const recent = new MultiColumnMenu(host.page, {
     colNum: 3,
-    data: recentChips(),
+    data: recentChips(entries),
     className: "qz-slash-recent",
   })
   const quickMenu = new MultiColumnMenu(host.page, {
@@ -124,12 +132,9 @@ export function createSlashMenu({
 
   menu.onFilter = text => {
     const query = text.trim().toLowerCase()
-    const matching = entries.filter(entry => searchText(entry, englishLabels.get(entry.key)).includes(query))
-    const found = query
-      ? matching.toSorted((a, b) => Number(a.isRarelyMeant ?? false) - Number(b.isRarelyMeant ?? false))
-      : rows
+    const found = query ? find(query) : rows
     insert.setItems(found)
-    const chips = recentChips()
+    const chips = recentChips(entries)
     recent.setItems(chips)
     menu.section(recentGroup).hidden = query !== "" || !chips.length
     menu.section(quickGroup).hidden = query !== ""

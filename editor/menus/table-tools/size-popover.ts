@@ -1,11 +1,8 @@
 import {loadElement, type TableSize} from "../../elements"
 import type {TableView} from "../../visual"
+import {placeInWindow} from "../window-place"
 
-const margin = 8
 const gap = 4
-
-const within = (value: number, size: number, space: number) =>
-  Math.max(margin, Math.min(value, space - size - margin))
 
 /** A popover in which the user chooses how many rows and columns a table has. */
 export function sizePopover(table: TableView, choose: (rows: number, columns: number) => void) {
@@ -34,10 +31,8 @@ export function sizePopover(table: TableView, choose: (rows: number, columns: nu
     await sizer.updateComplete
     const page = dom.ownerDocument
     const view = page.defaultView!
-    const anchor = button.getBoundingClientRect()
-    const box = sizer.getBoundingClientRect()
-    sizer.style.left = `${within(anchor.left, box.width, view.innerWidth)}px`
-    sizer.style.top = `${within(anchor.bottom + gap, box.height, view.innerHeight)}px`
+    const {left, bottom} = button.getBoundingClientRect()
+    placeInWindow(sizer, left, bottom + gap)
     sizer.style.visibility = ""
 
     const options = {signal: current.signal, capture: true}
