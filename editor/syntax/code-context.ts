@@ -2,6 +2,7 @@ import {syntaxTree} from "@codemirror/language"
 import {type EditorState, type Line, Text} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {countLeading} from "../../packages/core"
+import {continuedPrefix} from "./list-marker"
 import {closingFence, isMathBlock, isOneLineFence, unclosedFenceAtEnd} from "./nodes"
 
 /** The code or display math around a position. */
@@ -22,12 +23,10 @@ export interface CodeContext {
   math?: true
 }
 
-const listMarker = /(?:[-+*]|\d+[.)])[ \t]+(?:\[[ xX]\][ \t]+)?/g
-
 /** What the lines of a block begin with, since it stands in a quote or list. */
 function bodyPrefix(state: EditorState, node: SyntaxNode) {
   const {from, text} = state.doc.lineAt(node.from)
-  return text.slice(0, node.from - from).replace(listMarker, marker => " ".repeat(marker.length))
+  return continuedPrefix(text.slice(0, node.from - from))
 }
 
 const isBlank = (state: EditorState, from: number, to: number) => !state.sliceDoc(from, to).trim()

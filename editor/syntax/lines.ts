@@ -26,7 +26,8 @@ export const quotePrefix = (line: string, depth = Infinity) =>
 /** How many quotes the markers in front of a line stand for. */
 export const quoteDepthOf = (prefix: string) => prefix.split(">").length - 1
 
-const withoutBlanks = (text: string) => text.replace(/[ \t]+/g, "")
+/** Quote markers can stand near each other or apart. */
+export const withoutBlanks = (text: string) => text.replace(/[ \t]+/g, "")
 
 /** Whether a line equals a quote prefix, or holds nothing but quote markers as deep as the prefix. */
 export const sameQuotePrefix = (line: string, prefix: string) =>

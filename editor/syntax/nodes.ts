@@ -55,6 +55,9 @@ export const isTextBlock = (node: SyntaxNode) =>
 export const isRawBlock = ({name}: SyntaxNode) =>
   name === "FencedCode" || name === "CodeBlock" || name === "HTMLBlock"
 
+/** Those, and the properties that a document begins with. */
+export const isLiteralBlock = (node: SyntaxNode) => isRawBlock(node) || node.name === "FrontMatter"
+
 /** The innermost quote that a node is or lies in. */
 export function closestBlockquote(node: SyntaxNode | null): SyntaxNode | undefined {
   for (const current of outward(node)) if (current.name === "Blockquote") return current

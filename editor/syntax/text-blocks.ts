@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {containerPrefixLength, isBlankQuoteLine, quotePrefix, sameQuotePrefix} from "./lines"
+import {containerPrefixLength, isBlankQuoteLine, quotePrefix, sameQuotePrefix, withoutBlanks} from "./lines"
 import {
   isHeading,
   isRawBlock,
@@ -56,7 +56,6 @@ export function listParagraphEnd(
 }
 
 const quotePrefixAt = (state: EditorState, position: number) => quotePrefix(state.doc.lineAt(position).text)
-const withoutBlanks = (text: string) => text.replace(/[ \t]+/g, "")
 
 /** The list item that a blank line right below the item's text goes on with. */
 export function listContinuationLine(state: EditorState, number: number): SyntaxNode | undefined {

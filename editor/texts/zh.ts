@@ -1,4 +1,5 @@
 import type {DiagramLanguage} from "../markdown/diagrams"
+
 export const zh = {
   blockTools: {
     label: "块工具",

@@ -1,6 +1,6 @@
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {containerPrefixLength, isRawBlock, nodeAt, outward} from "../../syntax"
+import {containerPrefixLength, isLiteralBlock, nodeAt, outward} from "../../syntax"
 
 /** The lines of a range; not the last when the range ends where that line begins. */
 export function linesOf({doc}: EditorState, from: number, to: number): Line[] {
@@ -27,8 +27,6 @@ export function nodesAround(state: EditorState, line: Line): SyntaxNode[] {
 
 /** The code, HTML, table or properties that a line is part of, whose text is no text of its own. */
 export const rawBlockOf = (state: EditorState, line: Line): SyntaxNode | undefined =>
-  nodesAround(state, line).find(
-    node => isRawBlock(node) || node.name === "Table" || node.name === "FrontMatter",
-  )
+  nodesAround(state, line).find(node => isLiteralBlock(node) || node.name === "Table")
 
 export const isRawLine = (state: EditorState, line: Line) => rawBlockOf(state, line) !== undefined

@@ -2,7 +2,7 @@ import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import type {TextRange} from "../../syntax"
-import {isRawBlock, isTextBlock, lineContentStart} from "../../syntax"
+import {isLiteralBlock, isTextBlock, lineContentStart} from "../../syntax"
 
 /** A block whose text can be formatted. */
 export interface FormattableBlock {
@@ -43,7 +43,7 @@ export function formattableBlocks(state: EditorState, {from, to}: TextRange): Fo
     from,
     to,
     enter({node}) {
-      if (isRawBlock(node) || node.name === "FrontMatter") return false
+      if (isLiteralBlock(node)) return false
       if (node.name === "Table") return node.from <= from && node.to >= to
       const isCell = node.name === "TableCell" && node.from <= from && node.to >= to
       if (!isCell && !isTextBlock(node)) return

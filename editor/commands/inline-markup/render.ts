@@ -1,4 +1,5 @@
 // Writing pieces back as Markdown, with the fewest marks that keep every piece's formatting.
+import {textDifference} from "../../syntax/raw-text"
 import type {Markup, Piece, ReadText} from "./pieces"
 
 /** A piece whose markup is about to change. */
@@ -115,13 +116,9 @@ function splitMarkup(pieces: readonly Piece[]): Set<Markup> {
 }
 
 /** What makes one text of another that stands at a position; nothing when they are the same. */
-export function smallestChange(from: number, old: string, text: string): TextChange | undefined {
-  if (old === text) return
-  let start = 0
-  while (start < old.length && old[start] === text[start]) start++
-  let end = 0
-  while (end < Math.min(old.length, text.length) - start && old.at(-1 - end) === text.at(-1 - end)) end++
-  return {from: from + start, to: from + old.length - end, insert: text.slice(start, text.length - end)}
+export function smallestChange(position: number, old: string, text: string): TextChange | undefined {
+  const change = textDifference(old, text)
+  return change && {...change, from: position + change.from, to: position + change.to}
 }
 
 /** The changes that give the pieces of a range the markup they should have. */

@@ -1,7 +1,7 @@
 import {syntaxTree} from "@codemirror/language"
 import {type EditorState, StateField, type Text, type Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {closingFence, enclosing} from "../nodes"
+import {closingFence, enclosing, isLiteralBlock} from "../nodes"
 import {mathEnabledFacet, visualModeFacet} from "./modes"
 import {defineSignal} from "./signal"
 
@@ -49,8 +49,6 @@ function draftOn(state: EditorState, position: number): DraftFence | undefined {
   return opener && {from: line.from, marker: line.from + opener.prefix.length}
 }
 
-const literalBlocks = new Set(["FrontMatter", "FencedCode", "CodeBlock", "HTMLBlock"])
-
 /** Whether the place where a fence is being typed was literal text before, in which it means nothing. */
 function wasInsideLiteral(transaction: Transaction, marker: number) {
   const {startState} = transaction
@@ -61,7 +59,7 @@ function wasInsideLiteral(transaction: Transaction, marker: number) {
     node;
     node = node.parent
   ) {
-    if (!literalBlocks.has(node.name)) continue
+    if (!isLiteralBlock(node)) continue
     const reopened =
       transaction.isUserEvent("undo") &&
       node.name === "FencedCode" &&

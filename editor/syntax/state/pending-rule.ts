@@ -1,12 +1,10 @@
 import {invertedEffects} from "@codemirror/commands"
-import {syntaxTree} from "@codemirror/language"
 import {type EditorState, StateEffect, StateField, type Transaction} from "@codemirror/state"
-import type {SyntaxNode} from "@lezer/common"
+import {isLiteralBlock, nodeAt, outward} from "../nodes"
 import {emptyMarksOf} from "./empty-marks"
 import {visualModeFacet} from "./modes"
 
 const ruleLine = /^ {0,3}-{3,}[ \t]*$/
-const literalBlocks = new Set(["FrontMatter", "FencedCode", "CodeBlock", "HTMLBlock"])
 
 /** Says at which line start a rule is being typed, or that none is. */
 export const setPendingRule = StateEffect.define<number | null>({
@@ -18,11 +16,8 @@ const isRuleLineStart = (state: EditorState, position: number) => {
   return line.from === position && ruleLine.test(line.text)
 }
 
-function isInLiteralBlock(state: EditorState, position: number) {
-  for (let node: SyntaxNode | null = syntaxTree(state).resolve(position, -1); node; node = node.parent)
-    if (literalBlocks.has(node.name)) return true
-  return false
-}
+const isInLiteralBlock = (state: EditorState, position: number) =>
+  [...outward(nodeAt(state, position, -1))].some(isLiteralBlock)
 
 /** The start of the line that typing has just made look like a rule. */
 function typedRule({startState, state, changes}: Transaction): number | null {
