@@ -25,7 +25,7 @@ export class DecorationList {
 
   constructor(
     private readonly doc: Text,
-    private readonly tests: RevealTests,
+    readonly tests: RevealTests,
   ) {}
 
   /** Makes text disappear; the caret steps over it. Line breaks stay. */

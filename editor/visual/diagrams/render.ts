@@ -1,6 +1,6 @@
-import {sanitizeDrawing} from "../../markdown"
+import {type DiagramLanguage, sanitizeDrawing} from "../../markdown"
 import {editorTexts} from "../../texts"
-import {type DiagramLanguage, diagramLanguage} from "./languages"
+import {diagramLanguage} from "./languages"
 import {renderMath} from "./math"
 import type {DiagramCleanup, DiagramRenderer, DiagramRenderOptions} from "./renderer"
 

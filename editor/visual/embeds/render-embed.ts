@@ -115,7 +115,8 @@ async function showNote(
   await Promise.all(nested)
 }
 
-const pluginFor = ({documentPlugins}: EditorWith<"documentPlugins">, href: string) =>
+/** The plugin that shows files of a kind, given the address of one. */
+export const pluginFor = ({documentPlugins}: EditorWith<"documentPlugins">, href: string) =>
   documentPlugins.find(({supportedExtensions}) => hasEnding(splitAddress(href).path, supportedExtensions))
 
 function showPluginFile({editor, signal}: EmbedContext, element: HTMLElement, href: string) {

@@ -1,10 +1,10 @@
 import type {EditorView} from "@codemirror/view"
-import {hasEnding} from "../../../packages/core"
-import type {EditorContext, EditorWith} from "../../context"
+import type {EditorContext} from "../../context"
 import {serializeWikiLink, type WikiLink} from "../../markdown"
 import {MountedBlockWidget, type MountedContent} from "../live-blocks/mounted-block"
 import {mountLiveEmbed} from "./live-embed"
 import {mountReferenceBlock} from "./reference-block"
+import {pluginFor} from "./render-embed"
 
 /** An embed with another title or path. While the path stays, so does the way in which it is written. */
 function rewriteEmbed({raw, path}: WikiLink, title: string, newPath: string): string {
@@ -13,10 +13,6 @@ function rewriteEmbed({raw, path}: WikiLink, title: string, newPath: string): st
   const alias = serializeWikiLink("", title, true).slice("![[".length)
   return target + alias
 }
-
-/** The plugin that shows files of a kind. */
-const pluginFor = ({documentPlugins}: EditorWith<"documentPlugins">, path: string) =>
-  documentPlugins.find(({supportedExtensions}) => hasEnding(path, supportedExtensions))
 
 /** Shows what is in the note that an embed names, in a card. Answers what takes it away. */
 export function mountWikiEmbedCard(

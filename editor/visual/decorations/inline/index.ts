@@ -128,7 +128,7 @@ export function buildInlineDecorations(
   const lines = sourceBlocks(tree, list, linesIn(state, ranges, spared))
 
   const document = editor.visualDocument(state)
-  const pass = new InlinePass(editor, view, state, tree, tests, list, ranges, lines, document)
+  const pass = new InlinePass(editor, view, tree, list, ranges, lines, document)
   decorateText(pass, () => layOutLines(pass, spared))
   atomic.push(...pass.layout.atomic)
   return list.toSet()
@@ -143,6 +143,6 @@ export function buildTextDecorations(editor: EditorContext, view: EditorView): D
   const tree = treeUpTo(state, state.doc.length)
   const lines = linesIn(state, ranges, new ReplacedRanges())
   const document = editor.currentVisualDocument()
-  decorateText(new InlinePass(editor, view, state, tree, tests, list, ranges, lines, document))
+  decorateText(new InlinePass(editor, view, tree, list, ranges, lines, document))
   return list.toSet()
 }

@@ -1,4 +1,3 @@
-import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {IterMode, type SyntaxNode, type Tree} from "@lezer/common"
 import type {EditorContext} from "../../../context"
@@ -8,7 +7,6 @@ import {outward, type TextRange} from "../../../syntax"
 import type {LineLayout} from "../../layout"
 import type {DecorationList} from "../decoration-list"
 import {ReplacedRanges} from "../replaced-ranges"
-import type {RevealTests} from "../reveal"
 import {type RenderCache, renderCacheOf} from "./render-cache"
 
 /** The Markdown tree alone, without the trees of code and HTML in it. */
@@ -44,6 +42,8 @@ const markChild = /Mark$|^URL$|^CodeInfo$/
 
 /** Decorating the visible lines once. The steps share what they have found so far. */
 export class InlinePass {
+  readonly state = this.view.state
+  readonly tests = this.list.tests
   readonly cache: RenderCache
   /** Constructs around the caret: what lies inside one is shown as source with it. */
   readonly active: TextRange[] = []
@@ -60,9 +60,7 @@ export class InlinePass {
   constructor(
     readonly editor: EditorContext,
     readonly view: EditorView,
-    readonly state: EditorState,
     readonly tree: Tree,
-    readonly tests: RevealTests,
     readonly list: DecorationList,
     /** The widened visible ranges, and their lines. */
     readonly ranges: readonly TextRange[],
