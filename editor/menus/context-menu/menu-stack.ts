@@ -1,5 +1,5 @@
+import {placeBeside, placeInWindow} from "../../window-place"
 import {createFloating, createPart, type FloatingHost} from "../floating"
-import {placeBeside, placeInWindow} from "../window-place"
 
 export interface MenuItem {
   label: string

@@ -3,10 +3,10 @@ import type {StyledProperty} from "../../commands"
 import type {EditorContext} from "../../context"
 import {isCommandEnabled, isSyntaxEnabled} from "../../markdown"
 import {editorTexts} from "../../texts"
+import {placeInWindow} from "../../window-place"
 import {createFloating, createPart, floatingHostOf} from "../floating"
 import {createColorPalette, createSizePalette} from "../palette"
 import {applyStyle} from "../styles"
-import {placeInWindow} from "../window-place"
 import {type SelectedText, selectedText} from "./selected-text"
 
 const gap = 8

@@ -1,6 +1,6 @@
 import {loadElement, type TableSize} from "../../elements"
 import type {TableView} from "../../visual"
-import {placeInWindow} from "../window-place"
+import {placeInWindow} from "../../window-place"
 
 const gap = 4
 

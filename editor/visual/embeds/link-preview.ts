@@ -4,14 +4,14 @@ import type {EditorContext} from "../../context"
 import {isSyntaxEnabled} from "../../markdown"
 import {readReferenceAttributes} from "../../references"
 import {visualModeFacet} from "../../syntax"
+import {placeBelow} from "../../window-place"
 import {mountLiveEmbed} from "./live-embed"
 
 /** Milliseconds that the pointer rests on a link before its preview opens, and is gone before it closes. */
 const openingPause = 180
 const closingPause = 120
-/** Pixels between link and preview, and between preview and window. */
+/** Pixels between link and preview. */
 const gap = 6
-const margin = 4
 
 const links = "[data-qz-wiki], .qz-link[data-href], a[href]"
 const withoutPreview = "code, pre, .qz-wiki-literal, [data-qz-editor-ui]"
@@ -115,12 +115,7 @@ class LinkPreview implements PluginValue {
     const box = link.getBoundingClientRect()
     const band = visibleBand(link)
     if (!link.isConnected || box.bottom < band.top || box.top > band.bottom) return this.close()
-    const {innerWidth, innerHeight} = element.ownerDocument.defaultView!
-    const {offsetWidth: width, offsetHeight: height} = element
-    const fitsBelow = box.bottom + gap + height <= innerHeight
-    const top = fitsBelow ? box.bottom + gap : Math.max(margin, box.top - gap - height)
-    element.style.left = `${Math.max(margin, Math.min(box.left, innerWidth - width - margin))}px`
-    element.style.top = `${top}px`
+    placeBelow(element, box, gap)
   }
 
   private close() {

@@ -7,6 +7,7 @@ import cut from "lucide-static/icons/scissors.svg?raw"
 import remove from "lucide-static/icons/trash-2.svg?raw"
 import {errorMessage} from "../../../packages/core"
 import {type EditorTexts, editorTexts} from "../../texts"
+import {placeBelow} from "../../window-place"
 import type {BlockAction} from "./actions"
 
 const actions: readonly {action: BlockAction; icon: string}[] = [
@@ -80,12 +81,7 @@ export class BlockMenu {
       button.disabled = disabled.has(action)
     }
     dom.showPopover({source: handle})
-    const {left, top, bottom} = handle.getBoundingClientRect()
-    const {width, height} = dom.getBoundingClientRect()
-    const {innerWidth, innerHeight} = dom.ownerDocument.defaultView!
-    const below = bottom + 4
-    dom.style.left = `${Math.max(4, Math.min(left, innerWidth - width - 4))}px`
-    dom.style.top = `${below + height + 4 <= innerHeight ? below : Math.max(4, top - height - 4)}px`
+    placeBelow(dom, handle.getBoundingClientRect(), 4)
     this.enabledButtons[0]?.focus({preventScroll: true})
   }
 

@@ -6,7 +6,7 @@ import {foldAt} from "../folding/fold-state"
 import type {CardContent} from "./cards"
 
 /** Blocks that the page draws as a whole: a part of their source says nothing by itself. */
-const drawnBlocks = ["Table", "HTMLBlock", "FencedCode", "MathBlock"]
+const drawnBlocks = ["Table", "HTMLBlock", "FencedCode"]
 
 /** The drawn block around an edit that changes only a part of it. */
 function drawnBlockAround(state: EditorState, {from, to}: TextRange) {

@@ -4,7 +4,7 @@ import {elementOf, isElement} from "../../page-nodes"
 import {refreshVisualEffect} from "../../syntax"
 import {editorTexts} from "../../texts"
 import {selectFromWidget} from "../widgets/pointer"
-import {placeBeside} from "./place"
+import {placeTooltip} from "./place"
 
 /** Milliseconds in which the pointer can get from a mark to its footnote. */
 const grace = 100
@@ -92,7 +92,7 @@ class FootnoteTooltip implements PluginValue {
   }
 
   private place() {
-    if (this.mark) placeBeside(this.tooltip, this.mark.getBoundingClientRect())
+    if (this.mark) placeTooltip(this.tooltip, this.mark.getBoundingClientRect())
   }
 
   private hideSoon() {

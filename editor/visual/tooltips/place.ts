@@ -2,7 +2,7 @@ const edge = 8
 const distance = 6
 
 /** Puts an element of fixed position below an anchor, or above it where more room is there, within the window. */
-export function placeBeside(element: HTMLElement, anchor: DOMRect) {
+export function placeTooltip(element: HTMLElement, anchor: DOMRect) {
   const {innerWidth, innerHeight} = element.ownerDocument.defaultView!
   const room = {above: anchor.top - distance - edge, below: innerHeight - anchor.bottom - distance - edge}
   element.style.maxHeight = ""

@@ -12,6 +12,14 @@ export function placeInWindow(element: HTMLElement, x: number, y: number) {
   element.style.top = `${clamp(y, height, view.innerHeight)}px`
 }
 
+/** Puts a floating element below something, or above it where there is no room. */
+export function placeBelow(element: HTMLElement, {left, top, bottom}: DOMRect, gap: number) {
+  const {height} = element.getBoundingClientRect()
+  const below = bottom + gap
+  const fits = below + height + margin <= element.ownerDocument.defaultView!.innerHeight
+  placeInWindow(element, left, fits ? below : top - gap - height)
+}
+
 /** Puts a submenu beside the entry that it belongs to. */
 export function placeBeside(element: HTMLElement, menu: Element, entry: Element) {
   const {width} = element.getBoundingClientRect()
