@@ -214,6 +214,12 @@ describe("in the real browser", () => {
       "```\nac|\n```\n\nb",
     ],
     ["over a line's end and what is drawn behind it", "a\n\n|<br>b", ["Shift+ArrowLeft", "'c"], "ac|<br>b"],
+    [
+      "over what Tab leaves alone: selected text",
+      "## |a\n\nb",
+      ["Shift+ArrowDown", "Tab", "'c"],
+      "## c|\n\nb",
+    ],
     ["on after Escape and Tab", "- a\n- |b", ["Escape", "Tab", "'c"], "- a\n  - c|b"],
   ])("writes %s", async (_name, before, keys, after) => {
     await show(before)

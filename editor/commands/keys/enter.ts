@@ -27,6 +27,7 @@ import {autoCloseFence, openFenceAboveText} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
 import {outsideMarksAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
+import {continueListOnEnter} from "../lists/enter"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
 import {replacingSelection} from "../replace/selection"
 import type {CommandTarget} from "../target"
@@ -103,7 +104,8 @@ export function visualShiftEnter(target: CommandTarget): boolean {
   const {from} = state.selection.main
   const line = state.doc.lineAt(from)
   const inHeading = [...outward(nodeAt(state, from, -1))].some(isHeading)
-  if (inHeading || footnoteDefinition.test(line.text)) return visualEnter(target)
+  if (inHeading || footnoteDefinition.test(line.text))
+    return visualEnter(target) || replacingSelection(continueListOnEnter)(target)
 
   const place = state.selection.main.empty ? outsideMarksAt(state, from) : from
   const textStart = Math.min(lineContentStart(state, from)?.to ?? line.from, place)

@@ -37,5 +37,6 @@ describe("Shift-Enter", () => {
     ["with a tag where there is no text to break after", "- |", "- <br>|"],
     ["as a blank in inline code", "`a|b`", "`a |b`"],
     ["begins a paragraph below a heading", "# one|", "# one\n\n|"],
+    ["begins an item where the heading is one", "> - # one|two\n> - three", "> - # one\n> - |two\n> - three"],
   ])("%s", (_name, before, after) => check(visualShiftEnter, before, after))
 })

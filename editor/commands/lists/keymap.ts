@@ -1,7 +1,7 @@
 import {closeCompletion} from "@codemirror/autocomplete"
 import {indentLess, insertTab} from "@codemirror/commands"
 import type {EditorView, KeyBinding} from "@codemirror/view"
-import {isLocked, visualModeFacet} from "../../syntax"
+import {isLocked, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {hasChosenCompletion} from "../choosing"
 import {replaceSelection} from "../keys/enter"
 import {withParsedText} from "../keys/parsed-text"
@@ -16,6 +16,10 @@ const binding = (key: string, run: (view: EditorView) => boolean): KeyBinding =>
 
 const breakLine = (view: EditorView) => replaceSelection(view, "  \n")
 const isVisual = ({state}: EditorView) => state.facet(visualModeFacet)
+
+/** Blanks in front of selected lines wouldn't show, and with a few more of them headings and quotes were none. */
+const isTextSelected = (view: EditorView) =>
+  isVisual(view) && !sourceRangeOf(view.state) && !view.state.selection.main.empty
 
 /**
  * The keys of lists and quotes, in both modes. In the visual mode they come after those of the visual mode,
@@ -32,7 +36,7 @@ export const listEditingKeymap: readonly KeyBinding[] = [
   binding("Mod-Enter", breakLine),
   binding("Tab", view => {
     closeCompletion(view)
-    return indentListItems(1, isVisual(view))(view) || insertTab(view)
+    return indentListItems(1, isVisual(view))(view) || isTextSelected(view) || insertTab(view)
   }),
   binding(
     "Shift-Tab",
