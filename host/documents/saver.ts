@@ -54,6 +54,16 @@ async function assertSameDrive(path: string, identity: string | undefined) {
     throw codedError("ENODEV", `ENODEV: the drive of the file is gone, open '${path}'`)
 }
 
+/** The text that the file has to hold to be overwritten. */
+function replacedText({disk, external}: DocumentSession, {force, expectedDisk}: SaveOptions) {
+  if (!force) return disk
+  return (expectedDisk === undefined ? external : ChunkedText.of(expectedDisk)) ?? disk
+}
+
+/** Whether the user has said what to do about a file that another program has changed or removed. */
+const isSettled = (trouble: "conflict" | "missing", {force, recreate}: SaveOptions) =>
+  trouble === "conflict" ? force : recreate
+
 /** Writes documents to their files. Whatever goes wrong, the text stays in the session and the result tells. */
 export class DocumentSaver {
   constructor(
@@ -129,11 +139,7 @@ export class DocumentSaver {
     if (state.pathEpoch !== pathEpoch) return refused(session, "cancelled", "Document path changed")
     const {resourceState, revision} = state
     const {text} = session
-    const isAllowed =
-      resourceState === "present" ||
-      (resourceState === "conflict" && force) ||
-      (resourceState === "missing" && recreate)
-    if (!isAllowed)
+    if (resourceState !== "present" && !isSettled(resourceState, options))
       return refused(session, resourceState, "Resolve the missing or externally changed document first")
 
     const isNew = state.pendingCreation === true && resourceState === "present" && !force
@@ -154,23 +160,22 @@ export class DocumentSaver {
       if (!mustCreate && resourceState === "present" && state.persistedRevision === revision)
         return saved(session, "unchanged", revision)
 
-      if (mustCreate) {
-        const place = await realPath(state.path)
-        if (recreate) {
-          await assertSameDrive(place, session.identity)
-          await makeFolder(dirname(place))
-        }
-        await createDocumentExclusive(place, text)
-        this.coordinator.recreated(place)
-      } else {
-        const {expectedDisk} = options
-        const chosen = expectedDisk === undefined ? session.external : ChunkedText.of(expectedDisk)
-        await this.replace(state.path, text, (force && chosen) || session.disk)
-      }
+      if (mustCreate) await this.create(session, text, recreate)
+      else await this.replace(state.path, text, replacedText(session, options))
       return await this.confirm(session, text, revision)
     } catch (error) {
       return (await this.followOther(session, text, revision, error)) ?? this.fail(session, error)
     }
+  }
+
+  private async create({state, identity}: DocumentSession, text: ChunkedText, recreate: boolean) {
+    const place = await realPath(state.path)
+    if (recreate) {
+      await assertSameDrive(place, identity)
+      await makeFolder(dirname(place))
+    }
+    await createDocumentExclusive(place, text)
+    this.coordinator.recreated(place)
   }
 
   /** Another program has changed the file, but nothing was to be saved, since edits were taken back: it follows. */

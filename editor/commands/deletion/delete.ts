@@ -6,6 +6,9 @@ import type {CommandTarget} from "../target"
 /** Backspace or Delete. */
 export type Direction = -1 | 1
 
+/** What the editor calls a change by the key. */
+export const deletionEvent = (direction: Direction) => (direction < 0 ? "delete.backward" : "delete.forward")
+
 interface Deletion {
   from: number
   to: number
@@ -29,7 +32,7 @@ export function deleteText(
     changes: [{from, to, insert}, ...further],
     selection: {anchor: caret},
     scrollIntoView: true,
-    userEvent: direction < 0 ? "delete.backward" : "delete.forward",
+    userEvent: deletionEvent(direction),
   }
   if (alone) spec.annotations = isolateHistory.of("full")
   const transaction = state.update(spec)

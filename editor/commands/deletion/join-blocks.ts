@@ -4,7 +4,7 @@ import {blankRunAt, codeContextAt, isListItem, nodeAt, outward, quotePrefix, top
 import {isEmptyItemLine, listItemAt, textBehindBlanks} from "../lists/items"
 import {replacing} from "../replace/selection"
 import {type CommandTarget, editableCaret} from "../target"
-import {type Direction, deleteText} from "./delete"
+import {type Direction, deleteText, deletionEvent} from "./delete"
 import {emptyParagraphBeside} from "./lines"
 import {shrinkListGapAtCaret} from "./lists"
 import {blockBelow, contentStart, edgeBlock, innermostEdge, isJoinable, neighbourOf} from "./neighbours"
@@ -93,7 +93,6 @@ export const joinBlocksCommand =
     const intoQuote = direction < 0 && sibling.name === "Blockquote"
     if (from >= to || (intoQuote && !isDirectlyBelow(state, above, to))) return false
     if (/^\[\^[^\]]+\]:/.test(state.sliceDoc(below.from, Math.min(below.to, below.from + 256)))) return false
-    const userEvent = direction < 0 ? "delete.backward" : "delete.forward"
-    target.dispatch(state.update(replacing(state, {from, to}), {userEvent}))
+    target.dispatch(state.update(replacing(state, {from, to}), {userEvent: deletionEvent(direction)}))
     return true
   }

@@ -16,11 +16,11 @@ import {
 } from "../../syntax"
 import {replacing} from "../replace/selection"
 import {type CommandTarget, editableCaret} from "../target"
-import {type Direction, deleteText} from "./delete"
+import {type Direction, deleteText, deletionEvent} from "./delete"
 
 /** Deletes what is between two texts, which then are one. */
 function joinTexts({state, dispatch}: CommandTarget, direction: Direction, between: TextRange): true {
-  const userEvent = direction < 0 ? "delete.backward" : "delete.forward"
+  const userEvent = deletionEvent(direction)
   dispatch(state.update(replacing(state, between), {userEvent, annotations: isolateHistory.of("full")}))
   return true
 }

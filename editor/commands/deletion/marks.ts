@@ -3,7 +3,7 @@ import {emptyMarksOf, lineTextStart, nodeAt, outward} from "../../syntax"
 import {isFormatMark} from "../inline-markup/marks"
 import {gapAbove, gapBelow} from "../paragraph-gaps"
 import {type CommandTarget, editableCaret} from "../target"
-import {type Direction, deleteText} from "./delete"
+import {type Direction, deleteText, deletionEvent} from "./delete"
 import {contentStart} from "./neighbours"
 
 /** Marks with only the caret between them go together. */
@@ -41,7 +41,7 @@ export const fromWithinMarks =
     return command({
       state: moved,
       dispatch({changes, newSelection: selection}) {
-        const userEvent = direction < 0 ? "delete.backward" : "delete.forward"
+        const userEvent = deletionEvent(direction)
         target.dispatch(state.update({changes, selection, userEvent, scrollIntoView: true, filter: false}))
       },
     })

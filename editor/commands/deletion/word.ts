@@ -5,7 +5,7 @@ import {leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
 import {partOf} from "../replace/text"
 import {type CommandTarget, editableCaret} from "../target"
-import type {Direction} from "./delete"
+import {type Direction, deletionEvent} from "./delete"
 import {deleteEmptyMarks} from "./marks"
 
 /** Where the word beside a caret ends, as a number of characters; blanks right at the caret belong to it. */
@@ -60,7 +60,6 @@ export const deleteWord =
     const word = wordBeside(target.state, caret, direction)
     // Marks alone are no word.
     if (!word) return true
-    const userEvent = direction < 0 ? "delete.backward" : "delete.forward"
-    target.dispatch(target.state.update(replacing(target.state, word), {userEvent}))
+    target.dispatch(target.state.update(replacing(target.state, word), {userEvent: deletionEvent(direction)}))
     return true
   }
