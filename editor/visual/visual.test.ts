@@ -264,6 +264,15 @@ describe("below the last block", () => {
   })
 })
 
+it("shows all lines of a footnote alike", async () => {
+  await open("|a[^n]\n\n[^n]: b\n    c\n\nd")
+  const size = (text: string) =>
+    page.locator(".cm-line", {hasText: text}).evaluate(line => getComputedStyle(line).fontSize)
+  const [first, further, other] = [await size("[^n]: b"), await size("c"), await size("d")]
+  expect(further).toBe(first)
+  expect(other).not.toBe(first)
+})
+
 it("ticks a task with a click, and puts the caret to the text with a click on a bullet", async () => {
   await open("|a\n\n- [ ] do\n- item")
   await page.locator(".qz-task-checkbox").click()

@@ -26,9 +26,11 @@ function decorateCompletedTask({state, tree, list}: InlinePass, line: VisibleLin
 const footnoteDefinition = /^ {0,3}\[\^([^\]\n]+)\]:/
 
 function decorateFootnoteDefinition({document, list}: InlinePass, line: VisibleLine) {
-  const definition = footnoteDefinition.exec(line.text)
-  const footnote = definition && document?.footnotes.find(({from}) => from === line.from)
+  const footnote = document?.footnotes.find(({from, to}) => from <= line.from && line.to <= to)
   if (!footnote) return
+  list.line(line.from, {class: "qz-footnote-line"})
+  const definition = line.from === footnote.from ? footnoteDefinition.exec(line.text) : null
+  if (!definition) return
   list.mark(line.from, line.from + definition[0].length, {class: "qz-footnote-definition-marker"})
   list.widget(footnote.to, new FootnoteBackrefWidget(definition[1]!), 1)
 }
