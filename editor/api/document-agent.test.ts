@@ -12,6 +12,17 @@ const review = (...blocks: number[]) =>
     const edits = numbers.map(number => ({type: "deleteBlock" as const, blockId: blocks[number]!.id}))
     return visual.reviewChanges({documentId, baseRevision: revision, edits}, {locale: "en"}).proposalId
   }, blocks)
+const propose = (edits: [type: "insertAfter" | "replaceBlock", block: number, markdown?: string][]) =>
+  editor.page.evaluate(edits => {
+    const {documentId, revision: baseRevision} = visual.getDocumentInfo()
+    const {blocks} = visual.listBlocks()
+    const proposed = edits.map(([type, block, markdown = "new"]) => ({
+      type,
+      blockId: blocks[block]!.id,
+      markdown,
+    }))
+    visual.reviewChanges({documentId, baseRevision, edits: proposed}, {locale: "en"})
+  }, edits)
 const statusOf = (id: string) =>
   editor.page.evaluate(id => {
     const {status, accepted, rejected} = visual.getReviewStatus(id)
@@ -38,13 +49,6 @@ it("goes through proposed edits one by one, each an undo step", async () => {
 it("shows where each edit goes, also when a heading is folded over it or nothing may be written", async () => {
   await editor.open("# One\n\nfirst\n\nsecond\n\n# Two|")
   const {page} = editor
-  const propose = (edits: [type: "insertAfter" | "replaceBlock", block: number][]) =>
-    page.evaluate(edits => {
-      const {documentId, revision: baseRevision} = visual.getDocumentInfo()
-      const {blocks} = visual.listBlocks()
-      const proposed = edits.map(([type, block]) => ({type, blockId: blocks[block]!.id, markdown: "new"}))
-      visual.reviewChanges({documentId, baseRevision, edits: proposed}, {locale: "en"})
-    }, edits)
   /** What stands below each other: lines, cards and marks. */
   const order = () =>
     page.evaluate(() =>
@@ -62,6 +66,32 @@ it("shows where each edit goes, also when a heading is folded over it or nothing
   await page.evaluate(() => visual.setReadOnly(true))
   expect(await page.locator(".qz-review-widget button:enabled").allInnerTexts()).toEqual(["Reject"])
   await page.evaluate(() => visual.setReadOnly(false))
+})
+
+it("has a card for a text that comes behind a block drawn as a whole", async () => {
+  for (const block of [
+    "| a |\n| - |\n| 1 |",
+    "<div>\na\n</div>",
+    "$$\na\n$$",
+    "```mermaid\ngraph TD; A-->B\n```",
+    "---\na: b\n---",
+    "- a\n\n  | b |\n  | - |",
+  ]) {
+    await editor.open(`${block}\n\nend|`)
+    await propose([["insertAfter", 0]])
+    expect(await cards(), block).toHaveLength(1)
+  }
+})
+
+it("makes what is accepted to the letter, and goes on with the rest", async () => {
+  await editor.open("```js\na\n```\n\nb|")
+  await propose([
+    ["replaceBlock", 0, "```js\nopen"],
+    ["replaceBlock", 1, "c"],
+  ])
+  await answer("Accept")
+  await answer("Accept")
+  expect((await editor.text()).replace("|", "")).toBe("```js\nopen\n\nc")
 })
 
 it("ends a review when the text changes, and leaves the keyboard to somebody who types", async () => {

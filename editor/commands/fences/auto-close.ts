@@ -27,8 +27,11 @@ interface Edit {
 }
 
 const userEvents = ["input", "delete", "move"]
+/** What the assistant has written is what the user has agreed to, to the letter. */
 const isByUser = (transaction: Transaction) =>
-  transaction.docChanged && userEvents.some(event => transaction.isUserEvent(event))
+  transaction.docChanged &&
+  !transaction.isUserEvent("input.ai") &&
+  userEvents.some(event => transaction.isUserEvent(event))
 
 /** Whether a fence was open before the edit already: what a file holds stays as it is. */
 function wasOpen({before, changes}: Edit, fence: SyntaxNode) {

@@ -1,18 +1,20 @@
 import type {EditorState} from "@codemirror/state"
 import type {ReviewOperation} from "../../agent/proposals"
-import {nodeAt, type TextRange, topLevelBlock} from "../../syntax"
+import {nodeAt, outward, type TextRange} from "../../syntax"
 import {rawTextField} from "../../syntax/raw-text"
 import {foldAt} from "../folding/fold-state"
 import type {CardContent} from "./cards"
 
-/** Blocks that the page draws as a whole: a part of their source says nothing by itself. */
-const drawnBlocks = ["Table", "HTMLBlock", "FencedCode"]
+/** Blocks that the page draws as a whole: no card fits into them, and a part of their source says nothing by itself. */
+const drawnBlocks = ["FrontMatter", "Table", "HTMLBlock", "FencedCode"]
+
+const drawnBlockAt = (state: EditorState, position: number, side: -1 | 1) =>
+  [...outward(nodeAt(state, position, side))].find(({name}) => drawnBlocks.includes(name))
 
 /** The drawn block around an edit that changes only a part of it. */
 function drawnBlockAround(state: EditorState, {from, to}: TextRange) {
-  const block = topLevelBlock(nodeAt(state, from, 1))
-  const isPart = block.from <= from && to <= block.to && to - from < block.to - block.from
-  return drawnBlocks.includes(block.name) && isPart ? block : undefined
+  const block = drawnBlockAt(state, from, 1)
+  return block && to <= block.to && to - from < block.to - block.from ? block : undefined
 }
 
 /** What a card shows around an edit in a drawn block: all of it, but of a table only its head and the changed rows. */
@@ -43,7 +45,8 @@ const withoutEdges = (text: string) => text.replace(/^[\r\n]+|[\r\n]+$/g, "")
 export function pageCard(state: EditorState, operation: ReviewOperation): CardContent {
   const {from, to, before, insert} = operation
   const block = drawnBlockAround(state, operation)
-  const at = aboveFolds(state, block?.from ?? from)
+  // A text may also be inserted right behind one.
+  const at = aboveFolds(state, (block ?? drawnBlockAt(state, from, -1))?.from ?? from)
   if (!block) return {before, after: withoutEdges(insert), at, isBelow: false}
   const text = state.field(rawTextField)
   const {head, start, end} = surroundings(state, operation, block)
