@@ -1,8 +1,7 @@
 import type {Extension} from "@codemirror/state"
-import {runScopeHandlers} from "@codemirror/view"
 import {keyName} from "../../shortcuts"
 import {isComposing} from "../../syntax"
-import {type TableView, tableExtension} from "../../visual"
+import {runKey, type TableView, tableExtension} from "../../visual"
 import {copyFromTable, pasteIntoTable} from "./clipboard"
 import {bindColumnResize} from "./column-resize"
 import {onTableContext, type TableContext} from "./context-events"
@@ -29,7 +28,7 @@ function onKeyDown(table: TableView, event: KeyboardEvent) {
     return
   }
   if (!/^Arrow(?:Up|Down)$/.test(event.key)) table.goalX = undefined
-  if (!runScopeHandlers(view, event, tableScope)) return
+  if (!runKey(view, event, tableScope)) return
   event.preventDefault()
   event.stopPropagation()
 }

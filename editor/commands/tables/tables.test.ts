@@ -234,6 +234,20 @@ describe("by keys alone", () => {
     expect(await doc()).toBe(around(source))
   })
 
+  it("redoes with Caps Lock as without", async () => {
+    await show(table)
+    await clickCell("d")
+    await type("x")
+    const written = await doc()
+    await press("Control+z")
+    expect(await doc()).toBe(table)
+    const client = await page.context().newCDPSession(page)
+    const key = {key: "z", code: "KeyZ", windowsVirtualKeyCode: 90, modifiers: 2 + 8}
+    await client.send("Input.dispatchKeyEvent", {type: "rawKeyDown", ...key})
+    await client.send("Input.dispatchKeyEvent", {type: "keyUp", ...key})
+    expect(await doc()).toBe(written)
+  })
+
   it("goes on in another table", async () => {
     await show(`${table}\n\n${table.replaceAll(/[a-d]/g, letter => letter.toUpperCase())}`)
     for (const letter of ["c", "D", "a", "B"]) {

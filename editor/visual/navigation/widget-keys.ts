@@ -1,8 +1,9 @@
-import {type EditorView, runScopeHandlers} from "@codemirror/view"
+import type {EditorView} from "@codemirror/view"
 import type {EditorWith} from "../../context"
 import {isComposing, standsAlone} from "../../syntax"
 import {leaveBlockWidget} from "./across-blocks"
 import {selectAndFocus} from "./caret"
+import {runKey} from "./run-key"
 
 /** Whether a key is pressed alone and means the key itself, not a step of an input method. */
 const isPlainKey = ({state}: EditorView, event: KeyboardEvent) =>
@@ -13,7 +14,7 @@ const isPlainKey = ({state}: EditorView, event: KeyboardEvent) =>
 export function runHistoryKey(view: EditorView, event: KeyboardEvent): boolean {
   const {ctrlKey, metaKey, altKey, key} = event
   const isHistoryKey = (ctrlKey || metaKey) && !altKey && /^[zy]$/i.test(key)
-  return isHistoryKey && runScopeHandlers(view, event, "editor")
+  return isHistoryKey && runKey(view, event)
 }
 
 /**

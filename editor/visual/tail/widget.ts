@@ -1,6 +1,6 @@
 import {isolateHistory, redo, undo} from "@codemirror/commands"
 import {EditorSelection, type Text} from "@codemirror/state"
-import {type EditorView, runScopeHandlers, WidgetType} from "@codemirror/view"
+import {type EditorView, WidgetType} from "@codemirror/view"
 import type {EditorContext, EditorWith, NestedEditor} from "../../context"
 import {keyName} from "../../shortcuts"
 import {
@@ -14,6 +14,7 @@ import {
 import {paragraphSpaceBefore, spaceEm} from "../layout/spacing"
 import {focusQuietly} from "../navigation/caret"
 import {enterBlockWidget} from "../navigation/enter-widget"
+import {runKey} from "../navigation/run-key"
 import {topBlockAt} from "../navigation/top-block"
 import {clearDropCursor} from "./focus"
 
@@ -159,7 +160,7 @@ class TailInput {
       this.endComposition()
       this.moveText()
       // The key goes where the text has gone.
-      if (runScopeHandlers(this.view, event, "editor")) event.preventDefault()
+      if (runKey(this.view, event)) event.preventDefault()
       event.stopPropagation()
       return
     }
@@ -190,7 +191,7 @@ class TailInput {
     // From the line's start, all that leads further back begins at the document's end.
     else if (key === "PageUp" || ((isModified || altKey || shiftKey) && /^(?:Home|Arrow)/.test(key))) {
       view.focus()
-      runScopeHandlers(view, event, "editor")
+      runKey(view, event)
     } else return false
     return true
   }
