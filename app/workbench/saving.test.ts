@@ -55,7 +55,7 @@ it("lets the user write on while a note can't be saved, and saves it as soon as 
   await page.getByRole("alert").waitFor({state: "detached"})
 })
 
-it("saves what was typed last when its note, its tab or the application is left", async () => {
+it("saves what was typed last when its note, its tab, the window or the application is left", async () => {
   const patient = {"editor.preferences": {autoSave: true, autoSaveInterval: 3600}}
   const workbench = await startWorkbench({files: {"a.md": "a", "b.md": "b", "c.md": "c"}, settings: patient})
   const type = async (name: string) => {
@@ -70,8 +70,11 @@ it("saves what was typed last when its note, its tab or the application is left"
   await workbench.page.waitForSelector('.tab[data-tab-path$="/b.md"]', {state: "detached"})
   expect(await workbench.read("b.md")).toBe("b typed")
   await type("c.md")
+  await workbench.page.evaluate(() => window.dispatchEvent(new Event("blur")))
+  await workbench.holds("c.md", "c typed")
+  await workbench.page.keyboard.type(" on")
   await workbench.quit()
-  expect(await workbench.read("c.md")).toBe("c typed")
+  expect(await workbench.read("c.md")).toBe("c typed on")
 })
 
 it("saves by itself what was typed before the browser died", async () => {

@@ -1,6 +1,13 @@
 /** Who types without a pause still gets saved after so many pauses' time. */
 const MOST_PAUSES = 3
 
+const waiting = new Set<AutosaveTimer>()
+
+/** Starts all saves that are still waiting for a pause. */
+export function saveWithoutWaiting() {
+  for (const timer of [...waiting]) timer.run()
+}
+
 /** Starts a save when the last change is a while ago. */
 export class AutosaveTimer {
   private timer?: ReturnType<typeof setTimeout>
@@ -15,13 +22,13 @@ export class AutosaveTimer {
     const now = performance.now()
     this.latest ??= now + MOST_PAUSES * pause
     clearTimeout(this.timer)
-    this.timer = setTimeout(
-      () => {
-        this.stop()
-        this.save()
-      },
-      Math.min(pause, this.latest - now),
-    )
+    this.timer = setTimeout(() => this.run(), Math.min(pause, this.latest - now))
+    waiting.add(this)
+  }
+
+  run() {
+    this.stop()
+    this.save()
   }
 
   get isWaiting() {
@@ -31,5 +38,6 @@ export class AutosaveTimer {
   stop() {
     clearTimeout(this.timer)
     this.latest = undefined
+    waiting.delete(this)
   }
 }
