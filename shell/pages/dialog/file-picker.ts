@@ -1,13 +1,11 @@
 import {html, nothing} from "lit"
 import type {FolderEntry, FolderListing, PickerOptions, Place} from "../../dialogs/messages"
 import {extensionOf, formatDate, formatSize, shownEntries, withExtension} from "./entries"
+import {EntryList} from "./entry-list"
 import {answer, canBeName, createFolder, isTaken, listFolder, listPlaces} from "./host"
 import {icons} from "./icons"
 import {handleMessageKeys, messageBox} from "./message-box"
 import {texts} from "./texts"
-
-/** Letters typed within this time belong to one name, in milliseconds. */
-const typingPause = 900
 
 /** How many entries a key goes on in the list. */
 const steps: Record<string, number> = {
@@ -28,27 +26,24 @@ function reasonOf(error: unknown) {
 export class FilePicker {
   private places: Place[] = []
   private listing?: FolderListing
-  private entries: FolderEntry[] = []
+  private readonly list: EntryList
   private error = ""
   private filter = 0
   private withHidden = false
-  private readonly selected = new Set<string>()
-  /** The entry that the keyboard is at, and the one from which Shift selects. */
-  private current = -1
-  private anchor = -1
   private fileName = ""
   /** A path that the user types in place of the folder's. */
   private location?: string
   private newFolder?: string
   /** What the user has to answer before anything else. The second button goes on. */
   private question?: {message: string; detail?: string; buttons: string[]; goOn?: () => void}
-  private typed = {text: "", at: 0}
   private listings = 0
 
   constructor(
     private readonly options: PickerOptions,
     private readonly update: () => void,
-  ) {}
+  ) {
+    this.list = new EntryList(options.isMultiple)
+  }
 
   async start() {
     this.update()
@@ -84,15 +79,9 @@ export class FilePicker {
 
   private show(select?: string) {
     const {kind, filters} = this.options
-    this.entries = shownEntries(this.listing?.entries ?? [], {
-      kind,
-      filter: filters[this.filter],
-      withHidden: this.withHidden,
-    })
-    this.selected.clear()
-    this.current = this.anchor = select ? this.entries.findIndex(({name}) => name === select) : -1
-    const entry = this.entries[this.current]
-    if (entry && kind !== "save") this.selected.add(entry.name)
+    const shown = {kind, filter: filters[this.filter], withHidden: this.withHidden}
+    this.list.show(shownEntries(this.listing?.entries ?? [], shown), select)
+    if (kind !== "save") this.list.select(this.list.current)
   }
 
   private goUp() {
@@ -103,35 +92,26 @@ export class FilePicker {
 
   private async makeFolder() {
     const name = this.newFolder?.trim()
-    if (name && !(await canBeName(name))) return this.refuse(name)
-    this.newFolder = undefined
-    if (name && this.listing) {
-      try {
-        await this.open(await createFolder(this.listing.path, name))
-      } catch (error) {
-        this.error = reasonOf(error)
-      }
+    if (!name || !this.listing) return this.stopTyping()
+    const {path, prefix} = this.listing
+    if (!(await canBeName(name))) return this.refuse(name)
+    if (await isTaken(prefix + name)) return this.ask({message: texts.taken(name), buttons: [texts.ok]})
+    try {
+      await createFolder(path, name)
+    } catch (error) {
+      return this.ask({message: texts.notCreated(name), detail: reasonOf(error), buttons: [texts.ok]})
     }
-    this.update()
+    this.newFolder = undefined
+    return this.open(prefix + name)
   }
 
   // ---------------------------------------------------------------------------------- choosing
 
-  private select(index: number, {extend = false, toggle = false} = {}) {
-    const entry = this.entries[index]
+  private select(index: number, how?: {extend?: boolean; toggle?: boolean}) {
+    const entry = this.list.entries[index]
     if (!entry) return
-    const {isMultiple, kind} = this.options
-    if (isMultiple && toggle) {
-      if (!this.selected.delete(entry.name)) this.selected.add(entry.name)
-    } else {
-      this.selected.clear()
-      const from = isMultiple && extend && this.anchor >= 0 ? this.anchor : index
-      for (const {name} of this.entries.slice(Math.min(from, index), Math.max(from, index) + 1))
-        this.selected.add(name)
-    }
-    if (!extend) this.anchor = index
-    this.current = index
-    if (kind === "save" && !entry.isFolder) this.fileName = entry.name
+    this.list.select(index, how)
+    if (this.options.kind === "save" && !entry.isFolder) this.fileName = entry.name
     this.update()
     this.scrollToCurrent()
   }
@@ -141,22 +121,18 @@ export class FilePicker {
     else this.confirm()
   }
 
-  private get selectedEntries() {
-    return this.entries.filter(({name}) => this.selected.has(name))
-  }
-
   private get canConfirm() {
     if (!this.listing) return false
     if (this.options.kind === "folder") return true
     if (this.options.kind === "save") return this.fileName.trim() !== ""
-    return this.selected.size > 0
+    return this.list.selected.length > 0
   }
 
   private async confirm() {
     if (!this.canConfirm) return
     const {kind, filters} = this.options
     const {path, prefix} = this.listing!
-    const selected = this.selectedEntries
+    const {selected, entries} = this.list
     if (kind === "folder") return answer([selected[0] ? prefix + selected[0].name : path])
     if (kind === "files") {
       const folder = selected.find(({isFolder}) => isFolder)
@@ -166,7 +142,7 @@ export class FilePicker {
     // Elsewhere than on Windows a name may hold a "\".
     const [isPath, isFullPath] = prefix.endsWith("\\") ? [/[\\/]/, /^(?:~|[a-z]:)?[\\/]/i] : [/\//, /^~?\//]
     if (isPath.test(typed)) return this.open(isFullPath.test(typed) ? typed : prefix + typed)
-    if (this.entries.some(({name, isFolder}) => isFolder && name === typed)) return this.open(prefix + typed)
+    if (entries.some(({name, isFolder}) => isFolder && name === typed)) return this.open(prefix + typed)
     const name = withExtension(typed, filters[this.filter])
     if (!(await canBeName(name))) return this.refuse(name)
     const target = prefix + name
@@ -218,21 +194,25 @@ export class FilePicker {
   }
 
   private listCommandFor({key, shiftKey, target}: KeyboardEvent): (() => void) | undefined {
-    const entry = this.entries[this.current]
+    const {currentEntry: entry, current, entries} = this.list
     if (key === "Enter" && !(target instanceof HTMLButtonElement))
       return () => (entry?.isFolder && this.options.kind !== "folder" ? this.activate(entry) : this.confirm())
     if (key === "Backspace" || key === "ArrowLeft") return () => this.goUp()
     if (key === "ArrowRight" && entry?.isFolder) return () => this.activate(entry)
     if (key in steps) {
-      const index = Math.max(0, Math.min(this.entries.length - 1, this.current + steps[key]!))
+      const index = Math.max(0, Math.min(entries.length - 1, current + steps[key]!))
       return () => this.select(index, {extend: shiftKey})
     }
     if (key === "/" || key === "~") return () => this.typeLocation(key)
-    return key.length === 1 && key !== " " ? () => this.findTyped(key) : undefined
+    return key.length === 1 && key !== " " ? () => this.select(this.list.indexOfTyped(key)) : undefined
   }
 
   private cancel() {
-    if (this.location === undefined && this.newFolder === undefined) return void answer(null)
+    if (this.location === undefined && this.newFolder === undefined) answer(null)
+    else this.stopTyping()
+  }
+
+  private stopTyping() {
     this.location = this.newFolder = undefined
     this.update()
   }
@@ -243,22 +223,14 @@ export class FilePicker {
     else this.confirm()
   }
 
-  private findTyped(letter: string) {
-    const now = performance.now()
-    const text = (now - this.typed.at < typingPause ? this.typed.text : "") + letter.toLowerCase()
-    this.typed = {text, at: now}
-    this.select(this.entries.findIndex(({name}) => name.toLowerCase().startsWith(text)))
-  }
-
   private selectAll() {
-    if (!this.options.isMultiple) return
-    for (const {name, isFolder} of this.entries) if (!isFolder) this.selected.add(name)
+    this.list.selectAllFiles()
     this.update()
   }
 
   private toggleHidden() {
     this.withHidden = !this.withHidden
-    this.show(this.entries[this.current]?.name)
+    this.show(this.list.currentEntry?.name)
     this.update()
   }
 
@@ -294,7 +266,7 @@ export class FilePicker {
       <div class="picker" ?inert=${this.question !== undefined}>
         <header>${this.toolbar()}</header>
         <nav>${this.places.map(place => this.place(place))}</nav>
-        <section>${this.error ? html`<p class="hint">${texts.unreadable}<small>${this.error}</small></p>` : this.list()}</section>
+        <section>${this.error ? html`<p class="hint">${texts.unreadable}<small>${this.error}</small></p>` : this.entryTable()}</section>
         <footer>
           ${kind === "save" ? this.nameField() : nothing}
           ${this.filterField()}
@@ -332,7 +304,8 @@ export class FilePicker {
     </button>`
   }
 
-  private list() {
+  private entryTable() {
+    const {entries, current} = this.list
     const newFolder =
       this.newFolder === undefined
         ? nothing
@@ -342,7 +315,7 @@ export class FilePicker {
               @input=${(event: InputEvent) => (this.newFolder = (event.target as HTMLInputElement).value)} />
             <button @click=${() => this.makeFolder()}>${texts.create}</button>
           </div>`
-    if (!this.entries.length && this.listing) {
+    if (!entries.length && this.listing) {
       const isEmpty = this.listing.entries.every(({name}) => name.startsWith("."))
       const noMatch = this.options.kind === "folder" ? texts.noFolders : texts.noMatch
       return html`${newFolder}<p class="hint">${isEmpty ? texts.empty : noMatch}</p>`
@@ -350,16 +323,16 @@ export class FilePicker {
     return html`
       ${newFolder}
       <div class="columns"><span>${texts.name}</span><span>${texts.size}</span><span>${texts.modified}</span></div>
-      <ul role="listbox" tabindex="0" aria-multiselectable=${this.options.isMultiple} aria-activedescendant=${this.current >= 0 ? `entry-${this.current}` : nothing}>
-        ${this.entries.map((entry, index) => this.row(entry, index))}
+      <ul role="listbox" tabindex="0" aria-multiselectable=${this.options.isMultiple} aria-activedescendant=${current >= 0 ? `entry-${current}` : nothing}>
+        ${entries.map((entry, index) => this.row(entry, index))}
       </ul>
     `
   }
 
   private row(entry: FolderEntry, index: number) {
     const {name, isFolder, size, modified} = entry
-    return html`<li id="entry-${index}" role="option" aria-selected=${this.selected.has(name)}
-      class=${index === this.current ? "current" : ""}
+    return html`<li id="entry-${index}" role="option" aria-selected=${this.list.isSelected(entry)}
+      class=${index === this.list.current ? "current" : ""}
       @click=${(event: MouseEvent) => this.select(index, {extend: event.shiftKey, toggle: event.ctrlKey || event.metaKey})}
       @dblclick=${() => this.activate(entry)}>
       <span class=${isFolder ? "folder" : "file"}>${isFolder ? icons.folder : icons.file}<b>${name}</b></span>
