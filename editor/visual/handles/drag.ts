@@ -17,13 +17,6 @@ interface Dragged {
   isMove: boolean
 }
 
-interface Landing {
-  /** Start of the line before which the block goes; nothing for the document's end. */
-  position: number | undefined
-  /** Where the window shows that. */
-  y: number
-}
-
 /** Moves and copies blocks by their handle. A line shows where a block would land. */
 export class BlockDrag {
   private dragged?: Dragged
@@ -84,15 +77,20 @@ export class BlockDrag {
     if (line && line !== contentDOM) dataTransfer.setDragImage(line, 0, 0)
   }
 
-  /** Where a block that is let go at a height of the window lands. */
-  private landingAt(clientY: number): Landing {
+  /** Start of the line at a height of the window; nothing below the document's end. */
+  private lineAt(clientY: number): number | undefined {
     const {view} = this
-    const {documentTop, state} = view
-    const last = view.lineBlockAt(state.doc.length)
-    const height = clientY - documentTop
-    if (height > last.bottom) return {position: undefined, y: documentTop + last.bottom}
-    const block = view.elementAtHeight(Math.max(0, height))
-    return {position: block.from, y: documentTop + block.top}
+    const height = clientY - view.documentTop
+    const {bottom} = view.lineBlockAt(view.state.doc.length)
+    return height > bottom ? undefined : view.elementAtHeight(Math.max(0, height)).from
+  }
+
+  /** Where the window shows the place at which a block lands that is let go at a height. */
+  private landingHeight(block: BlockTarget, clientY: number) {
+    const {view} = this
+    const {at} = placeBlock(view.state, block, this.lineAt(clientY))
+    const line = view.lineBlockAt(at)
+    return view.documentTop + (at > line.from && at === line.to ? line.bottom : line.top)
   }
 
   private onOver(event: DragEvent) {
@@ -102,7 +100,7 @@ export class BlockDrag {
     event.stopPropagation()
     event.dataTransfer!.dropEffect = dragged.isMove ? "move" : "copy"
     const {scrollDOM, contentDOM} = view
-    const {y} = this.landingAt(event.clientY)
+    const y = this.landingHeight(dragged.block, event.clientY)
     const area = scrollDOM.getBoundingClientRect()
     const page = contentDOM.getBoundingClientRect()
     const {paddingLeft, paddingRight} = getComputedStyle(contentDOM)
@@ -122,7 +120,7 @@ export class BlockDrag {
     if (state.sliceDoc(block.from, block.to) !== source) return
     event.preventDefault()
     event.stopPropagation()
-    const insertion = placeBlock(state, block, this.landingAt(event.clientY).position)
+    const insertion = placeBlock(state, block, this.lineAt(event.clientY))
     if (!this.isBeside(block, insertion.at)) this.put(dragged, insertion)
   }
 

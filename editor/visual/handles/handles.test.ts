@@ -63,6 +63,13 @@ describe("a dragged block arrives whole and stands alone", () => {
     ],
     ["a quote on the line of its item", "a\n\n- > b\n  > c\n- d", "b", "a", "> b\n> c\n\na\n\n- \n- d"],
     ["before code, not into it", "a\n\nd\n\n```js\nb\nc\n```", "a", "c", "\n\nd\n\na\n\n```js\nb\nc\n```"],
+    [
+      "before an item, not into it",
+      "a\n\ne\n\n- b\n  - c\n\n    ```js\n    d\n    ```",
+      "a",
+      "d",
+      "\n\ne\n\na\n\n- b\n  - c\n\n    ```js\n    d\n    ```",
+    ],
     ["code that nothing closed", "a\n\n```js\nb", "b", "a", "```js\nb\n```\n\na\n\n"],
   ]
   for (const [name, note, from, to, result] of cases)

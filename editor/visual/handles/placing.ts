@@ -6,6 +6,8 @@ import {
   endSeparator,
   frontMatterNode,
   isBlankQuoteLine,
+  isListItem,
+  outward,
   quoteAround,
   topLevelBlock,
 } from "../../syntax"
@@ -49,7 +51,7 @@ const undivided = /^(?:FencedCode|CodeBlock|Table|HTMLBlock)$/
 
 /**
  * A block's text put before the line of a position, or with none at the document's end. Blocks from quotes join the
- * quote that they are put in; code, formulas, tables and HTML aren't split.
+ * quote that they are put in; list items, code, formulas, tables and HTML aren't split.
  */
 export function placeBlock(state: EditorState, block: BlockTarget, position: number | undefined): Insertion {
   const {doc} = state
@@ -65,8 +67,9 @@ export function placeBlock(state: EditorState, block: BlockTarget, position: num
   }
   const dropped = doc.lineAt(position)
   const inner = syntaxTree(state).resolve(dropped.from + /^[ \t>]*/.exec(dropped.text)![0].length, 1)
-  const whole = topLevelBlock(inner, true)
-  const line = undivided.test(whole.name) ? doc.lineAt(whole.from) : dropped
+  const around = [...outward(inner)]
+  const whole = around.findLast(isListItem) ?? around.find(({name}) => undivided.test(name))
+  const line = whole ? doc.lineAt(whole.from) : dropped
   const prefix = block.prefix.includes(">") ? quoteAround(line.text) : ""
   const at = line.from + prefix.length
   const separator = `\n${prefix}`
