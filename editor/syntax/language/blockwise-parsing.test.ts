@@ -70,3 +70,13 @@ it("reads only some items of a long list anew, wherever in it somebody writes", 
     expect(newItems(state.doc.length)).toBeLessThan(10)
   }
 })
+
+it("keeps a paragraph that somebody writes behind: a picture may stand in it as text", () => {
+  const paragraphOf = (state: EditorState) =>
+    ensureSyntaxTree(state, state.doc.length, 1e9)!.topNode.firstChild!.tree
+  const picture = `![](data:${"x".repeat(200)})`
+  const state = EditorState.create({doc: `${picture}\n\ntext`, extensions: language})
+  const paragraph = paragraphOf(state)
+  const edited = state.update({changes: {from: state.doc.length, insert: "x"}}).state
+  expect(paragraphOf(edited)).toBe(paragraph)
+})

@@ -9,7 +9,7 @@ import {
   Tree,
   TreeFragment,
 } from "@lezer/common"
-import {blockAfter, blockBefore, collectBlocks, type Piece, type Range} from "./top-blocks"
+import {type Block, blockAfter, blockBefore, collectBlocks, type Piece, type Range} from "./top-blocks"
 
 function lineStart(input: Input, position: number): number {
   for (let end = position, size = 64; end > 0; size *= 4) {
@@ -98,11 +98,17 @@ class BlockwiseParse implements PartialParse {
       // What changes behind a block may reach back into it, and in a table's second line into the line before.
       const touched = blockBefore(tree, 0, fragment.to + offset)
       const last = touched && blockBefore(tree, 0, touched.from - 1)
-      if (!last || last.from <= from) return
-      to = last.from
+      if (!last) return
+      to = this.isClosed(last, touched.from, offset) ? touched.from : last.from
+      if (to <= from) return
     }
     this.add(tree, -offset, {from, to})
     this.parsedPos = to < Number.POSITIVE_INFINITY ? lineStart(this.input, to - offset) : this.input.length
+  }
+
+  /** A paragraph ends for good at a blank line. It may be very long: a picture can stand in it as text. */
+  private isClosed({name, to}: Block, next: number, offset: number) {
+    return name === "Paragraph" && /\n[ \t]*\n/.test(this.input.read(to - offset, next - offset))
   }
 
   private add(tree: Tree, at: number, range: Range) {

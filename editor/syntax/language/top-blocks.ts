@@ -7,6 +7,11 @@ export interface Range {
   to: number
 }
 
+export interface Block extends Range {
+  /** Nothing for small ones that are packed together. */
+  name?: string
+}
+
 /** A block, or a group of blocks that are reused together, and where it starts. */
 export interface Piece {
   tree: Tree
@@ -38,12 +43,14 @@ function lastBlockStart(group: Tree, at: number): number {
 }
 
 /** The last block that starts at or before a position, or nothing. */
-export function blockBefore(tree: Tree, at: number, position: number): Range | undefined {
+export function blockBefore(tree: Tree, at: number, position: number): Block | undefined {
   for (let index = tree.children.length - 1; index >= 0; index--) {
     const child = tree.children[index]!
     const from = at + tree.positions[index]!
     if (from > position) continue
-    return isGroup(child) ? blockBefore(child, from, position) : {from, to: from + child.length}
+    return isGroup(child)
+      ? blockBefore(child, from, position)
+      : {from, to: from + child.length, name: child instanceof Tree ? child.type.name : undefined}
   }
 }
 
