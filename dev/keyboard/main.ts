@@ -1,4 +1,4 @@
-import {defaultKeymap} from "@codemirror/commands"
+import {defaultKeymap, history} from "@codemirror/commands"
 import {EditorView, keymap} from "@codemirror/view"
 import {keyboardOf} from "../../editor/keyboard"
 
@@ -10,7 +10,7 @@ function addDocument(path: string) {
   host.dataset.qzDocumentPath = path
   host.hidden = true
   document.querySelector("main")!.append(host)
-  const view = new EditorView({parent: host, extensions: keymap.of(defaultKeymap)})
+  const view = new EditorView({parent: host, extensions: [history(), keymap.of(defaultKeymap)]})
   keyboard.serve({view, takeKeyboard: () => view.focus()})
   return {host, view}
 }

@@ -52,6 +52,9 @@ const happenings = {
   "the user looks at what shows": page => page.keyboard.press("PageDown"),
   "they type 1": page => page.keyboard.type("1"),
   "they press Backspace": page => page.keyboard.press("Backspace"),
+  "they undo more than there is": async page => {
+    for (let count = 0; count < 3; count++) await page.keyboard.press("ControlOrMeta+z")
+  },
   "they compose 你好": async page => {
     const session = await page.context().newCDPSession(page)
     for (const text of ["n", "ni", "ni hao"]) {
@@ -125,6 +128,10 @@ const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: stri
   [["the user clicks beside everything"], {a: "x"}],
   [["the user clicks the field", "something asks for the keyboard"], {field: "x"}],
   [["the user clicks the field", "the field goes"], {a: "x"}],
+  [
+    ["they type 1", "the user clicks the field", "they type 1", "they undo more than there is"],
+    {a: "1", field: "x"},
+  ],
   [["b is shown unasked"], {a: "x"}],
   [["b is shown unasked", "something asks for the keyboard"], {a: "x"}],
   [["b is shown unasked", "the user looks at what shows"], {b: "x"}],

@@ -76,6 +76,7 @@ export class Keyboard {
     // Last of all: what was pressed may go by whether the default was prevented.
     window.addEventListener("mousedown", event => this.pressMouse(event))
     on("keydown", event => this.pressKey(event))
+    on("beforeinput", event => this.keepFromUndo(event))
   }
 
   // ------------------------------------------------------------------------------ for the rest of the page
@@ -253,6 +254,13 @@ export class Keyboard {
       this.move("looked")
       this.settle()
     }
+  }
+
+  /** The browser undoes what was written last on the page, wherever that stands. Only what has the keyboard is meant. */
+  private keepFromUndo(event: InputEvent) {
+    if (!event.inputType.startsWith("history") || event.target === this.page.activeElement) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
   }
 
   // ------------------------------------------------------------------------------ giving it back
