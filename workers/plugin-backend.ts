@@ -28,15 +28,67 @@ function sendResult(id: number, outcome: Outcome) {
   }
 }
 
-function serve({entry, storageDir, modelService}: BackendStart) {
+/** Asks the host to do something and answers what came of it. */
+type Ask = <Answer>(operation: HostOperation, args: unknown[], windowId?: number) => Promise<Answer>
+
+/** What the script may use, for one request to it. */
+const hostFor = (
+  {windowId, serviceRegion}: Request,
+  {storageDir, modelService}: BackendStart,
+  ask: Ask,
+): BackendHost => ({
+  storageDir,
+  windowId,
+  serviceRegion,
+  ...(modelService && {
+    modelService: {
+      version: 1,
+      models: () => ask("model-service", ["models"], windowId),
+      start: request => ask("model-service", ["start", request], windowId),
+      get: (requestId, accountId) =>
+        ask("model-service", ["get", {request_id: requestId, account_id: accountId}], windowId),
+    },
+  }),
+  tools: {
+    list: scope => ask("tools-list", [scope], windowId),
+    call: request => ask("tools-call", [request], windowId),
+    cancel: requestId => ask("tools-cancel", [requestId], windowId),
+  },
+  secrets: {
+    encrypt: text => ask("encrypt", [text]),
+    decrypt: text => ask("decrypt", [text]),
+  },
+  async fetch(url, options) {
+    const {status, statusText, headers, body} = await ask<{
+      status: number
+      statusText: string
+      headers: Record<string, string>
+      body: Uint8Array<ArrayBuffer>
+    }>("fetch", [String(url), await portable(options)])
+    return new Response([204, 205, 304].includes(status) ? null : body, {status, statusText, headers})
+  },
+  documents: {
+    list: () => ask("documents", []),
+    async withPrepared(folder, windowId, operation, options) {
+      const ticket = await ask("prepare", [folder, windowId, options])
+      try {
+        return await operation()
+      } finally {
+        await ask("resume", [ticket])
+      }
+    },
+  },
+})
+
+function serve(start: BackendStart) {
   /** The call that the running code belongs to, also in its timers and later promises. */
   const call = new AsyncLocalStorage<number>()
   const waiting = new Map<number, {resolve(value: unknown): void; reject(error: Error): void}>()
   let lastOperation = 0
   let script: (() => Partial<PluginBackend>) | undefined
 
-  const ask = <Answer>(operation: HostOperation, args: unknown[], windowId?: number) =>
-    new Promise<Answer>((resolve, reject) => {
+  const ask: Ask = (operation, args, windowId) =>
+    new Promise((resolve, reject) => {
       const id = ++lastOperation
       process.send!({type: "host", id, invocation: call.getStore()!, windowId, operation, args})
       waiting.set(id, {resolve: resolve as (value: unknown) => void, reject})
@@ -46,7 +98,7 @@ function serve({entry, storageDir, modelService}: BackendStart) {
   function load(): Partial<PluginBackend> {
     if (!script) {
       try {
-        const exported = createRequire(entry)(entry)
+        const exported = createRequire(start.entry)(start.entry)
         script = () => exported
       } catch (error) {
         script = () => {
@@ -57,55 +109,12 @@ function serve({entry, storageDir, modelService}: BackendStart) {
     return script()
   }
 
-  const hostFor = ({windowId, serviceRegion}: Request): BackendHost => ({
-    storageDir,
-    windowId,
-    serviceRegion,
-    ...(modelService && {
-      modelService: {
-        version: 1,
-        models: () => ask("model-service", ["models"], windowId),
-        start: request => ask("model-service", ["start", request], windowId),
-        get: (requestId, accountId) =>
-          ask("model-service", ["get", {request_id: requestId, account_id: accountId}], windowId),
-      },
-    }),
-    tools: {
-      list: scope => ask("tools-list", [scope], windowId),
-      call: request => ask("tools-call", [request], windowId),
-      cancel: requestId => ask("tools-cancel", [requestId], windowId),
-    },
-    secrets: {
-      encrypt: text => ask("encrypt", [text]),
-      decrypt: text => ask("decrypt", [text]),
-    },
-    async fetch(url, options) {
-      const {status, statusText, headers, body} = await ask<{
-        status: number
-        statusText: string
-        headers: Record<string, string>
-        body: Uint8Array<ArrayBuffer>
-      }>("fetch", [String(url), await portable(options)])
-      return new Response([204, 205, 304].includes(status) ? null : body, {status, statusText, headers})
-    },
-    documents: {
-      list: () => ask("documents", []),
-      async withPrepared(folder, windowId, operation, options) {
-        const ticket = await ask("prepare", [folder, windowId, options])
-        try {
-          return await operation()
-        } finally {
-          await ask("resume", [ticket])
-        }
-      },
-    },
-  })
-
   async function run(request: Request) {
     try {
       const backend = load()
       if (typeof backend.run !== "function") throw new Error("Plugin backend does not export run")
-      sendResult(request.id, {value: await backend.run(request.method, request.payload, hostFor(request))})
+      const value = await backend.run(request.method, request.payload, hostFor(request, start, ask))
+      sendResult(request.id, {value})
     } catch (error) {
       sendResult(request.id, {error: errorMessage(error) || "Plugin backend failed"})
     }
