@@ -50,14 +50,7 @@ export const useEditorPreferencesStore = defineStore("editor-preferences-setting
   }
 
   /** The record as it is stored. */
-  function dump(): EditorPreferenceRecord {
-    const record: [string, unknown][] = []
-    for (const entry of Object.entries(preferences)) {
-      if (entry[0] === "splitScrollMode") record.push(["syncSplitScroll", syncSplitScroll.value])
-      record.push(entry)
-    }
-    return Object.fromEntries(record) as unknown as EditorPreferenceRecord
-  }
+  const dump = (): EditorPreferenceRecord => ({...preferences, syncSplitScroll: syncSplitScroll.value})
 
   const stored = computed<EditorPreferenceValues>({get: dump, set: update})
   return {
