@@ -69,6 +69,17 @@ it("gives a picture a paragraph of its own when the user writes on below the las
   expect(await text()).toBe(`end\n\n${picture("a.png")}\n\nafter|`)
 })
 
+it("puts pasted pictures into the source, too", async () => {
+  const setMode = (mode: "visual" | "source") => page.evaluate(mode => window.editor.setMode(mode), mode)
+  await show("one |")
+  await setMode("source")
+  await bring(["a.png"])
+  await finishStoring("a.png")
+  await page.waitForFunction(() => window.markedText().includes("a.png"))
+  expect(await text()).toBe(`one ${picture("a.png")}|`)
+  await setMode("visual")
+})
+
 it("waits for an input method, and for pictures before it hands the text over", async () => {
   await show("one |")
   await bring(["a.png"])

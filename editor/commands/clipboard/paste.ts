@@ -87,8 +87,11 @@ export function pasteStored(editor: FileTarget, data: DataTransfer, place?: Open
 function handlePaste(editor: FileTarget, {clipboardData}: ClipboardEvent, view: EditorView): boolean {
   const wantsPlainText = editor.plainTextPastePending
   editor.plainTextPastePending = false
-  if (!clipboardData || view.state.readOnly || !view.state.facet(visualModeFacet)) return false
+  if (!clipboardData || view.state.readOnly) return false
   const plain = clipboardData.getData("text/plain")
+  // In the source text stands as it is, but a screenshot has none.
+  if (!view.state.facet(visualModeFacet))
+    return !plain && !codeContextAt(view.state) && pasteFiles(editor, clipboardData)
   const markdown = wantsPlainText ? "" : withLineFeeds(clipboardData.getData("text/markdown"))
   const copied = plain ? pasteCopied(view.state, withLineFeeds(plain), markdown) : undefined
   if (copied) {
