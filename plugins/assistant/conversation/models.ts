@@ -62,12 +62,17 @@ async function knownAccountModels(): Promise<ModelChoice[]> {
   return isSignedIn ? models.value.filter(({account}) => account) : []
 }
 
+let readings = 0
+
 /** Reads which models there are now. */
 export async function refreshModels() {
+  const reading = ++readings
   const [providers, account] = await Promise.all([
     aiApi.providers().catch(() => []),
     accountModels().catch(knownAccountModels),
   ])
+  // What comes late may tell of an account that has been signed out since.
+  if (reading !== readings) return
   const usable = providers.filter(({models: names}) => names.length)
   const own = usable.flatMap(({id, name, models: names}) =>
     names.map(modelName => ({
