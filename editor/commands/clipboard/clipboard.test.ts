@@ -160,6 +160,29 @@ it("pastes the Markdown of a selection with the middle mouse button", async () =
   expect(await middleClick("*b* ￼￼c￼￼￼￼￼￼￼￼")).toContain(link) // in place of the selection
 })
 
+it("keeps text that is dragged into a field", async () => {
+  await show("one |two| three")
+  const field = await page.evaluateHandle(() => {
+    const field = document.createElement("input")
+    field.style.cssText = "position: fixed; right: 0; bottom: 0; z-index: 9"
+    document.body.append(field)
+    return field
+  })
+  const word = await page.evaluate(() => {
+    const {left, top} = window.editor.view.coordsAtPos(5)!
+    return {left, top}
+  })
+  await page.mouse.move(word.left, word.top + 8)
+  await page.mouse.down()
+  await page.mouse.move(word.left + 20, word.top + 20, {steps: 3})
+  const {x, y} = (await field.asElement()!.boundingBox())!
+  await page.mouse.move(x + 9, y + 9, {steps: 3})
+  await page.mouse.up()
+  await expect.poll(() => field.evaluate(({value}) => value)).toBe("two")
+  expect(await page.evaluate(() => window.editor.view.state.doc.toString())).toBe("one two three")
+  await field.evaluate(field => field.remove())
+})
+
 it("cuts nothing out of text that can only be read", async () => {
   await show("one |two")
   await page.evaluate(() => window.editor.setReadOnly(true))

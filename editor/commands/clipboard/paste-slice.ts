@@ -33,7 +33,7 @@ function inlineText(state: EditorState, source: string): TextPart | undefined {
 }
 
 /** The text of Markdown without its marks, for code within a line. */
-const visibleText = (state: EditorState, source: string) =>
+export const visibleText = (state: EditorState, source: string) =>
   inlineText(state, source)
     ?.pieces.map(({from, to}) => source.slice(from, to))
     .join("")

@@ -46,6 +46,9 @@ it.each([
   ["an item below its list", "- a\n- ‸b\n‸- c\n\nd↓", "- a\n- c\n\nd\n\n- b|"],
   ["words up into another item", "- ↓a\n- b‸ c‸", "- c|a\n- b"],
   ["text into code", "a ‸b‸\n\n```\nc↓\n```", "a \n\n```\ncb|\n```"],
+  ["bold text into code", "a ‸**b**‸ `c↓d`", "a  `cb|d`"],
+  ["text above a formula", "a ‸b‸\n\n> ↓$$\n> c\n> $$", "a \n\n> b|\n>\n> $$\n> c\n> $$"],
+  ["text below a rule", "a ‸b‸\n\n---↓\nc", "a \n\n---\n\nb|\n\nc"],
   ["lines into a table's cell", "‸a\\\nb‸c\n\n| d↓ |\n| - |", "c\n\n| da b| |\n| - |"],
 ])("drags %s", (_name, marked, after) => {
   const text = marked.replace("↓", "")

@@ -2,11 +2,16 @@ import type {EditorState, TransactionSpec} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 import {codeContextAt, visualModeFacet} from "../../syntax"
 import {dropPosition} from "../../visual"
+import {insertBeside} from "../beside-block"
 import {replacing} from "../replace/selection"
 import {withLineStarts} from "./insert"
-import {pasteSlice} from "./paste-slice"
+import {pasteSlice, visibleText} from "./paste-slice"
 import {selectedSlice} from "./selected-source"
 import {Steps} from "./steps"
+
+/** Markdown as a single line; for code without its marks. */
+const lineOf = (state: EditorState, text: string, isCode: boolean) =>
+  (isCode ? visibleText(state, text) : undefined) ?? text.replace(/\\?\s*\n\s*/g, " ")
 
 /** Brings the selected text to another place, as cutting and pasting it does. */
 export function dropSelection(state: EditorState, position: number, isCopy: boolean): TransactionSpec {
@@ -16,12 +21,14 @@ export function dropSelection(state: EditorState, position: number, isCopy: bool
   if (!isCopy) steps.apply(replacing(state, main))
   steps.apply({selection: {anchor: steps.changes.mapPos(position, position < main.to ? -1 : 1)}})
   const place = steps.state.selection.main
-  const inCode = codeContextAt(steps.state)
+  const beside = insertBeside(steps.state, place.head, slice.text.trim())
+  const inCode = beside ? undefined : codeContextAt(steps.state)
   steps.apply(
-    (inCode ? undefined : pasteSlice(steps.state, slice)) ??
+    beside ??
+      (inCode ? undefined : pasteSlice(steps.state, slice)) ??
       (inCode?.fenced
         ? steps.state.replaceSelection(withLineStarts(steps.state, slice.text))
-        : replacing(steps.state, place, slice.text.trim().replace(/\\?\s*\n\s*/g, " "))),
+        : replacing(steps.state, place, lineOf(steps.state, slice.text.trim(), inCode !== undefined))),
   )
   return steps.spec
 }
@@ -37,6 +44,12 @@ export function textDrags() {
     },
     dragend() {
       dragged = undefined
+    },
+    beforeinput(event) {
+      // What is dragged out of the text, to a field or another program, stays in it as well.
+      if (event.inputType !== "deleteByDrag") return false
+      event.preventDefault()
+      return true
     },
     drop(event, view) {
       const {state} = view

@@ -1,7 +1,5 @@
 import type {EditorState, Transaction} from "@codemirror/state"
-import type {SyntaxNode} from "@lezer/common"
 import {
-  closingFence,
   codeContextAt,
   deletionGapOf,
   draftFence,
@@ -12,6 +10,7 @@ import {
   nodeAt,
   outward,
 } from "../../syntax"
+import {blockEndingAt, gapBeside} from "../beside-block"
 import {missingGaps} from "../empty-line"
 import {continuationPrefix} from "../lists/items"
 import {gapBelow} from "../paragraph-gaps"
@@ -113,18 +112,6 @@ export const beforeBlockFilter = visualFilter(transaction => {
   return [transaction, {changes: {from: to, insert}, selection: newSelection, sequential: true}]
 })
 
-/** The code, formula or rule whose last line ends at a position, with nothing but blanks between them. */
-function blockEndingAt(state: EditorState, position: number): SyntaxNode | undefined {
-  const line = state.doc.lineAt(position)
-  const end = line.from + line.text.slice(0, position - line.from).trimEnd().length
-  if (line.text.slice(end - line.from).trim()) return
-  return [...outward(nodeAt(state, end, -1))].find(node => {
-    if (node.name === "FencedCode") return node.from < line.from && closingFence(node)?.to === end
-    // Stars may still become the beginning of a format.
-    return node.name === "HorizontalRule" && state.sliceDoc(end - 1, end) === "-"
-  })
-}
-
 /**
  * Text that comes right behind code, a formula or a rule, where pasting leaves the caret, goes below it: code would no
  * longer end there, but take in the rest of the note.
@@ -137,8 +124,7 @@ export const behindBlockFilter = visualFilter(transaction => {
   const typed = insertedAtCaret(transaction)
   const block = typed && /^[^\S\n]*\S/.test(typed.text) ? blockEndingAt(startState, head) : undefined
   if (!typed || !block) return transaction
-  const prefix = continuationPrefix(startState, block.from)
-  const above = `\n${prefix.trimEnd()}\n${prefix}`
+  const above = gapBeside(startState, block)
   const {anchor} = newSelection.main
   return [
     transaction,
