@@ -27,8 +27,9 @@ export class RowDrawing {
   ) {
     const rows = model.grid.rows.filter(row => !isDrawn(row))
     const pace = new Pace()
-    const later = rows.findIndex(row => pace.isSpent || void this.draw(row))
-    this.waiting = later < 0 ? [] : rows.slice(later)
+    let drawn = 0
+    while (drawn < rows.length && !pace.isSpent) this.draw(rows[drawn++]!)
+    this.waiting = rows.slice(drawn)
     if (!this.waiting.length) return
     for (const row of this.waiting) row.setAttribute(undrawnRow, "")
     // What stands below the table stays in its place meanwhile, and places within it can be scrolled to.
