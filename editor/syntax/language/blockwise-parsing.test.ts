@@ -45,6 +45,20 @@ it("gives the same tree after any edits as a parse from the start", () => {
   }
 })
 
+it.each([
+  ["a list without its indentation", "|    |- a\n- b"],
+  ["a quote without its indentation", "|   | > a"],
+  ["an item's text on a line of its own", "- ||    - a", "\n"],
+])("reads what is left of an edited line anew: %s", (_name, marked, insert = "") => {
+  const [before = "", removed = "", after = ""] = marked.split("|")
+  let state = EditorState.create({doc: before + removed + after, extensions: language})
+  nodes(state)
+  state = state.update({
+    changes: {from: before.length, to: before.length + removed.length, insert},
+  }).state
+  expect(nodes(state)).toBe(nodes(EditorState.create({doc: state.doc, extensions: language})))
+})
+
 it("reads only some items of a long list anew, wherever in it somebody writes", () => {
   const itemsOf = (tree: Tree) => {
     const items = new Set<Tree>()

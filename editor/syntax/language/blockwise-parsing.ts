@@ -60,7 +60,7 @@ class BlockwiseParse implements PartialParse {
     private readonly input: Input,
     private readonly fragments: readonly TreeFragment[],
   ) {
-    this.innerFragments = fragments.map(keepItems)
+    this.innerFragments = fragments.flatMap(fragment => keepWholeLines(keepItems(fragment), input))
     if (!fragments[0]?.openStart) this.reuse()
   }
 
@@ -206,6 +206,17 @@ function keepItems(fragment: TreeFragment): TreeFragment {
       return new TreeFragment(from, before.from - offset, tree, offset, openStart)
   }
   return fragment
+}
+
+/**
+ * What is left of an edited line may mean something else now: "-" begins a list where it was too far from the line's start
+ * before. The framework would take it over if nothing but blanks stands before it.
+ */
+function keepWholeLines(fragment: TreeFragment, input: Input): TreeFragment[] {
+  const {from, to, tree, offset, openStart, openEnd} = fragment
+  if (!openStart) return [fragment]
+  const start = lineEnd(input, from)
+  return start < to ? [new TreeFragment(start, to, tree, offset, openStart, openEnd)] : []
 }
 
 /**

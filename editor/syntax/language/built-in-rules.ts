@@ -60,7 +60,8 @@ const htmlWithinQuote =
       const hasNext = nextLine()
       const isEmpty = hasNext && line.markers.length > 0 && !line.text.slice(line.basePos).trim()
       hidden = isEmpty ? line.text : undefined
-      if (isEmpty) line.text = ""
+      // As long as it was: what follows a comment that goes on is found by the lengths of the lines before it.
+      if (isEmpty) line.text = " ".repeat(line.text.length)
       return hasNext
     }
     try {
