@@ -1,4 +1,4 @@
-export {type BridgePage, getBridge, type PageBridge} from "./bridge"
+export {getBridge, type PageBridge} from "./bridge"
 export * from "./clients"
 export * from "./data-url"
 export * from "./desktop"

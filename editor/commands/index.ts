@@ -1,7 +1,6 @@
 export {captureInsertion} from "./capture-insertion"
 export {hasChosenCompletion, isCompleting} from "./choosing"
 export {fileDrops, tailFiles} from "./clipboard/drops"
-export type {InsertionPlace} from "./clipboard/insertion-place"
 export {middleButtonPaste} from "./clipboard/middle-button"
 export {pasteExtension} from "./clipboard/paste"
 export {autoCloseFence} from "./fences/closing"

@@ -4,7 +4,7 @@ import "./svg"
 
 export {iconMarkup} from "./icon-markup"
 export {MENU_ICONS} from "./menu-icons"
-export type {OptionIcon, VKSelect} from "./select"
+export type {VKSelect} from "./select"
 export type {VKSuggestInput} from "./suggest-input"
 export type {TableSize} from "./table-sizer"
 export type {VKTooltip} from "./tooltip"

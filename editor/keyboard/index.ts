@@ -1,7 +1,7 @@
 import {Keyboard} from "./keyboard"
 
 export {isShown, openDialog} from "./elements"
-export type {Keyboard, KeyboardText} from "./keyboard"
+export type {Keyboard} from "./keyboard"
 export {takeTypedText} from "./typed-text"
 
 const keyboards = new WeakMap<Document, Keyboard>()

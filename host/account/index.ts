@@ -1,2 +1,1 @@
-export type {AccountModels} from "./account-models"
 export {registerAccountIpc} from "./requests"
