@@ -16,9 +16,10 @@ it("waits on for an answer that is paid for while the connection fails", async (
   })
   vi.stubGlobal("FolivantPluginHost", {desktop: {pluginBackendApi: {request}}})
   const {askAccountModel} = await import("./account-chat")
+  const question = {requestId: "r", conversationId: "c", messages: []}
   const model = {accountId: "ann", provider: "p", model: "m", price: 1, longest: 100}
   const answer = {role: "assistant" as const, text: "", reasoning: "", calls: []}
-  const asked = askAccountModel("r", "c", model, [], answer, new AbortController().signal)
+  const asked = askAccountModel(question, model, answer, new AbortController().signal)
   await vi.runAllTimersAsync()
   await asked
   expect(answer.text).toBe("Here it is")

@@ -3,6 +3,13 @@ import type {Limits} from "./history"
 import type {AnswerMessage} from "./messages"
 import type {ModelChoice} from "./models"
 
+interface AccountQuestion {
+  requestId: string
+  conversationId: string
+  /** The conversation up to here, the question last. */
+  messages: object[]
+}
+
 interface AccountAnswer {
   status: string
   error_code?: string
@@ -19,10 +26,8 @@ export const accountLimits: Limits = {messages: 80, characters: 120_000, attache
 
 /** Asks a model of the account. The service answers when it is asked again, not word by word. */
 export async function askAccountModel(
-  requestId: string,
-  conversationId: string,
+  {requestId, conversationId, messages}: AccountQuestion,
   {accountId, provider, model, price, longest}: NonNullable<ModelChoice["account"]>,
-  messages: object[],
   answer: AnswerMessage,
   signal: AbortSignal,
 ) {

@@ -156,8 +156,12 @@ async function answer(choice: ModelChoice, abort: AbortController) {
     return requestId
   }
   if (choice.account) {
-    const history = sentHistory(written, false, accountLimits)
-    return askAccountModel(begin(), conversation.id, choice.account, history, beginAnswer(), abort.signal)
+    const question = {
+      requestId: begin(),
+      conversationId: conversation.id,
+      messages: sentHistory(written, false, accountLimits),
+    }
+    return askAccountModel(question, choice.account, beginAnswer(), abort.signal)
   }
   const scope = toolScope()
   const tools = scope && (await listTools(scope, abort.signal))
