@@ -152,9 +152,14 @@ describe("text", () => {
     }
   })
 
-  it("finds what spans lines, whatever their endings", async () => {
+  it.each([
+    {pattern: "one\ntwo"},
+    {pattern: "one\\n[^\\n ]+", regex: true},
+    {pattern: "one\\r\\ntwo", regex: true},
+    {pattern: "(?<!x\\n)one\\s+two", regex: true},
+  ])("finds what spans lines, whatever their endings: %j", async query => {
     await write({"a.md": "one\r\ntwo three\r\n"})
-    const [match] = await textMatches({pattern: "one\ntwo"})
+    const [match] = await textMatches(query)
     expect(match).toMatchObject({
       preview: "one",
       range: {start: {line: 0, character: 0}, end: {line: 1, character: 3}},

@@ -28,11 +28,18 @@ export function scopeArguments({includes = [], excludes = [], ...query}: SearchR
   ]
 }
 
+/** Line breaks of an expression, and what else a backslash or a class of characters makes of its parts. */
+const parts = /\r?\n|\\n|\\.|\[(?:\\.|[^\]\\])*\]/g
+
+/** Has line breaks match those of any file. */
+const anyLineBreak = (expression: string) =>
+  expression.replace(parts, part => (/^(?:\r?\n|\\n)$/.test(part) ? "\\r?\\n" : part))
+
 /** What to look for in them. */
 export function patternArguments({pattern, regex, caseSensitive, wholeWord}: SearchRequest): string[] {
   const spansLines = regex ? /\n|\\n/.test(pattern) : pattern.includes("\n")
   const isLiteral = !regex && !spansLines
-  const expression = regex || isLiteral ? pattern : escapeRegex(pattern).replace(/\r?\n/g, "\\r?\\n")
+  const expression = isLiteral ? pattern : anyLineBreak(regex ? pattern : escapeRegex(pattern))
   return [
     "--json",
     "--crlf",
