@@ -1,13 +1,7 @@
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it} from "vitest"
-import {openPage} from "../../testing/browser"
+import {expect, it} from "vitest"
+import {page, useMenusPage} from "../../testing/menus-page"
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/menus/index.html")
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
+useMenusPage()
 
 const source = "# Title\n\n```mermaid\ngraph LR\na-->b\n```\n\n```js\nlet a\n```\n\n```latex\nx^2\n```\n"
 

@@ -1,13 +1,8 @@
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it} from "vitest"
-import {openPage} from "../../testing/browser"
+import {beforeAll, expect, it} from "vitest"
+import {page, useMenusPage} from "../../testing/menus-page"
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/menus/index.html")
-  await page.evaluate(() => window.loading)
-})
-afterAll(() => page?.context().close())
+useMenusPage()
+beforeAll(() => page.evaluate(() => window.loading))
 
 it("shows icons in one colour, in their box, and without anything that could do harm", async () => {
   const icons = await page.evaluate(async () => {

@@ -1,16 +1,8 @@
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it} from "vitest"
-import {openPage} from "../../testing/browser"
+import {expect, it} from "vitest"
+import {page, show, text, useMenusPage} from "../../testing/menus-page"
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/menus/index.html")
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
+useMenusPage()
 
-const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
-const text = () => page.evaluate(() => window.markedText())
 const dialog = () => page.getByRole("dialog")
 
 it("asks for a link's address, and writes it so that nothing in it ends the link", async () => {

@@ -1,20 +1,9 @@
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, describe, expect, it} from "vitest"
-import {openPage} from "../../../testing/browser"
+import {describe, expect, it} from "vitest"
+import {page, press, show, text, useMenusPage} from "../../../testing/menus-page"
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/menus/index.html")
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
+useMenusPage()
 
-const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
-const text = () => page.evaluate(() => window.markedText())
 const options = () => page.locator(".cm-tooltip-autocomplete li .cm-completionLabel").allInnerTexts()
-const press = async (...keys: string[]) => {
-  for (const key of keys) await page.keyboard.press(key)
-}
 
 async function offered(marked: string, typed: string) {
   await show(marked)

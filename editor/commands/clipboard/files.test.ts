@@ -1,13 +1,7 @@
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, beforeEach, expect, it} from "vitest"
-import {openPage} from "../../../testing/browser"
+import {beforeEach, expect, it} from "vitest"
+import {page, show, text, useMenusPage} from "../../../testing/menus-page"
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/menus/index.html")
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
+useMenusPage()
 
 /** Pictures are stored when a test says so, by their names. */
 const finishStoring = (name: string) =>
@@ -22,9 +16,6 @@ beforeEach(() =>
       )
   }),
 )
-
-const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
-const text = () => page.evaluate(() => window.markedText())
 
 /** Pastes files, or drops them at a place in the window. */
 const bring = (names: string[], at?: {x: number; y: number}) =>

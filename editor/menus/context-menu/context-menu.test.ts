@@ -1,21 +1,10 @@
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it} from "vitest"
-import {openPage} from "../../../testing/browser"
+import {expect, it} from "vitest"
+import {page, press, show, text, useMenusPage} from "../../../testing/menus-page"
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/menus/index.html", {permissions: ["clipboard-read", "clipboard-write"]})
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
+useMenusPage({permissions: ["clipboard-read", "clipboard-write"]})
 
-const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
-const text = () => page.evaluate(() => window.markedText())
 const menu = () => page.locator(".qz-context-menu").first()
 const entry = (name: string) => page.getByRole(/^H|\d/.test(name) ? "menuitemradio" : "menuitem", {name})
-const press = async (...keys: string[]) => {
-  for (const key of keys) await page.keyboard.press(key)
-}
 
 async function openOn(word: string) {
   await page

@@ -1,15 +1,8 @@
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it} from "vitest"
-import {openPage} from "../../../testing/browser"
+import {expect, it} from "vitest"
+import {page, text, useMenusPage} from "../../../testing/menus-page"
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/menus/index.html")
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
+useMenusPage()
 
-const text = () => page.evaluate(() => window.markedText())
 const bar = () => page.getByRole("toolbar", {name: "Text format"})
 const frames = () =>
   page.evaluate(() => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve))))

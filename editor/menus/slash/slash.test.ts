@@ -1,23 +1,12 @@
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, beforeEach, describe, expect, it} from "vitest"
-import {openPage} from "../../../testing/browser"
+import {beforeEach, describe, expect, it} from "vitest"
+import {page, press, show, text, useMenusPage} from "../../../testing/menus-page"
 import {plantumlTemplates} from "./plantuml-templates"
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/menus/index.html")
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
+useMenusPage()
 beforeEach(() => page.evaluate(() => localStorage.clear()))
 
-const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
-const text = () => page.evaluate(() => window.markedText())
 const menu = () => page.locator(".qz-slash-suggest-menu")
 const rows = () => menu().locator(".qz-single-submenu-item:visible .qz-slash-item-title").allInnerTexts()
-const press = async (...keys: string[]) => {
-  for (const key of keys) await page.keyboard.press(key)
-}
 
 /** Types a command into a text and chooses the first entry that fits. */
 async function insert(marked: string, command: string) {
