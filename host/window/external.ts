@@ -1,3 +1,4 @@
+import {errorMessage} from "../../packages/core"
 import type {Desktop} from "../../shell"
 import {isProgram} from "./programs"
 
@@ -15,6 +16,5 @@ export function openExternal(desktop: Desktop, address: unknown) {
  */
 export async function openFile(desktop: Pick<Desktop, "openPath" | "revealFile">, path: string) {
   if (!(await isProgram(path).catch(() => false))) return desktop.openPath(path)
-  await desktop.revealFile(path)
-  return ""
+  return desktop.revealFile(path).then(() => "", errorMessage)
 }

@@ -1,5 +1,5 @@
-import {expect, it} from "vitest"
-import {openCommand, revealCommand} from "./open-with"
+import {afterEach, expect, it, vi} from "vitest"
+import {openCommand, revealCommand, revealFile} from "./open-with"
 
 it.each<[NodeJS.Platform, string, open: string, reveal: string | undefined]>([
   [
@@ -19,4 +19,12 @@ it.each<[NodeJS.Platform, string, open: string, reveal: string | undefined]>([
 ])("on %s shows %s", (platform, path, open, reveal) => {
   expect(openCommand(path, platform).join(" ")).toBe(open)
   expect(revealCommand(path, platform)?.join(" ")).toBe(reveal)
+})
+
+afterEach(() => vi.unstubAllEnvs())
+
+it.runIf(process.platform === "linux")("says when there is no file manager", async () => {
+  vi.stubEnv("PATH", "/nowhere")
+  await expect(revealFile("/a b/n.md", async () => false)).rejects.toThrow("xdg-open")
+  await revealFile("/a b/n.md", async () => true)
 })

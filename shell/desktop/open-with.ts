@@ -56,9 +56,11 @@ export async function openPath(path: string) {
   return existsSync(path) ? open(path) : `There is no file or folder "${path}".`
 }
 
-/** Shows a file in the file manager, where that is possible selected. */
+/** Shows a file in the file manager, where that is possible selected. Rejects when there is none. */
 export async function revealFile(path: string, showItem: (path: string) => Promise<boolean>) {
   const command = revealCommand(path)
-  if (command) await run(command)
-  else if (!(await showItem(path))) await open(dirname(path))
+  if (!command && (await showItem(path))) return
+  const error = await (command ? run(command) : open(dirname(path)))
+  // That of Windows ends as if it had failed, whatever it did.
+  if (error && process.platform !== "win32") throw new Error(error)
 }
