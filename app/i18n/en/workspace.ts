@@ -44,6 +44,7 @@ export const workspace = {
   export_image_failed: "The picture “{image}” could not be exported: {reason}",
   export_file_missing: "there is no such file",
   export_link_failed: "The link “{link}” could not be exported: {reason}",
+  export_lossy: "This file is not UTF-8 text: in a copy, the letters that can't be read would be lost.",
   export_outside: "Pack files from outside the workspace?",
   export_outside_hint: "The note links to them. Whoever gets the archive can read them.",
   export_outside_pack: "Pack them",

@@ -46,6 +46,7 @@ export const workspace: Texts<typeof en> = {
   export_image_failed: "无法导出图片“{image}”：{reason}",
   export_file_missing: "文件不存在",
   export_link_failed: "无法导出链接“{link}”：{reason}",
+  export_lossy: "此文件不是 UTF-8 文本：导出副本会丢失无法读取的文字。",
   export_outside: "打包工作区之外的文件？",
   export_outside_hint: "笔记链接到了这些文件。任何得到压缩包的人都能读取它们。",
   export_outside_pack: "打包",

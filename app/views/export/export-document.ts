@@ -58,6 +58,7 @@ const exporters: Record<ExportKind, (document: Exported) => Promise<void>> = {
     if (!result.canceled) tellSaved("HTML", result.filePath)
   },
   async md({path, editor}) {
+    if (editorRepo.isCurLossy()) throw new Error(t("ui.export_lossy"))
     const {collectMarkdownAssets} = await import("./markdown-assets")
     const {markdown, assets} = await collectMarkdownAssets(await editor.getContent(), path)
     await exportApi.exportMarkdownZip(markdown, path, assets)

@@ -142,3 +142,12 @@ it.each([
   await workbench.page.getByRole("menuitem", {name: "Export HTML"}).click()
   await workbench.page.getByText(`The ${kind} “${address}” could not be exported`).first().waitFor()
 })
+
+it("makes no copy of a note that it can't read", async () => {
+  const {page} = workbench
+  await writeFile(workbench.path("latin.md"), Buffer.from("caf\xe9", "latin1"))
+  await workbench.open("latin.md")
+  await page.getByRole("button", {name: "Export", exact: true}).click()
+  await page.getByRole("menuitem", {name: "Export Markdown"}).click()
+  await page.getByText("letters that can't be read would be lost").first().waitFor()
+})

@@ -63,6 +63,8 @@ export class QzEditorRepo {
   getCurEditor = () => this.current?.editor
   getPreview = () => this.preview?.editor
   getCurEditorPath = () => this.current?.document.path
+  /** Whether its file holds more than can be read. */
+  isCurLossy = () => this.current?.document.facts.isLossy ?? false
 
   /**
    * Shows a document in an editor inside the element, in place of the one before.
