@@ -111,6 +111,19 @@ it("finds the same blocks, items, links, pictures, footnotes and formulas as the
   expect(differing.map(({name}) => name).sort()).toEqual(Object.keys(differences).sort())
 })
 
+it.each([
+  "- item\n| a | b |\n| - | - |",
+  "> quote\n| a | b |\n| - | - |",
+  "> | a | b |\n> | - | - |\n| c | d |",
+  "a | b\n| - | - |\n2. two",
+  "a | b\n| - | - |\n-",
+  "| a |\n| - |\n    further in",
+  "use a | b:\n| a | b |\n| - | - |\n| - | - |",
+  "see:\n| [[a|b]] | c |\n| - | - |",
+])("begins and ends tables where the renderer does: %j", text =>
+  expect(blocksOfTree(text, parser.parse(text))).toEqual(blocksOfReader(text)),
+)
+
 it("ends an address in the middle of a sentence where the renderer does", () => {
   const text =
     "访问https://a.org/路径，然后（见https://a.org/b(c)?d=1,2）继续。www.a.org/e。https://a.org/f“g” https://a.org/h."
