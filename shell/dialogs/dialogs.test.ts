@@ -3,12 +3,12 @@ import {join} from "node:path"
 import {expect, it, onTestFinished} from "vitest"
 import {startTestShell, until} from "../test-shell"
 
-/** A dialog that asks where to save "aux", and what a person does there. */
-async function askWhereToSave() {
+/** A dialog that asks where to save something, and what a person does there. */
+async function askWhereToSave(name = "aux") {
   const {shell, folder, stop} = await startTestShell({canBeName: name => name !== "aux.md"})
   onTestFinished(stop)
   const filters = [{name: "Markdown", extensions: ["md"]}]
-  const chosen = shell.dialogs.pickSavePath({startPath: join(folder, "aux"), filters})
+  const chosen = shell.dialogs.pickSavePath({startPath: join(folder, name), filters})
   const dialog = await until(() => shell.windows.get(1))
   return {
     folder,
@@ -41,6 +41,12 @@ it("saves under no name that a file can't have, and says so", async () => {
   await type("#file-name", "auxiliary")
   await press("Save")
   expect(await chosen).toBe(join(folder, "auxiliary.md"))
+})
+
+it("offers the name also where the folder for it is gone", async () => {
+  const {folder, chosen, press} = await askWhereToSave("gone/with it/plan")
+  await press("Save")
+  expect(await chosen).toBe(join(folder, "plan.md"))
 })
 
 it("makes a folder, and asks for another name when there is one already", async () => {

@@ -89,7 +89,7 @@ export class ShellDialogs implements Dialogs {
         buttonLabel,
         filters,
         isMultiple: multiple,
-        startPath: await existingStart(startPath, this.shell.app.folders),
+        startPath: await existingStart(startPath, this.shell.app.folders, kind === "save"),
       },
     }
     return (await this.#ask(request, title, pickerSize, asker)) as string[] | null

@@ -59,17 +59,22 @@ function isThere(path: string): Promise<boolean> {
   return Promise.race([answer, sleep(patience, false, {ref: false})])
 }
 
-/** The nearest folder that exists, so that a dialog always has something to show. */
+/**
+ * The nearest folder that exists, so that a dialog always has something to show.
+ * @param isSaving the wanted path ends with a name for what is saved, which it keeps in any folder
+ */
 export async function existingStart(
   wanted: string | undefined,
   {documents, home}: ApplicationFolders,
+  isSaving = false,
 ): Promise<string> {
   if (!wanted) return (await isThere(documents)) ? documents : home
   const path = resolve(documents, wanted)
   if (await isThere(path)) return path
+  const start = (folder: string) => (isSaving ? join(folder, basename(path)) : folder)
   for (let folder = dirname(path); ; folder = dirname(folder)) {
-    if (await isThere(folder)) return folder === dirname(path) ? path : folder
-    if (folder === dirname(folder)) return home // a drive that doesn't answer
+    if (await isThere(folder)) return folder === dirname(path) ? path : start(folder)
+    if (folder === dirname(folder)) return start(home) // a drive that doesn't answer
   }
 }
 
