@@ -1,6 +1,6 @@
 import type {ChangeSpec, EditorState, Line, StateCommand} from "@codemirror/state"
 import {isLocked, nodeAt, outward} from "../../syntax"
-import {filledLines, isRawLine, linesOf, nodesAround, textStart} from "./lines"
+import {filledLines, isRawLine, linesOf, marksAcross, nodesAround, textStart} from "./lines"
 
 /** The line under a heading that underlines it, if the line belongs to such a heading. */
 function underlineOf(state: EditorState, position: number): Line | undefined {
@@ -20,16 +20,25 @@ export const setHeadingCommand =
     const changes: ChangeSpec[] = []
     let removed = 0
     const {from: start, to: end} = state.selection.main
-    for (const line of filledLines(linesOf(state, start, end))) {
+    const lines = filledLines(linesOf(state, start, end))
+    for (const line of lines) {
       const isTask = nodesAround(state, line).some(node => node.name === "Task")
       if (line.number === removed || isRawLine(state, line) || (prefix && isTask)) continue
       const from = textStart(line)
       const mark = /^(?:#{1,6}[ \t]+)?/.exec(line.text.slice(from - line.from))![0]
-      if (mark !== prefix) changes.push({from, to: from + mark.length, insert: prefix})
+      const {ends, begins} = prefix ? marksAcross(state, line) : {ends: [], begins: ""}
+      if (mark !== prefix) changes.push(...ends, {from, to: from + mark.length, insert: prefix + begins})
       const underline = underlineOf(state, from + mark.length)
       if (!underline) continue
       changes.push({from: underline.from - 1, to: underline.to})
       removed = underline.number
+    }
+    // What follows in the same paragraph is no longer part of it.
+    const next = lines.at(-1)!.number + 1
+    if (prefix && changes.length && next <= state.doc.lines) {
+      const line = state.doc.line(next)
+      const {ends, begins} = marksAcross(state, line)
+      changes.push(...ends, {from: textStart(line), insert: begins})
     }
     const changeSet = state.changes(changes)
     const {main} = state.selection

@@ -15,7 +15,7 @@ import {
   type TextRange,
   textBlockAt,
 } from "../../syntax"
-import {filledLines, isRawLine, linesOf, rawBlockOf} from "./lines"
+import {filledLines, isRawLine, linesOf, marksAcross, rawBlockOf} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
 interface MarkerPlace {
@@ -111,7 +111,13 @@ export const toggleLinePrefixCommand =
       places.some(({isSet}) => isSet) && places.every(({isSet, line}) => isSet || !line.text.trim())
     const changes: ChangeSpec[] = places
       .filter(({isSet}) => isSet === isOn || marker === "1. ")
-      .map(({from, to}, index) => ({from, to, insert: isOn ? "" : marker.replace("1", String(index + 1))}))
+      .flatMap(({line, from, to}, index) => {
+        if (isOn) return [{from, to}]
+        const insert = marker.replace("1", String(index + 1))
+        if (isQuote) return [{from, to, insert}]
+        const {ends, begins} = marksAcross(state, line)
+        return [...ends, {from, to, insert: insert + begins}]
+      })
     if (isOn && !isQuote) changes.push(...gapsAround(state, lines))
     // At the end of an item, or of the text above it, the backslash that broke the line would be text.
     const first = lines[0]!.number

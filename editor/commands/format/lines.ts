@@ -1,6 +1,7 @@
-import type {EditorState, Line} from "@codemirror/state"
+import type {ChangeSpec, EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {containerPrefixLength, isLiteralBlock, nodeAt, outward} from "../../syntax"
+import {splitPointAt} from "../inline-markup/split"
 
 /** The lines of a range; not the last when the range ends where that line begins. */
 export function linesOf({doc}: EditorState, from: number, to: number): Line[] {
@@ -18,6 +19,12 @@ export function filledLines(lines: Line[]): Line[] {
 
 /** Position of a line's own text, behind the markers of quotes and lists. */
 export const textStart = ({from, text}: Line) => from + containerPrefixLength(text)
+
+/** The marks that end the formats and links which go on from the line above, and those that begin them anew. */
+export function marksAcross(state: EditorState, line: Line): {ends: ChangeSpec[]; begins: string} {
+  const {from, close, open} = splitPointAt(state, textStart(line))
+  return {ends: close ? [{from, insert: close}] : [], begins: open}
+}
 
 /** The nodes around the start of a line's own text, from the inside out. */
 export function nodesAround(state: EditorState, line: Line): SyntaxNode[] {
