@@ -25,6 +25,15 @@ export function textOf(state: EditorState, node: SyntaxNode): TextRange {
   return {from: start, to: Math.max(start, to)}
 }
 
+const alertHead = /^\[!(?:note|tip|important|warning|caution)\][ \t]*$/i
+
+/** Where what can be formatted begins: behind the head of an alert, which would be none with marks around it. */
+function formattableFrom(state: EditorState, node: SyntaxNode, text: TextRange): number {
+  const line = state.doc.lineAt(node.from)
+  const isAlert = node.parent?.name === "Blockquote" && alertHead.test(line.text.slice(node.from - line.from))
+  return isAlert ? Math.min(line.to, text.to) : text.from
+}
+
 /** A selection without the line breaks at its ends, and what a quote or list puts behind them: those are no text. */
 function withoutEdgeBreaks(state: EditorState, {from, to}: TextRange): TextRange {
   if (from >= to) return {from, to}
@@ -49,7 +58,7 @@ export function formattableBlocks(state: EditorState, {from, to}: TextRange): Fo
       if (!isCell && !isTextBlock(node)) return
       const text = textOf(state, node)
       const selected = withoutEdgeBreaks(state, {
-        from: Math.max(from, text.from),
+        from: Math.max(from, formattableFrom(state, node, text)),
         to: Math.min(to, text.to),
       })
       if (selected.from < selected.to || (from === to && from >= text.from && from <= text.to))

@@ -10,6 +10,7 @@ describe("bold", () => {
   it.each([
     ["a word", "a |word| b", "a **|word|** b"],
     ["without the blanks at its ends", "a| word |b", "a| **word** |b"],
+    ["an alert without its head", "a\n\n|> [!NOTE]\n> b| c", "a\n\n|> [!NOTE]\n> **b|** c"],
     ["an empty pair", "a | b", "a **|** b"],
     ["an empty pair again", "a **|** b", "a | b"],
     ["a caret in bold text", "a **wo|rd** b", "a wo|rd b"],
