@@ -53,6 +53,7 @@ const sentences: Record<string, string> = {
   "Could not read an image from the clipboard": "无法从剪贴板读取图片",
   "Destination already exists": "目标已存在",
   "Document changed after preparation; operation cancelled": "文档已发生变化，操作已取消",
+  "Document changed during export": "导出期间文档已更改，请重新导出",
   "Document changed on disk": "磁盘上的文档已更改",
   "Document closed": "文档已关闭",
   "Document editor did not respond; operation cancelled": "编辑器没有响应，操作已取消",
@@ -63,6 +64,8 @@ const sentences: Record<string, string> = {
   "Document was modified outside this session; unsaved edits retained":
     "文档已被其他程序修改，未保存的编辑仍保留",
   "Failed to save image": "图片保存失败",
+  "File changed again; review the latest disk version before continuing":
+    "文件再次发生变化，请先查看磁盘上的最新版本",
   "Finish input composition before continuing": "请先完成输入法的输入",
   "Invalid diagram file reference": "图表文件引用无效",
   "Invalid file reference": "文件引用无效",
