@@ -1,6 +1,8 @@
 import {defineStore} from "pinia"
 import {ref} from "vue"
 import {childPath, createTurns, hasCode} from "../../packages/core"
+import {notifyPlugin} from "../../packages/plugin-core"
+import {failureText, t} from "../i18n"
 import {appApi, fsApi} from "../services"
 import {JsonStateFile} from "../services/state-files"
 import {usePluginMarketStore} from "./plugin-market/plugin-market"
@@ -25,6 +27,9 @@ async function ensureFile(path: string) {
   const result = await fsApi.create(path, "{}")
   if (!result.success && !hasCode(result, "EEXIST")) throw new Error(result.message)
 }
+
+const tellUnsaved = (error: unknown) =>
+  notifyPlugin({type: "error", title: t("ui.settings_not_saved"), content: failureText(error)})
 
 /** The files that hold the user's settings and the remembered state of all windows. */
 export const useAppStore = defineStore("app-store", () => {
@@ -85,7 +90,8 @@ export const useAppStore = defineStore("app-store", () => {
     if (!made.success) throw new Error(made.message)
     appStoreDir.value = folder
     stateFile = new JsonStateFile(childPath(folder, "state.json"))
-    settingsFile = new JsonStateFile(childPath(folder, "settings.json"), Number.POSITIVE_INFINITY)
+    const settings = childPath(folder, "settings.json")
+    settingsFile = new JsonStateFile(settings, Number.POSITIVE_INFINITY, tellUnsaved)
     await ensureFile(stateFile.filePath)
     await ensureFile(settingsFile.filePath)
   }

@@ -56,6 +56,7 @@ export const preferences = {
   press_a_new_shortcut: "Press a new shortcut…",
   reset_shortcuts: "Reset shortcuts",
   duplicate_shortcuts_were_not_applied: "Duplicate shortcuts were not applied",
+  settings_not_saved: "Your settings could not be saved",
   build_mode: "Build mode",
   build_untagged: "Untagged",
   build_time: "Build time",

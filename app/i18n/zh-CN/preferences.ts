@@ -53,6 +53,7 @@ export const preferences: Texts<typeof en> = {
   press_a_new_shortcut: "按下新的快捷键…",
   reset_shortcuts: "重置快捷键",
   duplicate_shortcuts_were_not_applied: "重复的快捷键未生效",
+  settings_not_saved: "无法保存设置",
   build_mode: "构建模式",
   build_untagged: "无标签",
   build_time: "构建时间",

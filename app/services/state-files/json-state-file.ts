@@ -34,10 +34,14 @@ export class JsonStateFile {
   private requested = false
   private writing?: Promise<void>
 
-  /** @param joinedLevels how deep the changes of several windows are joined; records below change as a whole */
+  /**
+   * @param joinedLevels how deep the changes of several windows are joined; records below change as a whole
+   * @param onFailure told when the file could not be written
+   */
   constructor(
     readonly filePath: string,
     private readonly joinedLevels = 1,
+    private readonly onFailure?: (error: unknown) => void,
   ) {}
 
   async load() {
@@ -97,6 +101,7 @@ export class JsonStateFile {
       this.known = values
     } catch (error) {
       console.error("保存", this.filePath, "失败.", error)
+      this.onFailure?.(error)
     }
   }
 

@@ -1,7 +1,7 @@
-import {readdir, readFile, writeFile} from "node:fs/promises"
+import {mkdir, readdir, readFile, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {createPinia, setActivePinia} from "pinia"
-import {beforeEach, describe, expect, it, vi} from "vitest"
+import {beforeEach, describe, expect, it, onTestFinished, vi} from "vitest"
 import * as application from "../../../packages/core/channels/application"
 import {startPageHost} from "../../../testing/page-host"
 import {useAppStore} from "../app-store"
@@ -119,6 +119,18 @@ describe("the settings file", () => {
       name.startsWith("settings.json.damaged"),
     )
     expect(await readFile(file(copy!), "utf8")).toContain("zh-CN")
+  })
+
+  it("says when it can't be written", async () => {
+    const {app} = await startWindow()
+    const raise = vi.fn()
+    vi.stubGlobal("dispatchEvent", raise)
+    onTestFinished(() => void vi.unstubAllGlobals())
+    await rm(file("settings.json"))
+    await mkdir(file("settings.json"))
+    useEditorPreferencesStore().setMinimapWidth(200)
+    await app.saveSetting()
+    expect(raise.mock.lastCall?.[0].detail).toMatchObject({title: "Your settings could not be saved"})
   })
 })
 
