@@ -1,10 +1,11 @@
 import {constants} from "node:fs"
-import {copyFile, mkdir, readFile, rm, stat} from "node:fs/promises"
+import {copyFile, mkdir, readFile, rm} from "node:fs/promises"
 import {isAbsolute, join, resolve} from "node:path"
 import {hasCode, toForwardSlashes, unlessMissing} from "../../packages/core"
 import type {InitialLanguage, InterfaceLanguage} from "../../packages/core/channels/application"
 import type {Application} from "../../shell"
 import {makeFolder} from "../make-folder"
+import {isFolder} from "../path-checks"
 import {StateFile} from "../state-file"
 import {readUserSettings} from "../user-settings"
 
@@ -85,11 +86,7 @@ export class ApplicationFolders {
     const {directory} = await readMembers(this.notesFile.path)
     if (typeof directory === "string" && isAbsolute(directory)) return directory
     const earlier = join(this.options.app.folders.userData, "notes")
-    const isThere = await stat(earlier).then(
-      status => status.isDirectory(),
-      () => false,
-    )
-    return isThere ? earlier : this.defaultNotesDirectory
+    return (await isFolder(earlier)) ? earlier : this.defaultNotesDirectory
   }
 
   /** Makes the folder ready for the first notes and remembers it. */

@@ -1,7 +1,8 @@
-import {access, constants, link, lstat, open, realpath, rename, rm, stat} from "node:fs/promises"
+import {access, constants, link, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
 import {ChunkedText, codedError, errorMessage, hasCode, isMissing, whenReleased} from "../../packages/core"
 import {copyFileAttributes} from "../file-attributes"
+import {isTaken} from "../path-checks"
 import {replaceFile, writeWhole} from "../replace-file"
 import {temporaryPathFor} from "../temporary-file"
 import type {TransactionJournal} from "./journal"
@@ -148,11 +149,7 @@ const alreadyExists = (path: string) => codedError("EEXIST", `EEXIST: file alrea
 /** Creates a file with this text, whole or not at all. Throws EEXIST when anything is at the path. */
 export async function createDocumentExclusive(path: string, text: Text) {
   const document = join(await realpath(dirname(path)), basename(path))
-  const isTaken = await lstat(document).then(
-    () => true,
-    () => false,
-  )
-  if (isTaken) throw alreadyExists(path)
+  if (await isTaken(document)) throw alreadyExists(path)
   const newText = textOf(text)
   await byTemporaryFile(document, newText, async listing => {
     const temporary = await listing

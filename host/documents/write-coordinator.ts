@@ -1,13 +1,7 @@
-import {access} from "node:fs/promises"
 import {codedError, fileKey, isAtOrBelow} from "../../packages/core"
+import {exists} from "../path-checks"
 
 const overlaps = (one: string, other: string) => isAtOrBelow(one, other) || isAtOrBelow(other, one)
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  )
 
 /**
  * Orders the host's file operations: those on overlapping paths run one after the other. Remembers deleted

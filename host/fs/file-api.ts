@@ -1,4 +1,4 @@
-import {access, cp, lstat, mkdir, readdir, rm, stat, unlink} from "node:fs/promises"
+import {cp, lstat, mkdir, readdir, rm, stat, unlink} from "node:fs/promises"
 import {basename, dirname, join, relative} from "node:path"
 import {
   codedError,
@@ -23,6 +23,7 @@ import {
 } from "../documents"
 import {examineFile, identifyFile, identityOf, realPath} from "../documents/session"
 import {makeFolder} from "../make-folder"
+import {exists, isFolder, isTaken} from "../path-checks"
 import {notAFile, readWhole} from "../read-file"
 import {readFolder} from "../read-folder"
 import {putFile} from "../replace-file"
@@ -53,18 +54,6 @@ const fsResult = (change: () => Promise<unknown>): Promise<FileResult> =>
     await change()
     return true as const
   })
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  )
-
-const isTaken = (path: string) =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  )
 
 const alreadyExists = () => codedError("EEXIST", "Destination already exists")
 
@@ -164,11 +153,7 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
     exists,
     identify: (paths: string[]) => Promise.all(paths.map(identifyFile)),
     realPath,
-    isDir: (path: string) =>
-      stat(path).then(
-        status => status.isDirectory(),
-        () => false,
-      ),
+    isDir: isFolder,
 
     write: (path: string, text: string) => fsResult(() => guardedWrite(path, () => putFile(path, text))),
 

@@ -1,5 +1,5 @@
 import {closeSync, fstatSync, openSync, readSync} from "node:fs"
-import {access, mkdir, mkdtemp, rm, writeFile} from "node:fs/promises"
+import {mkdir, mkdtemp, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {dirname, join, relative} from "node:path"
 import {fileKey, toForwardSlashes} from "../../../packages/core"
@@ -9,6 +9,7 @@ import {
   patternArguments,
   scopeArguments,
 } from "../../../packages/search"
+import {exists} from "../../path-checks"
 import {listFiles} from "./file-search"
 import {locateMatches, type MatchedLine} from "./locate-matches"
 import {pathInFolder, type SearchTask, withoutDot} from "./search-task"
@@ -82,15 +83,8 @@ async function searchDisk(task: SearchTask, replaced: Set<string>, limit: number
 async function inScope(task: SearchTask, paths: string[]): Promise<Set<string>> {
   const listed = new Set((await listFiles(task)).map(path => fileKey(path)))
   const unlisted = paths.filter(path => !listed.has(fileKey(path)))
-  const isNew = await Promise.all(
-    unlisted.map(path =>
-      access(join(task.root, path)).then(
-        () => false,
-        () => true,
-      ),
-    ),
-  )
-  const newPaths = unlisted.filter((_, index) => isNew[index])
+  const areThere = await Promise.all(unlisted.map(path => exists(join(task.root, path))))
+  const newPaths = unlisted.filter((_, index) => !areThere[index])
   if (newPaths.length) {
     // For files that are not there yet, empty ones of the same names show what the patterns say.
     const folder = await mkdtemp(join(tmpdir(), "folivant-search-"))
