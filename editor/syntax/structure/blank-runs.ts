@@ -86,6 +86,27 @@ function keepRule({first, last, before, after}: Omit<BlankRun, "keep" | "keepAt"
   return (line: number) => (line - first) % 2 === parity && (line !== last || !after)
 }
 
+/** The lines between two blocks of a container, or between one of them and the container's own end. */
+function linesBetween(
+  state: EditorState,
+  top: SyntaxNode,
+  container: SyntaxNode,
+  {before, after}: Neighbours,
+) {
+  let first = before
+    ? lineNumberAt(state, containerContentEnd(state, top, before)) + 1
+    : lineNumberAt(state, container.from)
+  if (first <= state.doc.lines && isHardBreakTailLine(state, first)) first++
+  return {first, last: after ? lineNumberAt(state, after.from) - 1 : lineNumberAt(state, container.to)}
+}
+
+/** Whether so many blank lines in a list stand between two items, or set a list within an item apart from its text. */
+function partsList({before, after}: Neighbours, count: number) {
+  if (!before || !after) return false
+  if (before.name === "ListItem") return after.name === "ListItem"
+  return count >= 3 && isList(after) && (before.name === "Paragraph" || before.name === "Task")
+}
+
 /** The run of blank lines that holds a line; nothing when the line isn't blank or belongs to a block. */
 export function blankRunAt(state: EditorState, top: SyntaxNode, line: number): BlankRun | undefined {
   if (!isBlankLine(state, line)) return
@@ -99,18 +120,12 @@ export function blankRunAt(state: EditorState, top: SyntaxNode, line: number): B
   const around = surroundings(start)
   if (!around) return
 
-  const {before, after} = quoted?.items ?? neighboursAt(state, top, start, line)
-  let first = before
-    ? lineNumberAt(state, containerContentEnd(state, top, before)) + 1
-    : lineNumberAt(state, start.from)
-  if (first <= state.doc.lines && isHardBreakTailLine(state, first)) first++
-  const last = after ? lineNumberAt(state, after.from) - 1 : lineNumberAt(state, start.to)
+  const neighbours = quoted?.items ?? neighboursAt(state, top, start, line)
+  const {before, after} = neighbours
+  const {first, last} = linesBetween(state, top, start, neighbours)
   if (first > line || last < line || !isBlankLine(state, first) || !isBlankLine(state, last)) return
 
-  const betweenItems = before?.name === "ListItem" && after?.name === "ListItem"
-  const beforeNewList =
-    last - first >= 2 && after && isList(after) && (before?.name === "Paragraph" || before?.name === "Task")
-  const inList = around.inList && !betweenItems && !beforeNewList
+  const inList = around.inList && !partsList(neighbours, last - first + 1)
   const keepAt = inList ? () => false : keepRule({first, last, before, after})
   return {first, last, before, after, keep: keepAt(line), keepAt, edge: !before || !after, inList}
 }
