@@ -1,13 +1,17 @@
 import {sanitizeHtml} from "../sanitize"
 import {
   definitionMarker,
+  displayedFormula,
   droppedElements,
   foreignInlineHtml,
   foreignMath,
   hasSemanticSource,
   semanticSourceAttributes,
+  typesetFormula,
+  typesetMath,
 } from "./elements"
 import {cleanForeignInlineHtml} from "./foreign-html"
+import {texOf} from "./mathml"
 
 const keptEverywhere = new Set<string>(["dir", "lang", ...semanticSourceAttributes])
 
@@ -30,13 +34,24 @@ const unwrap = (element: Element) => element.replaceWith(...element.childNodes)
 const inside = (root: ParentNode, selector: string) =>
   Array.from(root.querySelectorAll<HTMLElement>(selector)).reverse()
 
-/** Replaces an element by a span that names its source. */
-function replaceBySource(element: Element, attribute: string, source: string, text: string) {
-  const span = element.ownerDocument.createElement("span")
-  span.setAttribute(attribute, source)
+/** Replaces an element by one that names its source. */
+function replaceBySource(
+  element: Element,
+  attribute: string,
+  source: string,
+  text: string,
+  name: "span" | "div" = "span",
+) {
+  const named = element.ownerDocument.createElement(name)
+  named.setAttribute(attribute, source)
   // A converter drops elements without text.
-  span.textContent = text
-  element.replaceWith(span)
+  named.textContent = text
+  element.replaceWith(named)
+}
+
+function replaceByFormula(element: Element, tex: string, isBlock: boolean) {
+  const markdown = isBlock ? `$$\n${tex}\n$$` : `$${tex}$`
+  replaceBySource(element, "data-qz-math-source", markdown, tex, isBlock ? "div" : "span")
 }
 
 function readForeignMath(root: ParentNode) {
@@ -45,9 +60,28 @@ function readForeignMath(root: ParentNode) {
       element.querySelector('script[type^="math/tex"]') ??
       element.querySelector(".md-rawblock-input,.md-math-container")
     const tex = source?.textContent?.trim()
-    if (!tex) continue
-    const markdown = element.nodeName === "DIV" ? `\n\n$$\n${tex}\n$$\n\n` : `$${tex}$`
-    replaceBySource(element, "data-qz-math-source", markdown, tex)
+    if (tex) replaceByFormula(element, tex, element.nodeName === "DIV")
+  }
+}
+
+/** Web pages hold a formula several times: as it looks, for screen readers, and perhaps what it was typeset from. */
+function readTypesetMath(root: ParentNode) {
+  for (const math of root.querySelectorAll(typesetMath)) {
+    const formula = math.closest(displayedFormula) ?? math.closest(typesetFormula) ?? math
+    const source = math.querySelector('annotation[encoding="application/x-tex"]')?.textContent
+    const tex = (source ?? math.getAttribute("alt") ?? texOf(math)).trim()
+    if (!tex || !root.contains(formula)) continue
+    const isDisplayed = formula.matches(displayedFormula) || math.getAttribute("display") === "block"
+    const isInCell = formula.closest("td, th") !== null
+    const isBlock = isDisplayed && !isInCell && !formula.closest("h1, h2, h3, h4, h5, h6")
+    const content = tex.replace(/^\{\\displaystyle (.*)\}$/s, "$1")
+    const line = content.replace(/\s+/g, " ")
+    // Bars would part cells.
+    replaceByFormula(
+      formula,
+      isBlock ? content : isInCell ? line.replace(/(?<!\\)\|/g, "\\vert ") : line,
+      isBlock,
+    )
   }
 }
 
@@ -107,6 +141,7 @@ export function prepareClipboardHtml(html: string): HTMLElement {
   for (const element of container.querySelectorAll("[data-qz-html-source]"))
     element.removeAttribute("data-qz-html-source")
   readForeignMath(container)
+  readTypesetMath(container)
   for (const element of inside(container, foreignInlineHtml))
     replaceBySource(element, "data-qz-html-source", cleanForeignInlineHtml(element), "html")
 

@@ -10,6 +10,13 @@ export const semanticSourceAttributes = [
 // How other Markdown editors mark formulas and raw HTML on the clipboard.
 export const foreignMath =
   'span[md-inline="inline_math"],span.md-inline-math,div[mdtype="math_block"],div.md-math-block,div.math.math-block'
+
+// How web pages mark formulas that they have typeset.
+export const typesetMath = "math,img.mwe-math-fallback-image-inline,img.mwe-math-fallback-image-display"
+export const typesetFormula = ".katex,.mwe-math-element,mjx-container"
+export const displayedFormula =
+  '.katex-display,.mwe-math-element:has(.mwe-math-fallback-image-display),mjx-container[display="true"]'
+
 export const foreignInlineHtml = 'span[md-inline="html_inline"],span.md-html-inline'
 
 export const definitionMarker = ".qz-footnote-definition-marker"

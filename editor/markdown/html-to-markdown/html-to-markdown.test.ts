@@ -77,6 +77,26 @@ describe("sources", () => {
       '<p>a</p><div mdtype="math_block"><script type="math/tex; mode=display">\nx\n</script></div><p>b</p>',
       "a\n\n$$\nx\n$$\n\nb",
     ],
+    "a formula of an encyclopedia": [
+      'so <span class="mwe-math-element"><span><math><semantics><mi>E</mi><annotation encoding="application/x-tex">{\\displaystyle E=mc^{2}}</annotation></semantics></math></span><img src="a.svg" alt="{\\displaystyle E=mc^{2}}"></span>.',
+      "so $E=mc^{2}$.",
+    ],
+    "a formula that was copied without its source": [
+      'a <span class="katex"><span><math><mrow><mi>m</mi><msup><mi>c</mi><mn>2</mn></msup></mrow></math></span><span aria-hidden="true">mc2</span></span>',
+      "a $mc^2$",
+    ],
+    "a displayed formula in the middle of an item": [
+      '<ul><li>a <span class="katex-display"><span class="katex"><math><mi>x</mi></math></span></span> b</li></ul>',
+      "- a\n\n  $$\n  x\n  $$\n\n  b",
+    ],
+    "formulas in a table": [
+      "<table><tr><th>a<th><math><mi>b</mi></math><tr><td><math display=block><mo>|</mo><mi>x</mi><mo>|</mo></math><td>c</table>",
+      "| a | $b$ |\n| --- | --- |\n| $\\vert x\\vert $ | c |",
+    ],
+    "the picture of a formula": [
+      '<p>a <img class="mwe-math-fallback-image-inline" src="a.svg" alt="{\\displaystyle x}"></p>',
+      "a $x$",
+    ],
     "raw HTML of another editor": [
       '<span md-inline="html_inline"><span class="md-before md-raw-inline">&lt;u title="t"&gt;</span><u class="md-plain">a</u><span class="md-after md-raw-inline">&lt;/u&gt;</span></span>',
       '<u title="t">a</u>',
@@ -85,7 +105,7 @@ describe("sources", () => {
   })
 
   it("reads what the renderer writes", () => {
-    const markdown = "a[^n] **b** ==c==\n\n- [x] d\n\n[^n]: note"
+    const markdown = "a[^n] **b** ==c== $x^2$\n\n$$\n\\frac{1}{2}\n$$\n\n- [x] d\n\n[^n]: note"
     expect(convert(new MarkdownParser().html(markdown))).toBe(markdown)
   })
 })

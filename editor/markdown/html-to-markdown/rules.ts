@@ -97,13 +97,13 @@ const semanticSource: Rule = {
     ),
   replacement(_content, node) {
     const element = node as HTMLElement
-    return (
+    const source =
       element.getAttribute("data-qz-html-source") ??
       element.getAttribute("data-qz-math-source") ??
       (element.hasAttribute("data-qz-footnote")
         ? `[${element.getAttribute("data-tag") ?? ""}]`
         : (element.textContent ?? ""))
-    )
+    return element.nodeName === "DIV" ? `\n\n${source.trim()}\n\n` : source
   },
 }
 
