@@ -110,6 +110,9 @@ export function pasteMarkdownText(
   const text = formatting.inline ? withoutDoubledEmphasis(state, pasted) : pasted
   const list = formatting.list ? pasteIntoList(state, text) : undefined
   if (list) return replaceByList(state, list)
+  const isBlock = parse(state, text).topNode.firstChild?.name !== "Paragraph"
+  const besideBox = isBlock && isBehindBox(state) ? pasteSource(state, text) : undefined
+  if (besideBox) return besideBox
   const {from, text: insert, caret} = fitIntoPlace(state, text)
   return {changes: {from, to: state.selection.main.to, insert}, selection: {anchor: from + caret}}
 }
@@ -123,6 +126,13 @@ function countChildren({firstChild}: SyntaxNode) {
   let count = 0
   for (let child = firstChild; child; child = child.nextSibling) count++
   return count
+}
+
+/** Whether pasted text would come right behind a task's box, where there is only text. */
+function isBehindBox(state: EditorState) {
+  const {from, text} = state.doc.lineAt(state.selection.main.from)
+  const prefix = text.slice(0, containerPrefixLength(text))
+  return /\[[ xX]\][ \t]*$/.test(prefix) && state.selection.main.from <= from + prefix.length
 }
 
 /** Whether there is text on the line of the selection that stays. */
@@ -149,7 +159,7 @@ export function pasteSource(state: EditorState, source: string): TransactionSpec
   const {topNode} = parse(state, source)
   const hasBlocks = topNode.getChildren("Paragraph").length < countChildren(topNode)
   // Beside text, code, lists and the like get lines of their own.
-  if (topNode.lastChild && hasBlocks && isBesideText(state)) {
+  if (topNode.lastChild && hasBlocks && (isBesideText(state) || isBehindBox(state))) {
     const openEnd = topNode.lastChild.name === "Paragraph"
     return pasteSlice(state, {text: source.trimEnd(), openStart: false, openEnd})
   }

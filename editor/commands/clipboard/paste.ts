@@ -1,3 +1,4 @@
+import type {EditorState} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 import {withLineFeeds} from "../../../packages/core"
 import type {FileTarget} from "../../context"
@@ -8,7 +9,7 @@ import {extractHtmlFragment, parseInert} from "./fragment"
 import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImages} from "./images"
 import {pasteMarkdownText, pasteSource} from "./insert"
 import {captureTextInsertion, type OpenPlace, pasteTargets} from "./insertion-place"
-import {pasteCopied} from "./paste-slice"
+import {pasteCopied, pasteSlice} from "./paste-slice"
 
 /** The lines of formulas without their "$$", which would end the one that they come to. */
 const formulaLines = (text: string) =>
@@ -27,6 +28,21 @@ function pasteCode(view: EditorView, text: string): boolean {
   const insert = (isFormula ? formulaLines(source) : source).replaceAll("\n", `\n${code.prefix}`)
   view.dispatch(view.state.replaceSelection(insert), {userEvent: "input.paste", scrollIntoView: true})
   return true
+}
+
+/** Whether the selection begins outside of the code in which it ends. */
+function endsInOtherCode(state: EditorState) {
+  const {main} = state.selection
+  const code = main.empty ? undefined : codeContextAt(state)
+  return code !== undefined && (main.from < code.from || main.to > code.to)
+}
+
+/** Pastes in place of a selection that reaches from one block into another: what is left of both stays what it is. */
+function pasteOverBlocks(view: EditorView, text: string): boolean {
+  const slice = {text, openStart: false, openEnd: !text.endsWith("\n")}
+  const spec = text ? pasteSlice(view.state, slice) : undefined
+  if (spec) view.dispatch(spec, {userEvent: "input.paste", scrollIntoView: true})
+  return spec !== undefined
 }
 
 /** Pastes HTML as Markdown; false when it holds nothing that plain text doesn't. */
@@ -98,6 +114,7 @@ function handlePaste(editor: FileTarget, {clipboardData}: ClipboardEvent, view: 
     view.dispatch(copied, {userEvent: "input.paste", scrollIntoView: true})
     return true
   }
+  if (endsInOtherCode(view.state)) return pasteOverBlocks(view, withLineFeeds(plain))
   if (codeContextAt(view.state)) return pasteCode(view, plain)
   if (wantsPlainText) return false
   if (pasteStored(editor, clipboardData)) return true
