@@ -67,6 +67,17 @@ it("keeps plain text plain, and fits formatted text into its place", async () =>
   expect(await paste("a |word", "", "| b |\n| - |\n| c |\n")).toBe("a \n\n| b |\n| - |\n| c |\n\n|word")
 })
 
+it("keeps what is pasted and what is around it whole", async () => {
+  expect(await paste("a |b", "", "$$\nc\n$$")).toBe("a \n\n$$\nc\n$$|\n\nb")
+  expect(await paste("> $$\n> a\n> |\n> $$", "", "$$\nb\nc\n$$\n")).toBe("> $$\n> a\n> b\n> c|\n> $$")
+  expect(await paste("- a|\n  - b", "", "<div>c</div>")).toBe("- a\n\n  <div>c</div>|\n\n  - b")
+  expect(await paste("- [ ] |\n- b", "<pre>a</pre>")).toBe("- ```\n  a\n  ```|\n- b")
+  expect(await paste("a |b `c| d`", "", "$$\ne\n$$")).toBe("a \n\n$$\ne\n$$|\n\n` d`")
+  expect(await paste("- a\n  - |b| c", "", "# d\n\ne")).toBe("- a\n  - # d\n\n    e| c")
+  expect(await paste("a `b|`", "", "c")).toBe("a `bc|`")
+  expect(await paste("a `|b|`", "", "c\nd")).toBe("a `c d|`")
+})
+
 it.each([
   [
     "lines of code",

@@ -1,6 +1,6 @@
 import {language} from "@codemirror/language"
 import type {EditorState, TransactionSpec} from "@codemirror/state"
-import {codeContextAt} from "../../syntax"
+import {codeContextAt, containerPrefixLength} from "../../syntax"
 import {breakParagraph} from "../break-paragraph"
 import {piecesOf} from "../inline-markup/pieces"
 import {continuationPrefix} from "../lists/items"
@@ -71,15 +71,22 @@ function makeRoom(steps: Steps, isWhole: boolean) {
   return leaf
 }
 
-/** Puts a part of a note in the place of the selection; nothing where there is no text around it. */
-export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | undefined {
-  const steps = new Steps(state)
+/** The blanks behind a selection with which its block begins. Once that is gone, they would not be text. */
+function blanksBehind({doc, selection: {main}}: EditorState): string {
+  const line = doc.lineAt(main.from)
+  const isFirst = main.from - line.from <= containerPrefixLength(line.text)
+  return main.empty || !isFirst
+    ? ""
+    : /^[ \t]*(?=\S|$)/.exec(doc.sliceString(main.to, doc.lineAt(main.to).to))![0]
+}
+
+function pasteInto(steps: Steps, slice: Slice): boolean {
   const leaf = makeRoom(steps, !slice.openEnd)
-  if (!leaf) return
+  if (!leaf) return false
   const text = slice.text.replace(/^(?:[ \t]*\n)+|(?:\n[ \t]*)+$/g, "")
   const prefix = continuationPrefix(steps.state, steps.state.selection.main.head)
   const isWithinText = slice.openStart && slice.openEnd && text === slice.text
-  const inline = isWithinText ? inlineText(state, text) : undefined
+  const inline = isWithinText ? inlineText(steps.state, text) : undefined
   if (!text && slice.text)
     // Nothing but the end of a block.
     steps.run(target => breakParagraph(target, prefix, prefix.trimEnd()))
@@ -87,6 +94,18 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | 
     const isHeading = leaf.node?.name.startsWith("ATX") ?? false
     steps.apply(pasteInline(steps.state, leaf, withLineBreaks(inline, isHeading, prefix)))
   } else pasteBlocks(steps, leaf, slice, text)
+  return true
+}
+
+/** Puts a part of a note in the place of the selection; nothing where there is no text around it. */
+export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec | undefined {
+  const steps = new Steps(state)
+  const blanks = slice.openEnd ? blanksBehind(state) : ""
+  if (!blanks) return pasteInto(steps, slice) ? steps.spec : undefined
+  const {from, to} = state.selection.main
+  steps.apply({selection: {anchor: from, head: to + blanks.length}})
+  if (!pasteInto(steps, {...slice, text: slice.text + blanks})) return
+  steps.apply({selection: {anchor: steps.state.selection.main.head - blanks.length}})
   return steps.spec
 }
 
@@ -110,8 +129,8 @@ export function pasteCopied(
       return {changes: cut.changes, selection, annotations}
   }
   const code = codeContextAt(state)
-  if (code?.inline && main.empty)
-    return state.replaceSelection(visibleText(state, markdown) ?? plain.replace(/\s+/g, " "))
+  if (code?.inline && main.from >= code.from && main.to <= code.to)
+    return state.replaceSelection(visibleText(state, markdown) || plain.replace(/\s+/g, " "))
   if (!markdown || code || ranges.length > 1) return
   return pasteSlice(
     state,
