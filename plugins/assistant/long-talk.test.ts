@@ -63,6 +63,8 @@ function factsIn({messages}: ProviderRequest): Facts {
       continue // a failure in words
     }
     const info = result.activeEditor ?? result.editor ?? result
+    // Another note has other blocks.
+    if (info.documentId && info.documentId !== facts.documentId) facts.blocks = [{id: "?"}]
     if (info.revision !== undefined)
       Object.assign(facts, {documentId: info.documentId, revision: info.revision})
     for (const {id} of result.documents ?? result.files ?? []) facts.files.push(id)
@@ -127,7 +129,7 @@ function act(body: ProviderRequest): ProviderReply {
       end: oneOf(["page", "broken", "refusal", "length", "nothing"] as const),
     }
   const hasProposed = String(body.messages.at(-1)!.content).includes("pending_review")
-  if (!tools.length || !random(hasProposed ? 2 : 9))
+  if (!tools.length || (hasProposed ? random(4) : !random(9)))
     return {content: `**Done** with [the note](note-${random(NOTES)}.md).`, reasoning: "So."}
   const facts = factsIn(body)
   // First it finds its way, then it does what comes to its mind.
@@ -139,8 +141,9 @@ function act(body: ProviderRequest): ProviderReply {
     "read_range",
     "review_changes",
   ]
-  const steps = body.messages.filter(({role}) => role === "tool").length
-  const next = random(3) && steps < 40 ? order[steps % order.length]! : ""
+  const question = body.messages.findLastIndex(({role}) => role === "user")
+  const steps = body.messages.slice(question).filter(({role}) => role === "tool").length
+  const next = random(8) && steps < 40 ? order[steps % order.length]! : ""
   const names = next
     ? [`folivant_${next}`]
     : Array.from({length: 1 + random(random(9) ? 3 : 40)}, () => oneOf(tools))
