@@ -37,6 +37,11 @@ describe("lists and quotes", () => {
     ["block.bulletList", "a\\\nb|", "a\n- b|"],
     ["block.bulletList", "|a\\\nb|", "- |a\n- b|"],
     ["block.bulletList", "a| **b  \nc** [d\ne](f)", "- a| **b**  \n- **c** [d](f)\n- [e](f)"],
+    [
+      "block.orderedList",
+      "|- a\n  - b\n\n    c\n- d\n  - e|\n  - f",
+      "|1. a\n   1. b\n\n      1. c\n2. d\n   1. e|\n   - f",
+    ],
     ["block.orderedList", "> - a|", "> 1. a|"],
     ["block.taskList", "- a|", "- [ ] a|"],
     ["block.taskList", "## a|", "- [ ] a|"],

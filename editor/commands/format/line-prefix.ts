@@ -15,6 +15,7 @@ import {
   type TextRange,
   textBlockAt,
 } from "../../syntax"
+import {listItemAt} from "../lists/items"
 import {filledLines, isRawLine, linesOf, marksAcross, rawBlockOf} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
@@ -54,6 +55,43 @@ function listPlace(text: string, prefix: string, lineStart: number, wanted: stri
     to: from + (marker?.[0].length ?? 0) + (heading?.[0].length ?? 0),
     isSet: marker !== null && listKind(marker[0]) === listKind(wanted),
   }
+}
+
+interface LinePlace extends MarkerPlace {
+  line: Line
+}
+
+/** The item that begins on a line. */
+function itemOn(state: EditorState, {line, to}: LinePlace) {
+  const item = listItemAt(state, to)
+  return item && item.from >= line.from ? item : undefined
+}
+
+/** Counts the lines of each list by themselves. */
+function numbersIn(state: EditorState) {
+  const counts = new Map<string, number>()
+  return (place: LinePlace): number => {
+    const list = itemOn(state, place)?.parent
+    const key = list ? `list ${list.from}` : `text in ${listItemAt(state, place.to)?.from}`
+    const number = (counts.get(key) ?? 0) + 1
+    counts.set(key, number)
+    return number
+  }
+}
+
+/** What an item holds besides its first line stands as deep as its new marker is wide. */
+function indentFurtherLines(state: EditorState, place: LinePlace, marker: string): ChangeSpec[] {
+  const item = itemOn(state, place)
+  const {doc} = state
+  const old = /^(?:[-+*]|\d+[.)])[ \t]+/.exec(state.sliceDoc(place.from, place.to))?.[0].length
+  const wider = Math.max(0, marker.replace(/\[.*/, "").length - (old ?? marker.length))
+  const changes: ChangeSpec[] = []
+  if (!item || !wider) return changes
+  for (let {number} = place.line; number < doc.lineAt(item.to).number; number++) {
+    const {from, text} = doc.line(number + 1)
+    if (text.trim()) changes.push({from: from + place.from - place.line.from, insert: " ".repeat(wider)})
+  }
+  return changes
 }
 
 /** The blank lines that keep what was an item from becoming text of the items above and below. */
@@ -109,14 +147,16 @@ export const toggleLinePrefixCommand =
     })
     const isOn =
       places.some(({isSet}) => isSet) && places.every(({isSet, line}) => isSet || !line.text.trim())
+    const nextNumber = numbersIn(state)
     const changes: ChangeSpec[] = places
       .filter(({isSet}) => isSet === isOn || marker === "1. ")
-      .flatMap(({line, from, to}, index) => {
+      .flatMap(place => {
+        const {line, from, to} = place
         if (isOn) return [{from, to}]
-        const insert = marker.replace("1", String(index + 1))
-        if (isQuote) return [{from, to, insert}]
+        if (isQuote) return [{from, to, insert: marker}]
+        const insert = marker.replace("1", String(nextNumber(place)))
         const {ends, begins} = marksAcross(state, line)
-        return [...ends, {from, to, insert: insert + begins}]
+        return [...ends, {from, to, insert: insert + begins}, ...indentFurtherLines(state, place, insert)]
       })
     if (isOn && !isQuote) changes.push(...gapsAround(state, lines))
     // At the end of an item, or of the text above it, the backslash that broke the line would be text.
