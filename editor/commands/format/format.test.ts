@@ -42,6 +42,7 @@ describe("lists and quotes", () => {
       "|- a\n  - b\n\n    c\n- d\n  - e|\n  - f",
       "|1. a\n   1. b\n\n      1. c\n2. d\n   1. e|\n   - f",
     ],
+    ["block.bulletList", "|- a\n  - b|\n    - c\n\n      d", "|a\n\nb|\n\n- c\n\n  d"],
     ["block.orderedList", "> - a|", "> 1. a|"],
     ["block.taskList", "- a|", "- [ ] a|"],
     ["block.taskList", "## a|", "- [ ] a|"],

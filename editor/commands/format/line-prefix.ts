@@ -79,17 +79,23 @@ function numbersIn(state: EditorState) {
   }
 }
 
-/** What an item holds besides its first line stands as deep as its new marker is wide. */
+/** What an item holds besides its first line stands as deep as its new marker is wide; without one it moves out. */
 function indentFurtherLines(state: EditorState, place: LinePlace, marker: string): ChangeSpec[] {
   const item = itemOn(state, place)
   const {doc} = state
   const old = /^(?:[-+*]|\d+[.)])[ \t]+/.exec(state.sliceDoc(place.from, place.to))?.[0].length
-  const wider = Math.max(0, marker.replace(/\[.*/, "").length - (old ?? marker.length))
+  const change = marker.replace(/\[.*/, "").length - (old ?? marker.length)
   const changes: ChangeSpec[] = []
-  if (!item || !wider) return changes
+  // Deeper than needed does no harm.
+  if (!item || !change || (marker && change < 0)) return changes
   for (let {number} = place.line; number < doc.lineAt(item.to).number; number++) {
-    const {from, text} = doc.line(number + 1)
-    if (text.trim()) changes.push({from: from + place.from - place.line.from, insert: " ".repeat(wider)})
+    const line = doc.line(number + 1)
+    const from = line.from + place.from - place.line.from
+    if (!line.text.trim()) continue
+    const blanks = /^ */.exec(state.sliceDoc(from, Math.max(from, line.to)))![0].length
+    changes.push(
+      change > 0 ? {from, insert: " ".repeat(change)} : {from, to: from + Math.min(blanks, -change)},
+    )
   }
   return changes
 }
@@ -152,7 +158,7 @@ export const toggleLinePrefixCommand =
       .filter(({isSet}) => isSet === isOn || marker === "1. ")
       .flatMap(place => {
         const {line, from, to} = place
-        if (isOn) return [{from, to}]
+        if (isOn) return [{from, to}, ...(isQuote ? [] : indentFurtherLines(state, place, ""))]
         if (isQuote) return [{from, to, insert: marker}]
         const insert = marker.replace("1", String(nextNumber(place)))
         const {ends, begins} = marksAcross(state, line)
