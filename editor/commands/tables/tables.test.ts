@@ -223,7 +223,8 @@ describe("by keys alone", () => {
     const rows = Array.from({length: 3000}, (_, row) => `| a${row} | b |`)
     const source = lines("| a | b |", "| --- | --- |", ...rows)
     await show(around(source))
-    const shown = () => page.evaluate(() => document.querySelectorAll("[data-qz-table] tr:has(p)").length)
+    const shown = () =>
+      page.evaluate(() => document.querySelectorAll("[data-qz-table] tr:not(:has(> :empty))").length)
     await expect.poll(shown).toBeGreaterThan(0)
     expect(await shown()).toBeLessThan(3000)
     await press("Control+End", "ArrowUp", "ArrowUp", "End")

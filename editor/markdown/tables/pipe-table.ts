@@ -1,4 +1,4 @@
-import {readCell, renderCellHtml} from "./cell-source"
+import {cellParagraphs, readCell, renderCellHtml} from "./cell-source"
 import type {TableCell} from "./grid"
 import {joinCells, splitPipeRow, writePipeRow} from "./pipe-rows"
 import {type Alignment, type ShowCell, type Step, TableModel, type TableParser} from "./table-model"
@@ -86,7 +86,8 @@ export class PipeTable extends TableModel {
   }
 
   protected display(source: string) {
-    return renderCellHtml(this.parser, source)
+    // Thousands of paragraphs would be styled anew whenever a line comes or goes on the page.
+    return cellParagraphs(source) ? renderCellHtml(this.parser, source) : this.parser.inline(source)
   }
 
   protected changed(cell: TableCell) {

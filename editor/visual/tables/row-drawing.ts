@@ -1,6 +1,8 @@
 import {type TableCell, type TableModel, undrawnRow} from "../../markdown/tables"
 import {Pace} from "../../pace"
 
+/** Milliseconds in which more rows are drawn than a window shows. */
+const firstGlance = 10
 /** So many rows are laid out at once without anybody noticing. */
 const rowsAtOnce = 100
 /** How high a row of one line is. */
@@ -26,15 +28,15 @@ export class RowDrawing {
     height: number | undefined,
   ) {
     const rows = model.grid.rows.filter(row => !isDrawn(row))
-    const pace = new Pace()
+    const glance = new Pace(firstGlance)
     let drawn = 0
-    while (drawn < rows.length && !pace.isSpent) this.draw(rows[drawn++]!)
+    while (drawn < rows.length && !glance.isSpent) this.draw(rows[drawn++]!)
     this.waiting = rows.slice(drawn)
     if (!this.waiting.length) return
     for (const row of this.waiting) row.setAttribute(undrawnRow, "")
     // What stands below the table stays in its place meanwhile, and places within it can be scrolled to.
     body.style.minHeight = `${height ?? model.grid.height * rowHeight}px`
-    void this.drawRest(pace)
+    void this.drawRest()
   }
 
   private draw(row: HTMLTableRowElement) {
@@ -47,7 +49,9 @@ export class RowDrawing {
     if (!this.waiting.length) this.body.style.removeProperty("min-height")
   }
 
-  private async drawRest(pace: Pace) {
+  private async drawRest() {
+    const pace = new Pace()
+    await pace.rest()
     while (this.waiting.length) {
       const piece = this.waiting.slice(0, rowsAtOnce)
       for (const row of piece) {
