@@ -3,13 +3,11 @@ import type {EditorState, TransactionSpec} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {closingFence, nodeAt, outward} from "../syntax"
 import {continuationPrefix} from "./lists/items"
-import {gapBelow} from "./paragraph-gaps"
+import {gapBelow, paragraphBreak} from "./paragraph-gaps"
 
 /** The blank line between such a block and a paragraph beside it. */
-export function gapBeside(state: EditorState, block: SyntaxNode): string {
-  const prefix = continuationPrefix(state, block.from)
-  return `\n${prefix.trimEnd()}\n${prefix}`
-}
+export const gapBeside = (state: EditorState, block: SyntaxNode): string =>
+  paragraphBreak(continuationPrefix(state, block.from))
 
 /** The block whose last line ends at a position, with nothing but blanks between them. */
 export function blockEndingAt(state: EditorState, position: number): SyntaxNode | undefined {

@@ -4,6 +4,9 @@ import type {SyntaxNode} from "@lezer/common"
 import {isList, isListItem, quotePrefix} from "../syntax"
 import {blockBelow, neighbourOf} from "./deletion/neighbours"
 
+/** What parts two paragraphs whose lines begin alike. */
+export const paragraphBreak = (prefix: string) => `\n${prefix.trimEnd()}\n${prefix}`
+
 /** The blank line to put before a block's first line; "" where one stands there or none is needed. */
 export function gapAbove({doc}: EditorState, block: SyntaxNode): string {
   const line = doc.lineAt(block.from)

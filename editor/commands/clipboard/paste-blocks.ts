@@ -13,6 +13,7 @@ import {
 } from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {continuationPrefix, listItemAt} from "../lists/items"
+import {paragraphBreak} from "../paragraph-gaps"
 import {type Leaf, leavesWithin} from "../replace/leaves"
 import {joinTexts} from "../replace/replace"
 import {partOf} from "../replace/text"
@@ -65,7 +66,7 @@ function placeFor(state: EditorState, leaf: Leaf, source: string): Place {
     hasBefore: hasText(leaf.from, head),
     hasAfter: hasText(head, leaf.to),
     prefix,
-    gap: `\n${prefix.trimEnd()}\n${prefix}`,
+    gap: paragraphBreak(prefix),
   }
 }
 

@@ -13,7 +13,7 @@ import {
 import {blockEndingAt, gapBeside} from "../beside-block"
 import {missingGaps} from "../empty-line"
 import {continuationPrefix} from "../lists/items"
-import {gapBelow} from "../paragraph-gaps"
+import {gapBelow, paragraphBreak} from "../paragraph-gaps"
 import {visualFilter} from "./visual-filter"
 
 /** What a change puts at the caret, and where that stands afterwards. */
@@ -107,8 +107,7 @@ export const beforeBlockFilter = visualFilter(transaction => {
   }
   // A line that only makes room takes text like any other.
   if (lineBreak.test(rest)) return transaction
-  const prefix = continuationPrefix(startState, head)
-  const insert = `\n${prefix.trimEnd()}\n${prefix}`
+  const insert = paragraphBreak(continuationPrefix(startState, head))
   return [transaction, {changes: {from: to, insert}, selection: newSelection, sequential: true}]
 })
 

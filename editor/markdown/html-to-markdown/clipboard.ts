@@ -75,13 +75,9 @@ function readTypesetMath(root: ParentNode) {
     const isInCell = formula.closest("td, th") !== null
     const isBlock = isDisplayed && !isInCell && !formula.closest("h1, h2, h3, h4, h5, h6")
     const content = tex.replace(/^\{\\displaystyle (.*)\}$/s, "$1")
-    const line = content.replace(/\s+/g, " ")
+    const text = isBlock ? content : content.replace(/\s+/g, " ")
     // Bars would part cells.
-    replaceByFormula(
-      formula,
-      isBlock ? content : isInCell ? line.replace(/(?<!\\)\|/g, "\\vert ") : line,
-      isBlock,
-    )
+    replaceByFormula(formula, isInCell ? text.replace(/(?<!\\)\|/g, "\\vert ") : text, isBlock)
   }
 }
 

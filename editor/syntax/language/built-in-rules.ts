@@ -3,13 +3,11 @@ import type {BlockContext, Element, LeafBlock, LeafBlockParser, Line, MarkdownPa
 import {continuesContainers} from "../../markdown/open-containers"
 import {isHashOnlyLine} from "../../markdown/rules/heading"
 import {boundedRules, type InlineRule} from "./bounded-inline"
+import {isDeep, startsItem} from "./line-starts"
 
 const hash = 35
 
 const isHashOnly = (line: Line) => line.next === hash && isHashOnlyLine(line.text.slice(line.pos))
-
-/** Where indented code would start, were it not switched off. */
-const isDeep = (line: Line) => line.next >= 0 && line.indent >= line.baseIndent + 4
 
 /** All that an inline construct can begin with. */
 const inlineSyntax = /[\\&`*_<[\]~^=:$@\n]|www\./
@@ -22,8 +20,7 @@ type EndRule = (cx: BlockContext, line: Line, leaf: LeafBlock) => boolean
  * Whether a line begins a list outside of the item or quote that a paragraph is in: any item does. Within them only one
  * with text and the number 1 ends the paragraph.
  */
-const startsListOutside: EndRule = (cx, line) =>
-  !continuesContainers(cx, line) && /^(?:[-+*]|\d{1,9}[.)])(?:[ \t]|$)/.test(line.text.slice(line.pos))
+const startsListOutside: EndRule = (cx, line) => !continuesContainers(cx, line) && startsItem(line)
 
 /** The rules that a parser holds. Its configuration can add and remove them, but not change the built-in ones. */
 interface ParserRules {

@@ -8,6 +8,7 @@ import {
 } from "@lezer/markdown"
 import {continuesContainers} from "../../markdown/open-containers"
 import {wikiLinks} from "../../markdown/wiki/link"
+import {isDeep, startsItem} from "./line-starts"
 
 /** The framework's parser of one table, or of a paragraph that turned out to be none. */
 interface TableParser extends LeafBlockParser {
@@ -36,13 +37,10 @@ function withoutWikiBars<Answer>(line: Line, read: () => Answer): Answer {
 }
 
 const delimiters = /^[ \t|:-]+$/
-const listMark = /^(?:[-+*]|\d{1,9}[.)])(?:[ \t]|$)/
 
 /** Whether a line can't be a row: text further in or outside, and any list. */
 const endsTable = (cx: BlockContext, line: Line) =>
-  !continuesContainers(cx, line) ||
-  line.indent >= line.baseIndent + 4 ||
-  listMark.test(line.text.slice(line.pos))
+  !continuesContainers(cx, line) || isDeep(line) || startsItem(line)
 
 const [rule] = Table.parseBlock!
 

@@ -135,11 +135,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const {editor} = this
     this.releaseColumns = undefined
     if (this.model) releaseCellContent(this.model.table)
-    const isHtml = isHtmlTable(source)
     this.model = readTable(
       source,
       {inline: text => editor.parser.inline(text, undefined, editor.currentVisualDocument()?.references)},
-      (cell, html, source) => showCellContent(this, cell, html, source, isHtml),
+      (cell, html, source) => showCellContent(this, cell, html, source, this.model.html),
     )
   }
 
