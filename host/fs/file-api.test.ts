@@ -104,6 +104,12 @@ it("follows no links in the application's own folder, which may come from anybod
   expect(await files.create(at("notes/.folivant/previews/new.md"))).toEqual(refused)
   expect(await files.mkdir(at("notes/.folivant/previews/new"))).toEqual(refused)
   expect(await text("b.md")).toBe("two")
+
+  await mkdir(at("linked"))
+  await symlink(at("notes"), at("linked", ".folivant"))
+  expect(await files.write(at("linked/.folivant/a.md"), "{}")).toEqual(refused)
+  expect(await files.mkdir(at("linked/.folivant"), {recursive: true})).toEqual(refused)
+  expect(await text("notes", "a.md")).toBe("one")
 })
 
 it("puts files in the place of links, and leaves alone what those lead to", async () => {

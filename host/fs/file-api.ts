@@ -23,7 +23,7 @@ import {
 } from "../documents"
 import {examineFile, identifyFile, identityOf, realPath} from "../documents/session"
 import {makeFolder} from "../make-folder"
-import {exists, isFolder, isTaken} from "../path-checks"
+import {exists, isFolder, isTaken, isWritable} from "../path-checks"
 import {notAFile, readWhole} from "../read-file"
 import {readFolder} from "../read-folder"
 import {putFile} from "../replace-file"
@@ -89,7 +89,7 @@ async function refuseLinkedState(path: string) {
   const parts = toForwardSlashes(path).split("/")
   const start = parts.indexOf(".folivant")
   if (start < 0) return
-  for (let end = start + 2; end <= parts.length; end++) {
+  for (let end = start + 1; end <= parts.length; end++) {
     const status = await lstat(parts.slice(0, end).join("/")).catch(unlessMissing)
     if (status?.isSymbolicLink()) throw codedError("EPERM", `A link stands in the way: ${path}`)
   }
@@ -151,6 +151,7 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
     readDir: listFolder,
     stat: statusOf,
     exists,
+    isWritable,
     identify: (paths: string[]) => Promise.all(paths.map(identifyFile)),
     realPath,
     isDir: isFolder,

@@ -50,6 +50,7 @@ export function registerFsIpc(options: FsIpcOptions) {
     readDirs: (_, paths) => Promise.all(paths.map(path => fileApi.readDir(path).catch(toError))),
     stat: (_, path) => fileApi.stat(path),
     exists: (_, path) => fileApi.exists(path),
+    isWritable: (_, path) => fileApi.isWritable(path),
     identify: (_, paths) => fileApi.identify(paths),
     realPath: (_, path) => fileApi.realPath(path),
 

@@ -39,6 +39,7 @@ function watchDir(root: string, handlers: WatchHandlers, options?: files.WatchOp
 export const fsApi = {
   stat: requester(files.stat),
   exists: requester(files.exists),
+  isWritable: requester(files.isWritable),
   identify: requester(files.identify),
   realPath: requester(files.realPath),
   basename: requester(files.basename),

@@ -245,6 +245,15 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     return WorkspaceResult.SUCCESS
   }
 
+  /** Shows the note of the folder that was used last, where no record tells what was open. */
+  async function showLastFile() {
+    const manager = treeManager.value
+    const path = recentOpen.recentFiles.find(file => isPathWithin(file, workDir.value ?? ""))
+    if (!manager || !path) return
+    const activePath = toFilePath(path)
+    await show({tabs: [{path: activePath, keepWorkspace: false}], pinnedPaths: [], activePath}, manager)
+  }
+
   const {closeOpenedFile: _, temporaryKeys: __, relocateTab: ___, ...publicTabs} = tabs
   return {
     ...tree,
@@ -257,5 +266,6 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     saveState,
     loadState,
     takeOver,
+    showLastFile,
   }
 })

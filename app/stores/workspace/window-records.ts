@@ -17,10 +17,15 @@ const stateFolderOf = (workspace: string) => childPath(toForwardSlashes(workspac
  */
 const UNSHARED = ".gitignore\n*.windows.json\nfile-registry.json\nblock-folds.json\n"
 
-/** Makes the application's own folder in a workspace, if need be, and answers its path. */
+/**
+ * Makes the application's own folder in a workspace, if need be, and answers its path. Rejects where nothing can be kept
+ * there: the user may only read the notes, or something else has the folder's name.
+ */
 export async function openStateFolder(workspace: string): Promise<string> {
   const folder = stateFolderOf(workspace)
-  await fsApi.mkdir(folder, {recursive: true})
+  const made = await fsApi.mkdir(folder, {recursive: true})
+  if (!made.success) throw new Error(made.message)
+  if (!(await fsApi.isWritable(folder))) throw new Error(`No permission to write: ${folder}`)
   const ignored = childPath(folder, ".gitignore")
   const [hasVersions, isTold] = await Promise.all(
     [childPath(workspace, ".git"), ignored].map(path => fsApi.exists(path)),

@@ -123,6 +123,21 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
     }
   }
 
+  /** Gives the window its record in the folder, and shows what was open there. */
+  async function openRecord(folder: string, restore: boolean, isReveal: boolean) {
+    const previous = record
+    record = undefined
+    const stateFolder = await openStateFolder(folder)
+    const recordPath = openRecordPath(stateFolder, windowApi.getWindowId())
+    record = new JsonStateFile(recordPath)
+    if (isReveal) {
+      if (!previous || previous.filePath === recordPath) return
+      await saveState()
+      if (await fsApi.exists(recordPath)) await archiveWindowRecord(previous.filePath)
+    } else if (!restore || (await fsApi.exists(recordPath))) await loadState(recordPath)
+    else await adoptRecord(stateFolder, recordPath)
+  }
+
   /** @param isCurrent given when the folder follows the active file: false when the user has moved on */
   async function openFolder(
     folder: string,
@@ -143,16 +158,13 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
       if (result === WorkspaceResult.SUCCESS || isWithoutFolder) windowApi.showsFolder(path)
       if (result !== WorkspaceResult.SUCCESS) return
       recentOpen.setCurrentDir(path)
-      const stateFolder = await openStateFolder(path)
-      const recordPath = openRecordPath(stateFolder, windowApi.getWindowId())
-      const previous = record
-      record = new JsonStateFile(recordPath)
-      if (isReveal) {
-        if (!previous || previous.filePath === recordPath) return
-        await saveState()
-        if (await fsApi.exists(recordPath)) await archiveWindowRecord(previous.filePath)
-      } else if (!restore || (await fsApi.exists(recordPath))) await loadState(recordPath)
-      else await adoptRecord(stateFolder, recordPath)
+      try {
+        await openRecord(path, restore, isReveal)
+      } catch (error) {
+        console.warn("The folder keeps no record of its windows", error)
+        record = undefined
+        if (restore) await fileTreeStore.showLastFile()
+      }
     })
     scheduleSave()
     return fileTreeStore.loadError ? WorkspaceResult.FILE_SYSTEM_ERROR : WorkspaceResult.SUCCESS

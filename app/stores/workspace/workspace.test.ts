@@ -1,4 +1,4 @@
-import {mkdir, readdir, readFile, rename, utimes, writeFile} from "node:fs/promises"
+import {chmod, mkdir, readdir, readFile, rename, symlink, utimes, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {createPinia, disposePinia, type Pinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
@@ -7,7 +7,9 @@ import * as application from "../../../packages/core/channels/application"
 import * as desktopWindow from "../../../packages/core/channels/window"
 import {eventually} from "../../../testing/eventually"
 import {startPageHost} from "../../../testing/page-host"
+import {useRecentOpenStore} from "../state"
 import {FileNode, useFileTreeStore} from "../tree"
+import {WorkspaceResult} from "../workspace-result"
 import {useExtensionTabsStore} from "./extension-tabs"
 import {useLayoutStore} from "./layout"
 import {useWorkspaceStore} from "./workspace-store"
@@ -36,6 +38,7 @@ async function startWindow(id: string) {
     layout: useLayoutStore(stores),
     tree: useFileTreeStore(stores),
     workspace: useWorkspaceStore(stores),
+    recent: useRecentOpenStore(stores),
     tabs: () => window.tree.opendFiles.map(tab => tab.name),
     open: async (...names: string[]) => {
       for (const name of names) await window.tree.updateOpenedFiles(FileNode.file(file(name)))
@@ -117,6 +120,33 @@ describe("a window's record", () => {
     expect(tree.opendFiles.map(tab => tab.path)).toEqual([toFilePath(join(moved, "sub/d.md"))])
     expect(tree.treeManager!.findNode(toFilePath(join(moved, "sub")))!.isOpen).toBe(true)
   })
+
+  /** Root may write anywhere. */
+  const isBarred = process.platform !== "win32" && process.getuid?.() !== 0
+  const obstacles = [
+    {what: "is a file", arrange: () => writeFile(file(".folivant"), "")},
+    {what: "is a link to nowhere", arrange: () => symlink("nowhere", file(".folivant"))},
+    {what: "lies elsewhere", arrange: () => symlink(host.folder, file(".folivant"), "junction")},
+    {what: "can't be made", arrange: () => chmod(folder, 0o555), runs: isBarred},
+    {what: "may only be read", arrange: () => mkdir(file(".folivant"), 0o555), runs: isBarred},
+    {what: "is closed to the user", arrange: () => mkdir(file(".folivant"), 0), runs: isBarred},
+  ]
+  it.for(obstacles)(
+    "isn't kept where its folder $what: the latest note comes back",
+    async (obstacle, test) => {
+      test.skip(obstacle.runs === false)
+      await obstacle.arrange()
+      test.onTestFinished(() => chmod(folder, 0o755))
+      for (const id of ["1", "2"]) {
+        const {workspace, recent, tabs} = await startWindow(id)
+        recent.recentFiles = [file("b.md"), file("a.md")]
+        expect(await workspace.openWorkSpace(folder)).toBe(WorkspaceResult.SUCCESS)
+        expect(tabs()).toEqual(["b.md"])
+        await workspace.closeWorkSpace()
+      }
+      expect((await readdir(host.folder)).join()).not.toContain(".windows.json")
+    },
+  )
 
   /** A record as a window with one open tab leaves it. */
   async function leaveRecord(

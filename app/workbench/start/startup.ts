@@ -14,9 +14,12 @@ import {openAskedFile} from "./open-asked-file"
 async function startFolder(notesFolder: string | undefined): Promise<string> {
   const known = notesFolder ?? windowApi.getOpenFolder() ?? useRecentOpenStore().recentDirs[0]
   if (known) return known
-  const folder = await initialNotesApi.prepare(await initialNotesApi.get(true))
-  if (!(await fsApi.exists(folder))) await fsApi.mkdir(folder, {recursive: true})
-  return folder
+  const folder = await initialNotesApi.get(true)
+  // Where it can't be made, the window offers to choose another one.
+  return initialNotesApi.prepare(folder).catch(error => {
+    console.warn("The notes folder can't be prepared", error)
+    return folder
+  })
 }
 
 async function openWelcomeNote(folder: string, name: string) {

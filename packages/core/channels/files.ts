@@ -51,6 +51,8 @@ export const readDir = request<[path: string], FolderEntry[]>("files/readDir")
 export const readDirs = request<[paths: string[]], (FolderEntry[] | Error)[]>("files/readDirs")
 export const stat = request<[path: string], FileStatus>("files/stat")
 export const exists = request<[path: string], boolean>("files/exists")
+/** Whether the user may change the file, or what is in the folder. */
+export const isWritable = request<[path: string], boolean>("files/isWritable")
 /** Names the file at each path; paths that lead to the same one get the same name. */
 export const identify = request<[paths: string[]], string[]>("files/identify")
 /** The place of a file that no link leads to. */
