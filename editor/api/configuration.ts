@@ -1,4 +1,5 @@
 import {autocompletion, type Completion} from "@codemirror/autocomplete"
+import {defaultKeymap} from "@codemirror/commands"
 import {Compartment, EditorState, type Extension, Prec} from "@codemirror/state"
 import {
   EditorView,
@@ -10,6 +11,7 @@ import {
 import {
   codeShortcutGuard,
   formatShortcutKeymap,
+  frameworkMoves,
   listEditingKeymap,
   shiftedSignKeys,
   tableScope,
@@ -139,8 +141,10 @@ export class EditorConfiguration {
     return [
       Prec.highest(shiftedSignKeys(format)),
       Prec.highest(keymap.of(format.map(binding => ({...binding, scope: `editor ${tableScope}`})))),
-      Prec.high(keymap.of(listEditingKeymap)),
       keymap.of(codeShortcutGuard(shortcutOverrides)),
+      editor.mode === "source"
+        ? [Prec.high(keymap.of(listEditingKeymap)), keymap.of(defaultKeymap)]
+        : keymap.of(frameworkMoves),
     ]
   }
 

@@ -1,9 +1,9 @@
-import {defaultKeymap, history, historyField, historyKeymap, redo} from "@codemirror/commands"
+import {history, historyField, historyKeymap, redo} from "@codemirror/commands"
 import {bracketMatching} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
 import {dropCursor, EditorView, keymap} from "@codemirror/view"
 import {completions} from "../code/completions"
-import {codeBlockKeymap, codePopover, nestedCodeLanguages} from "../code/tools"
+import {codePopover, nestedCodeLanguages} from "../code/tools"
 import {
   fileDrops,
   frontMatterAutoClose,
@@ -80,19 +80,13 @@ export function editorExtensions(
     composingField,
     draggingField,
     configuration,
-    keymap.of([
-      {key: "Mod-y", run: redo},
-      {key: "Shift-Mod-z", run: redo},
-      ...historyKeymap,
-      ...defaultKeymap,
-    ]),
+    keymap.of([{key: "Mod-y", run: redo}, {key: "Shift-Mod-z", run: redo}, ...historyKeymap]),
     isTail ? [] : virtualTail(editor, tailFiles(editor)),
     isNested ? [] : blockHandles(editor),
     visualLineMoveOriginTracking,
     ruleEditing,
     nestedCodeLanguages,
     visualEditingExtension,
-    codeBlockKeymap,
     keepFocusInView,
     drawnSelection(),
     dropCursor(),

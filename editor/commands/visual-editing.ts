@@ -8,7 +8,8 @@ import {autoCloseFence} from "./fences/closing"
 import {inputFilters} from "./filters"
 import {followUpChanges} from "./follow-up"
 import {capsLockKeys} from "./keys/caps-lock"
-import {visualKeymap} from "./keys/visual-keymap"
+import {editingKeymap} from "./keys/editing-keys"
+import {movingKeymap} from "./keys/moving-keys"
 import {tabStaysInText} from "./tab-key"
 import {typeText} from "./type-text"
 
@@ -38,5 +39,6 @@ export const visualEditingExtension = [
   textDrags(),
   tabStaysInText,
   capsLockKeys,
-  visualKeymap,
+  movingKeymap,
+  editingKeymap,
 ]

@@ -1,16 +1,9 @@
 // What the visual mode puts on the clipboard: always Markdown source.
 import type {ChangeSet, EditorState, Text, Transaction, TransactionSpec} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import {
-  codeBodyDocument,
-  codeContextAt,
-  emptyMarksOf,
-  isLocked,
-  rawLineStart,
-  type TextRange,
-} from "../../syntax"
+import {codeBodyDocument, codeContextAt, emptyMarksOf, isLocked, type TextRange} from "../../syntax"
+import {lineAround} from "../deletion/whole-lines"
 import {parseAtCaret} from "../keys/parsed-text"
-import {leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
 import {type Slice, selectedSlice} from "./selected-source"
 
@@ -40,22 +33,6 @@ function selectedCode(state: EditorState): string | undefined {
   return body.doc.sliceString(body.local(from), body.local(to))
 }
 
-/** What is copied without a selection: the line of the caret with its end, and with it a block that is one line. */
-function lineAround(state: EditorState): TextRange {
-  const {doc, selection} = state
-  const line = doc.lineAt(selection.main.head)
-  const next = line.number < doc.lines ? doc.line(line.number + 1) : undefined
-  const [leaf] = leavesWithin(state, {from: line.from, to: line.to})
-  if (!leaf) return {from: line.from, to: next?.from ?? line.to}
-  const ownStart = leaf.node && leaf.kind === "raw" ? rawLineStart(state, leaf.node, line) : line.from
-  const from = Math.max(leaf.from, ownStart)
-  if (next && leaf.end > line.to) {
-    const nextStart = leaf.node && leaf.kind === "raw" ? rawLineStart(state, leaf.node, next) : next.from
-    return {from, to: nextStart}
-  }
-  return {from, to: next?.from ?? line.to}
-}
-
 const select = (state: EditorState, {from, to}: TextRange) =>
   state.update({selection: {anchor: from, head: to}, filter: false}).state
 
@@ -69,10 +46,10 @@ function plainText(state: EditorState, slice: Slice): string {
 /** The Markdown of the selection. */
 export const copyMarkdownSource = (state: EditorState) => selectedCode(state) ?? selectedSlice(state).text
 
-/** Remembers what is selected, or the caret's line, for pasting. Answers what goes on the clipboard. */
+/** Remembers what is selected, or the caret's line with its end, for pasting. Answers what goes on the clipboard. */
 export function copySelection(state: EditorState) {
   const {main} = state.selection
-  const selected = main.empty ? select(state, lineAround(state)) : state
+  const selected = main.empty ? select(state, lineAround(state, main.head)) : state
   const code = selectedCode(selected)
   const slice = selectedSlice(selected)
   const {from, to} = selected.selection.main

@@ -1,14 +1,10 @@
 import {insertNewlineAndIndent, isolateHistory} from "@codemirror/commands"
 import {ensureSyntaxTree} from "@codemirror/language"
-import {
-  type ChangeSpec,
-  EditorSelection,
-  EditorState,
-  type StateCommand,
-  Transaction,
-} from "@codemirror/state"
-import {type CodeContext, codeBodyDocument} from "../../syntax"
+import {EditorSelection, EditorState, type StateCommand, Transaction} from "@codemirror/state"
+import {type CodeContext, codeBodyDocument, rawLineStart} from "../../syntax"
 import {fenceLanguageAlias, findFenceLanguage} from "../../syntax/languages"
+import {smallestChange} from "../inline-markup/render"
+import {arranged} from "../replace/arranged"
 import type {CommandTarget} from "../target"
 
 /** Above this length of code, Enter works on the whole document instead of a copy of the code. */
@@ -24,13 +20,13 @@ function supportOf({language}: CodeContext) {
 }
 
 /** The lines of a selection in a body and the line on either side. */
-function aroundSelection({doc, selection}: EditorState, context: CodeContext): CodeContext {
+function aroundSelection(state: EditorState, context: CodeContext): CodeContext {
+  const {doc, selection} = state
   const first = doc.lineAt(selection.main.from).number
   const last = doc.lineAt(selection.main.to).number
-  const {prefix} = context
   let {from, to} = context
   const start = doc.line(Math.max(1, first - 1))
-  if (start.from > context.bodyFrom) from = start.from + (start.text.startsWith(prefix) ? prefix.length : 0)
+  if (start.from > context.bodyFrom) from = rawLineStart(state, context.node, start)
   to = Math.min(to, doc.line(Math.min(doc.lines, last + 1)).to)
   return {...context, from, to, bodyFrom: Math.max(context.bodyFrom, start.from)}
 }
@@ -76,45 +72,65 @@ export function runInCodeBlock(
   return true
 }
 
-/** Repeats in the document what a command did to the code. */
+/**
+ * Repeats in the document what a command did to the code. Lines that it wrote begin as all lines of the block do; a
+ * blank one needs that only for the caret.
+ */
 function dispatchOuter(
   {state, dispatch}: CommandTarget,
   {prefix}: CodeContext,
   body: ReturnType<typeof codeBodyDocument>,
   inner: Transaction,
 ) {
-  const changes: ChangeSpec[] = []
-  /** Inserted pieces, with where they stand in the code and in the document afterwards. */
-  const inserted: {from: number; to: number; outer: number; text: string}[] = []
-  let grown = 0
-  inner.changes.iterChanges((fromA, toA, fromB, toB, text) => {
-    const [from, to] = [body.parent(fromA), body.parent(toA)]
-    const insert = text.toString().replaceAll("\n", `\n${prefix}`)
-    changes.push({from, to, insert})
-    inserted.push({from: fromB, to: toB, outer: from + grown, text: text.toString()})
-    grown += insert.length - (to - from)
-  })
-  const changeSet = state.changes(changes)
-  const back = inner.changes.invertedDesc
-  const outerPosition = (position: number) => {
-    const piece = inserted.find(({from, to}) => position >= from && position <= to && from < to)
-    if (!piece) return changeSet.mapPos(body.parent(back.mapPos(position)), 1)
-    const before = piece.text.slice(0, position - piece.from)
-    return piece.outer + before.length + (before.split("\n").length - 1) * prefix.length
+  const {newDoc, newSelection, startState} = inner
+  const changed = changedLines(inner)
+  const start = body.parent(changed.from)
+  const end = body.parent(changed.oldTo)
+  const first = newDoc.lineAt(changed.from).number
+  const hasCaret = newSelection.ranges.map(({head}) => newDoc.lineAt(head).number)
+  let written = ""
+  /** Where each line's own text begins in what is written. */
+  const starts: number[] = []
+  for (let number = first; number <= newDoc.lineAt(changed.to).number; number++) {
+    const {text} = newDoc.line(number)
+    const missing = number > first ? prefix : prefix.slice(start - state.doc.lineAt(start).from)
+    written += number > first ? "\n" : ""
+    written += text || hasCaret.includes(number) ? missing : missing.trimEnd()
+    starts.push(written.length)
+    written += text
   }
-  const {ranges, mainIndex} = inner.newSelection
+  const outerPosition = (position: number) => {
+    if (position < changed.from) return body.parent(position)
+    const grown = written.length - (end - start)
+    if (position > changed.to) return body.parent(position - newDoc.length + startState.doc.length) + grown
+    const line = newDoc.lineAt(position)
+    return start + starts[line.number - first]! + position - line.from
+  }
   dispatch(
     state.update({
-      changes: changeSet,
+      changes: smallestChange(start, state.sliceDoc(start, end), written),
       selection: EditorSelection.create(
-        ranges.map(({anchor, head}) => EditorSelection.range(outerPosition(anchor), outerPosition(head))),
-        mainIndex,
+        newSelection.ranges.map(({anchor, head}) =>
+          EditorSelection.range(outerPosition(anchor), outerPosition(head)),
+        ),
+        newSelection.mainIndex,
       ),
       scrollIntoView: true,
-      annotations: isolateHistory.of("after"),
+      annotations: [isolateHistory.of("after"), arranged.of(true)],
       userEvent: inner.annotation(Transaction.userEvent) ?? (inner.docChanged ? "input" : "select"),
     }),
   )
+}
+
+/** From where to where whole lines are no longer what they were, and where that ended before. */
+function changedLines({changes, newDoc, startState}: Transaction) {
+  let [from, to, oldTo] = [newDoc.length, 0, 0]
+  changes.iterChangedRanges((_fromA, toA, fromB, toB) => {
+    from = Math.min(from, fromB)
+    to = toB
+    oldTo = toA
+  })
+  return {from: newDoc.lineAt(from).from, to: newDoc.lineAt(to).to, oldTo: startState.doc.lineAt(oldTo).to}
 }
 
 /** Enter in a fenced block: the code's language decides how the new line is indented. */

@@ -1,21 +1,26 @@
 // Keys inside a block of code.
-import {indentLess, indentMore, insertTab} from "@codemirror/commands"
-import type {StateCommand} from "@codemirror/state"
-import type {CodeContext} from "../../syntax"
-import {runInCodeBlock} from "../fences/run-in-code"
+import type {EditorState} from "@codemirror/state"
+import type {Command, EditorView} from "@codemirror/view"
+import {type CodeContext, codeContextAt, isLocked, visualModeFacet} from "../../syntax"
 import {insertStructure} from "../insert"
 import {type CommandTarget, editableCaret} from "../target"
 
-export function indentCode(target: CommandTarget, code: CodeContext): boolean {
-  const {doc, selection} = target.state
-  const {from, to} = selection.main
-  return doc.lineAt(from).number === doc.lineAt(to).number
-    ? insertTab(target)
-    : runInCodeBlock(target, code, indentMore, true)
+/** The block of code that holds the whole selection. */
+export function blockOfCode(state: EditorState): CodeContext | undefined {
+  const code = codeContextAt(state)
+  const {from, to} = state.selection.main
+  return code && !code.inline && from >= code.from && to <= code.to ? code : undefined
 }
 
-export const dedentCode = (target: CommandTarget, code: CodeContext): boolean =>
-  code.prefix ? runInCodeBlock(target, code, indentLess, true) : (indentLess as StateCommand)(target)
+/** A command of the visual mode for a caret in a block of code. */
+export const inCode =
+  (command: (view: EditorView, code: CodeContext) => boolean): Command =>
+  view => {
+    const {state} = view
+    if (!state.facet(visualModeFacet) || isLocked(state)) return false
+    const code = codeContextAt(state)
+    return code !== undefined && !code.inline && command(view, code)
+  }
 
 /** Opens a new paragraph below the block. */
 export const leaveCode = (target: CommandTarget, {node, prefix}: CodeContext): true =>

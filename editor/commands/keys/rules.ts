@@ -1,7 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import {syntaxTree} from "@codemirror/language"
-import {type Extension, Prec} from "@codemirror/state"
-import {type EditorView, keymap} from "@codemirror/view"
+import type {Extension} from "@codemirror/state"
+import type {EditorView} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
 import {
   isComposing,
@@ -15,6 +15,9 @@ import {
 } from "../../syntax"
 import {leaveBlockWidget, topBlockAt} from "../../visual"
 import {closeFrontMatterOnEnter} from "../front-matter-closing"
+
+type RuleKey =
+  "ArrowLeft" | "ArrowRight" | "ArrowUp" | "ArrowDown" | "Backspace" | "Delete" | "Enter" | "Shift-Enter"
 
 /** The rule that the single selection lies in, if it is a caret or covers just the rule. */
 export function ruleAtSelection({state}: EditorView): SyntaxNode | undefined {
@@ -48,7 +51,7 @@ export function deleteRuleBackward(view: EditorView): boolean {
 }
 
 /** Enter behind the dashes that were being typed turns them into a rule and goes on below it. */
-function finishPendingRule(view: EditorView, key: string): boolean {
+function finishPendingRule(view: EditorView, key: RuleKey): boolean {
   const {state} = view
   const {head} = state.selection.main
   if (key !== "Enter" || state.readOnly || head !== state.doc.lineAt(head).to) return false
@@ -63,7 +66,7 @@ function finishPendingRule(view: EditorView, key: string): boolean {
   return true
 }
 
-function editRule(view: EditorView, {from, to}: SyntaxNode, key: string): boolean {
+function replaceRule(view: EditorView, {from, to}: SyntaxNode, key: RuleKey): boolean {
   if (view.state.readOnly) return false
   if (key.endsWith("Enter"))
     view.dispatch({
@@ -76,39 +79,27 @@ function editRule(view: EditorView, {from, to}: SyntaxNode, key: string): boolea
   return true
 }
 
-function handleKey(view: EditorView, key: string): boolean {
-  const {state} = view
-  const {main, ranges} = state.selection
-  if (!state.facet(visualModeFacet) || isComposing(state)) return false
-  if (key === "Enter" && closeFrontMatterOnEnter(view)) return true
-  if (sourceRangeOf(state)) return false
-  const isCaret = ranges.length === 1 && main.empty
-  if (isCaret && isFrontMatterPending(state) && main.head <= state.doc.line(1).to) return false
-  if (isCaret && isPendingRuleLine(state, main.head)) return finishPendingRule(view, key)
-  if (key === "Backspace" && deleteRuleBackward(view)) return true
-  const rule = ruleAtSelection(view)
-  if (!rule || isPendingRuleLine(state, rule.from)) return false
-  if (key === "ArrowLeft" || key === "ArrowRight")
-    return leaveBlockWidget(view, rule.from, key === "ArrowLeft")
-  if (key === "ArrowUp" || key === "ArrowDown")
-    return leaveBlockWidget(view, rule.from, key === "ArrowUp", main.goalColumn)
-  return editRule(view, rule, key)
-}
-
-const keys = [
-  "ArrowLeft",
-  "ArrowRight",
-  "ArrowUp",
-  "ArrowDown",
-  "Backspace",
-  "Delete",
-  "Enter",
-  "Shift-Enter",
-]
+/** What a key does at a horizontal rule, or where one is being typed. */
+export const editRule =
+  (key: RuleKey) =>
+  (view: EditorView): boolean => {
+    const {state} = view
+    const {main, ranges} = state.selection
+    if (!state.facet(visualModeFacet) || isComposing(state)) return false
+    if (key === "Enter" && closeFrontMatterOnEnter(view)) return true
+    if (sourceRangeOf(state)) return false
+    const isCaret = ranges.length === 1 && main.empty
+    if (isCaret && isFrontMatterPending(state) && main.head <= state.doc.line(1).to) return false
+    if (isCaret && isPendingRuleLine(state, main.head)) return finishPendingRule(view, key)
+    if (key === "Backspace" && deleteRuleBackward(view)) return true
+    const rule = ruleAtSelection(view)
+    if (!rule || isPendingRuleLine(state, rule.from)) return false
+    if (key === "ArrowLeft" || key === "ArrowRight")
+      return leaveBlockWidget(view, rule.from, key === "ArrowLeft")
+    if (key === "ArrowUp" || key === "ArrowDown")
+      return leaveBlockWidget(view, rule.from, key === "ArrowUp", main.goalColumn)
+    return replaceRule(view, rule, key)
+  }
 
 /** Horizontal rules: typed as text until Enter, then stepped over, selected and deleted as one thing. */
-export const ruleEditing: Extension = [
-  pendingRuleField,
-  pendingRuleHistory,
-  Prec.highest(keymap.of(keys.map(key => ({key, run: view => handleKey(view, key)})))),
-]
+export const ruleEditing: Extension = [pendingRuleField, pendingRuleHistory]

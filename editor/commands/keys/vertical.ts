@@ -5,6 +5,7 @@ import {
   codeContextAt,
   isComposing,
   isDragging,
+  isLocked,
   nodeAt,
   outward,
   sourceRangeOf,
@@ -19,6 +20,7 @@ const caretWithGoal = ({head, assoc, bidiLevel}: SelectionRange, goal: number) =
 /** ArrowDown in a heading, whose marks appear and disappear with the caret. */
 export function headingArrowDown(view: EditorView): boolean {
   const {main, ranges} = view.state.selection
+  if (!view.state.facet(visualModeFacet) || isLocked(view.state)) return false
   if (!main.empty || ranges.length > 1) return false
   const inHeading = [...outward(nodeAt(view.state, main.head, -1))].some(node =>
     node.name.startsWith("ATXHeading"),

@@ -1,0 +1,106 @@
+import {
+  copyLineDown,
+  copyLineUp,
+  deleteGroupBackward,
+  deleteGroupForward,
+  indentLess,
+  indentMore,
+  indentSelection,
+  insertTab,
+  moveLineDown,
+  moveLineUp,
+  toggleBlockComment,
+  toggleComment,
+} from "@codemirror/commands"
+import {type Extension, Prec, type StateCommand} from "@codemirror/state"
+import {type Command, type KeyBinding, keymap} from "@codemirror/view"
+import {isLocked, sourceRangeOf, visualModeFacet} from "../../syntax"
+import {deleteCodeLines, deleteLines} from "../deletion/whole-lines"
+import {autoCloseFence} from "../fences/closing"
+import {runInCodeBlock} from "../fences/run-in-code"
+import {moveItems} from "../lists/move-item"
+import {breakBehindCaret, breakLine, breakParagraph, leaveCodeOrBreakLine} from "./breaking"
+import {blockOfCode} from "./code"
+import {deleteLetter, deleteToLineEdge, deleteWordBeside} from "./deleting"
+import {indentItems, indentItemsOrInsertTab, outdentItems} from "./indenting"
+import {parseAtCaret} from "./parsed-text"
+import {swapLetters} from "./swap-letters"
+
+/** A key that changes text. Where it has nothing to do it does nothing. */
+interface EditingKey {
+  key?: string
+  /** On a Mac, where it isn't `key`. */
+  mac?: string
+  /** In text, and in code that it does nothing else in. */
+  text?: Command
+  /** What the framework does to lines: here to those of the block of code that they are selected in. */
+  codeLines?: StateCommand
+  /** The same for what has to know the code's syntax. */
+  code?: StateCommand
+}
+
+/**
+ * Every key that changes text in the visual mode, apart from those of formats, which the user chooses. None is left to the
+ * framework, whose commands know the source only: its lines, not what shows of them.
+ */
+const editingKeys: readonly EditingKey[] = [
+  {key: "Enter", text: breakParagraph},
+  {key: "Shift-Enter", text: breakLine},
+  {key: "Mod-Enter", text: leaveCodeOrBreakLine},
+  {mac: "Ctrl-Enter", text: leaveCodeOrBreakLine},
+  {mac: "Ctrl-o", text: breakBehindCaret},
+
+  {key: "Backspace", text: deleteLetter(-1)},
+  {key: "Shift-Backspace", text: deleteLetter(-1)},
+  {mac: "Ctrl-h", text: deleteLetter(-1)},
+  {key: "Delete", text: deleteLetter(1)},
+  {mac: "Ctrl-d", text: deleteLetter(1)},
+
+  {key: "Ctrl-Backspace", mac: "Alt-Backspace", text: deleteWordBeside(-1), codeLines: deleteGroupBackward},
+  {mac: "Ctrl-Alt-h", text: deleteWordBeside(-1), codeLines: deleteGroupBackward},
+  {key: "Ctrl-Delete", mac: "Alt-Delete", text: deleteWordBeside(1), codeLines: deleteGroupForward},
+
+  {key: "Ctrl-Shift-Backspace", mac: "Cmd-Backspace", text: deleteToLineEdge(-1, true)},
+  {key: "Ctrl-Shift-Delete", mac: "Cmd-Delete", text: deleteToLineEdge(1, true)},
+  {mac: "Ctrl-k", text: deleteToLineEdge(1)},
+  {key: "Shift-Mod-k", text: deleteLines, codeLines: deleteCodeLines},
+
+  {key: "Tab", text: indentItemsOrInsertTab, codeLines: insertTab},
+  {key: "Shift-Tab", text: outdentItems, codeLines: indentLess},
+  {key: "Mod-]", text: indentItems, codeLines: indentMore},
+  {key: "Mod-[", text: outdentItems, codeLines: indentLess},
+  {key: "Mod-Alt-\\", code: indentSelection},
+
+  {key: "Alt-ArrowUp", text: view => moveItems(view, -1), codeLines: moveLineUp},
+  {key: "Alt-ArrowDown", text: view => moveItems(view, 1), codeLines: moveLineDown},
+  {key: "Shift-Alt-ArrowUp", codeLines: copyLineUp},
+  {key: "Shift-Alt-ArrowDown", codeLines: copyLineDown},
+  {mac: "Ctrl-t", text: swapLetters},
+
+  {key: "Mod-/", code: toggleComment},
+  {key: "Alt-A", mac: "Ctrl-A", code: toggleBlockComment},
+]
+
+/** Whether a command finds the visual mode with text that may change. */
+const isEditing: Command = ({state}) => state.facet(visualModeFacet) && !isLocked(state)
+
+const binding = ({key, mac, text, code, codeLines}: EditingKey): KeyBinding => ({
+  key,
+  mac,
+  run(view) {
+    if (!isEditing(view)) return false
+    parseAtCaret(view)
+    const command = codeLines ?? code
+    const block = command && blockOfCode(view.state)
+    if (block) runInCodeBlock(view, block, command, codeLines !== undefined)
+    else text?.(view)
+    return true
+  },
+})
+
+export const editingKeymap: Extension = Prec.highest(
+  keymap.of([
+    {key: "Space", run: view => isEditing(view) && !sourceRangeOf(view.state) && autoCloseFence(view)},
+    ...editingKeys.map(binding),
+  ]),
+)
