@@ -15,18 +15,28 @@ import {BrowserWindows} from "./windows/windows"
 import {XDisplay} from "./x11/display"
 import {XWindowFinder} from "./x11/window-hints"
 
-/** The connection to the X server and what finds our windows there, made when they are first needed. */
+/**
+ * The connection to the X server and what finds our windows there, made when they are first needed, and again when the
+ * server has ended.
+ */
 function connectOnce(className: string) {
   let display: Promise<XDisplay | undefined> | undefined
   let finder: Promise<XWindowFinder | undefined> | undefined
-  const connect = async () =>
-    process.platform === "linux" && process.env.DISPLAY
-      ? XDisplay.connect().catch(() => undefined)
-      : undefined
+  const forget = (): undefined => {
+    display = undefined
+    finder = undefined
+  }
+  const connect = async () => {
+    if (process.platform !== "linux" || !process.env.DISPLAY) return undefined
+    const x = await XDisplay.connect().catch(() => undefined)
+    if (x) x.ended.event(forget)
+    else forget()
+    return x
+  }
   const x11 = () => (display ??= connect())
   const find = async () => {
     const x = await x11()
-    return x && XWindowFinder.start(x, className)
+    return x && XWindowFinder.start(x, className).catch(forget)
   }
   return {x11, xWindows: () => (finder ??= find())}
 }

@@ -1,12 +1,13 @@
 import {mkdir, writeFile} from "node:fs/promises"
 import {join} from "node:path"
-import {beforeAll, expect, it} from "vitest"
+import {beforeAll, expect, it, onTestFinished} from "vitest"
 import {
   type ApplicationSettings,
   type RunningApplication,
   spawnApplication,
   startApplication,
 } from "../../testing/application"
+import {startDisplay} from "../../testing/display"
 import {findBrowser} from "../browser/find-browser.mjs"
 
 const itOnUnix = it.skipIf(process.platform === "win32")
@@ -47,6 +48,20 @@ it("opens its windows again when the browser dies", async () => {
   await application.pageAfterCrash("index.html")
   expect(application.process.exitCode).toBeNull()
 })
+
+it.runIf(process.platform === "linux")(
+  "brings its windows to the display of a later start when theirs has ended",
+  async () => {
+    const endFirst = await startDisplay()
+    const running = await startApplication({isHeaded: true})
+    endFirst()
+    onTestFinished(await startDisplay())
+    const later = await spawnApplication({home: running.home, isHeaded: true})
+    expect(await exitCode(later)).toBe(0)
+    await running.pageAfterCrash("index.html")
+    expect(running.process.exitCode).toBeNull()
+  },
+)
 
 itOnUnix("tries again when the browser breaks off as it starts, and says how it ended", async () => {
   const home = join(application.home, "unlucky")

@@ -3,6 +3,7 @@ import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import {Emitter, mayGoOn} from "../events"
 import type {Application, ApplicationFolders, Preventable} from "../types"
+import {type DisplayVariables, readDisplayVariables} from "./display-variables"
 import {applicationFolders} from "./folders"
 import {lockInstance, type Start} from "./instance-lock"
 import {systemLocale} from "./locale"
@@ -55,6 +56,7 @@ export class ShellApplication implements Application {
     readonly onActivate: Application["onActivate"],
     private readonly browser: Pick<Application, "start" | "processes"> & {
       startEarly(): void
+      offerDisplay(variables: DisplayVariables): void
       stop(): Promise<void>
     },
   ) {
@@ -71,11 +73,12 @@ export class ShellApplication implements Application {
   }
 
   async acquireLock() {
-    const start = {args: this.args, workingFolder: process.cwd()}
+    const start = {args: this.args, workingFolder: process.cwd(), display: readDisplayVariables()}
     const {userData} = this.folders
     try {
       this.#unlock = await lockInstance(userData, start, async second => {
         await this.#untilItGoesOn()
+        this.browser.offerDisplay(second.display)
         this.#secondInstance.emit(second)
       })
     } catch (error) {

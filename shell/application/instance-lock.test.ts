@@ -13,7 +13,11 @@ beforeEach(async () => {
 })
 afterEach(() => rm(folder, {recursive: true, force: true}))
 
-const start = (name: string): Start => ({args: ["program", name], workingFolder: `/home/${name}`})
+const start = (name: string): Start => ({
+  args: ["program", name],
+  workingFolder: `/home/${name}`,
+  display: {DISPLAY: ":1"},
+})
 
 it.each([
   ["a short path", "data"],

@@ -3,10 +3,13 @@ import {closeSync, mkdirSync, openSync, renameSync, rmSync, statSync} from "node
 import {connect, createServer, type Server, type Socket} from "node:net"
 import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
+import type {DisplayVariables} from "./display-variables"
 
 export interface Start {
   args: readonly string[]
   workingFolder: string
+  /** Where its user sits. */
+  display: DisplayVariables
 }
 
 /** The longest socket path that every system takes. */

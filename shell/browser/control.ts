@@ -1,6 +1,10 @@
 import {basename, join} from "node:path"
-import {setTimeout as sleep} from "node:timers/promises"
 import type {ShellApplication} from "../application/application"
+import {
+  type DisplayVariables,
+  readDisplayVariables,
+  setDisplayVariables,
+} from "../application/display-variables"
 import type {PageBridge} from "../bridge/bridge"
 import {isRectangle, keepHint, readHint} from "../hint"
 import type {Display} from "../types"
@@ -26,6 +30,10 @@ export class BrowserControl {
   #helper?: HelperPage
   #isStopping = false
   #losses = 0
+  /** Where the user started the application last. */
+  #latestDisplay = readDisplayVariables()
+  /** Ends the pause before the next attempt. */
+  #goOn = () => {}
   readonly #meter = new ProcessMeter()
 
   /** @param blankPage address of the empty page that the helper shows */
@@ -185,6 +193,23 @@ export class BrowserControl {
     this.windows.detach()
   }
 
+  /** When the display with the windows is gone, they come back on this one, to which the user has moved. */
+  offerDisplay(variables: DisplayVariables) {
+    this.#latestDisplay = variables
+    this.#losses = 0
+    this.#goOn()
+  }
+
+  async #pause() {
+    const duration = pauses[Math.min(this.#losses++, pauses.length - 1)]
+    let timer: NodeJS.Timeout | undefined
+    await new Promise<void>(resolve => {
+      this.#goOn = resolve
+      timer = setTimeout(resolve, duration)
+    })
+    clearTimeout(timer)
+  }
+
   /** The host keeps the user's texts, so it goes on and tries until there are windows again. */
   async #recover(reason: string) {
     const app = this.app()
@@ -194,14 +219,16 @@ export class BrowserControl {
     // Except on a Mac, where only the user ends it then.
     if (process.platform === "darwin" && !hadWindows && reason === normalEnd) return app.quit()
     if (hadWindows) app.browserLost.emit({reason})
-    while (!this.#isStopping) {
-      await sleep(pauses[Math.min(this.#losses++, pauses.length - 1)])
+    for (let attempt = 1; !this.#isStopping; attempt++) {
+      await this.#pause()
+      if (attempt > 1) setDisplayVariables(this.#latestDisplay)
       try {
         await this.#run()
         if (hadWindows) app.browserRestarted.emit()
         return
       } catch (error) {
         console.error(error)
+        this.#release()
       }
     }
   }

@@ -29,11 +29,16 @@ export const ask = <Value>(call: (answer: (error: Error | null, value: Value) =>
 /** A connection to the X server, for what the browser cannot tell or do. Positions are in true pixels. */
 export class XDisplay {
   readonly events = new Emitter<[XEvent]>()
+  /** The server is gone; nothing more is answered. */
+  readonly ended = new Emitter()
   #shape?: Promise<Shape>
   readonly #atoms = new Map<string, Promise<number>>()
 
   private constructor(private readonly display: Display) {
     this.client.on("event", event => this.events.emit(event))
+    // The package would keep one table for all servers, each of which gives the names other numbers.
+    this.client.atoms = {...this.client.atoms}
+    this.client.stream.on("close", () => this.ended.emit())
     // Errors of single requests: mostly windows that closed meanwhile.
     this.client.on("error", () => {})
   }

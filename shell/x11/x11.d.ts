@@ -43,6 +43,8 @@ declare module "x11" {
 
   export interface Client {
     stream: import("node:net").Socket
+    /** Known numbers of names. */
+    atoms: Record<string, number>
     InternAtom(onlyIfExists: boolean, name: string, answer: Answer<number>): void
     GetProperty(
       ...parameters: [
