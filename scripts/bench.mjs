@@ -2,11 +2,11 @@
 import {spawnSync} from "node:child_process"
 import {readdirSync, rmSync} from "node:fs"
 import {join, relative} from "node:path"
+import {nodeBuild, outputFolder, root} from "./build.mjs"
 import {prepare} from "./prepare.mjs"
 import {useOwnTemporaryFolder} from "./temporary-folder.mjs"
 
 await prepare()
-const {nodeBuild, outputFolder, root} = await import("./build.mjs")
 const {build} = await import("vite")
 
 useOwnTemporaryFolder()

@@ -8,4 +8,6 @@ export function pageBuild(
   outDir: string,
   options?: {minify?: boolean},
 ): Promise<InlineConfig>
-export function buildStale(parts?: ("host" | "pages" | "shell" | "bundled-plugins")[]): Promise<void>
+export type Part = "host" | "pages" | "shell" | "bundled-plugins" | "development"
+export const allParts: Part[]
+export function buildStale(parts?: Part[]): Promise<void>

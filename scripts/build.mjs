@@ -1,22 +1,29 @@
 // Builds what is older than its sources.
-// node scripts/build.mjs [host] [pages] [shell] [bundled-plugins]      builds the named parts, all by default
+// node scripts/build.mjs [PART …]      builds the named parts of those below, by default all that ship
 import {existsSync, mkdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync} from "node:fs"
 import {join, resolve} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import {fileURLToPath} from "node:url"
-import {builders, outputFolder, root, walk, wantedPages} from "./bundles.mjs"
+import {builders, outputFolder, root, walk} from "./bundles.mjs"
 import {packShippedPlugins} from "./pack-plugin.mjs"
 
 export {nodeBuild, outputFolder, pageBuild, root} from "./bundles.mjs"
 
+const pageFolders = ["app", "editor", "companion", "workers", "packages", "config", "scripts"]
+
 const sourceFolders = {
   host: ["host", "shell", "packages", "config", "workers", "scripts"],
-  pages: ["app", "editor", "companion", "workers", "packages", "config", "scripts"],
+  pages: pageFolders,
   /** What the shell shows and puts into pages; it works without the host. */
   shell: ["shell/pages", "shell/bridge", "scripts"],
   /** Named like the folder in which the host looks for them. */
   "bundled-plugins": ["plugins", "packages", "app/elements", "scripts"],
+  /** Pages that don't ship. */
+  development: [...pageFolders, "dev"],
 }
+
+export const allParts = Object.keys(sourceFolders)
+const shippedParts = allParts.filter(part => part !== "development")
 
 const isTest = path => /\.(test|bench)\.ts$/.test(path)
 
@@ -25,11 +32,9 @@ const stampOf = part => join(outputFolder, `${part}.stamp`)
 function isStale(part) {
   const stamp = stampOf(part)
   if (!existsSync(stamp)) return true
-  if (part === "pages" && wantedPages().some(page => !existsSync(join(outputFolder, part, page)))) return true
   const builtAt = statSync(stamp).mtimeMs
   if (statSync(join(root, "package-lock.json")).mtimeMs > builtAt) return true
-  const isDevelopment = part === "pages" && wantedPages().some(page => page.startsWith("dev/"))
-  for (const folder of [...sourceFolders[part], ...(isDevelopment ? ["dev"] : [])]) {
+  for (const folder of sourceFolders[part]) {
     const path = join(root, folder)
     if (!existsSync(path)) continue
     for (const file of walk(path)) if (!isTest(file) && statSync(file).mtimeMs > builtAt) return true
@@ -68,8 +73,8 @@ function isAbandoned(lock) {
   }
 }
 
-/** Builds what is older than its sources. */
-export async function buildStale(parts = Object.keys(sourceFolders)) {
+/** Builds what is older than its sources, by default of all that ships. */
+export async function buildStale(parts = shippedParts) {
   if (parts.some(isStale)) await alone(() => buildParts(parts.filter(isStale)))
 }
 

@@ -1,8 +1,8 @@
 // How the host, its worker threads, the pages and the shell's own pages are bundled: one tool, one set of rules.
 import {execFileSync} from "node:child_process"
 import {createHash} from "node:crypto"
-import {copyFileSync, existsSync, readdirSync, readFileSync, rmSync} from "node:fs"
-import {basename, dirname, join, resolve} from "node:path"
+import {copyFileSync, readdirSync, readFileSync, rmSync} from "node:fs"
+import {basename, dirname, join, relative, resolve} from "node:path"
 import {fileURLToPath} from "node:url"
 
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), "..")
@@ -10,24 +10,12 @@ export const root = resolve(dirname(fileURLToPath(import.meta.url)), "..")
 /** Where builds go. Another folder keeps parallel work in one checkout apart. */
 export const outputFolder = resolve(root, process.env.FOLIVANT_DIST || "dist")
 
-/** The pages that the application ships; pages under dev/ are built on demand. */
 const shippedPages = ["app/index.html", "app/theme-preview-generator.html", "companion/index.html"]
 const shellPages = ["dialog.html", "blank.html"]
 
-const developmentPages = () => readdirSync(join(root, "dev")).map(name => `dev/${name}/index.html`)
-
-/**
- * With them, the page that FOLIVANT_APP_PAGE names: a development run can show it in place of the application's.
- * Tests get all development pages: a build for one test must not take away the pages that another one shows.
- */
-export const wantedPages = () =>
-  [
-    ...new Set([
-      ...shippedPages,
-      process.env.FOLIVANT_APP_PAGE,
-      ...(process.env.VITEST ? developmentPages() : []),
-    ]),
-  ].filter(page => page && existsSync(join(root, page)))
+/** Those that show one part alone, for development, tests and benchmarks. */
+const developmentPages = () =>
+  [...walk(join(root, "dev"))].filter(path => path.endsWith(".html")).map(path => relative(root, path))
 
 export function* walk(folder) {
   for (const entry of readdirSync(folder, {withFileTypes: true})) {
@@ -221,11 +209,14 @@ export const builders = {
     copyHostFiles(outDir)
   },
   async pages(build, outDir) {
-    const pages = wantedPages()
-    // What ships is built page by page: each then starts as fast as it can.
-    const runs = pages.every(page => shippedPages.includes(page)) ? pages.map(page => [page]) : [pages]
     rmSync(outDir, {recursive: true, force: true})
-    await Promise.all(runs.map(async run => build(await pageBuild(run, outDir, {emptyOutDir: false}))))
+    // Page by page: each then starts as fast as it can.
+    await Promise.all(
+      shippedPages.map(async page => build(await pageBuild([page], outDir, {emptyOutDir: false}))),
+    )
+  },
+  async development(build, outDir) {
+    await build(await pageBuild(developmentPages(), outDir, {minify: false}))
   },
   async shell(build, outDir) {
     const folder = join(root, "shell/pages")

@@ -1,3 +1,3 @@
 export function fail(line: string): never
 export function findBrowser(): string | undefined
-export function prepare(): Promise<void>
+export function prepare(parts?: import("./build.mjs").Part[]): Promise<void>

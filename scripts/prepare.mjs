@@ -4,6 +4,7 @@ import {existsSync, readFileSync, writeFileSync} from "node:fs"
 import {dirname, join, resolve} from "node:path"
 import {fileURLToPath} from "node:url"
 import {findBrowser, missingBrowser} from "../shell/browser/find-browser.mjs"
+import {buildStale} from "./build.mjs"
 
 export {findBrowser}
 
@@ -52,9 +53,9 @@ function installBrowser() {
   fail(missingBrowser)
 }
 
-export async function prepare() {
+/** @param parts of the build, by default all that ship */
+export async function prepare(parts) {
   installPackages()
   installBrowser()
-  const {buildStale} = await import("./build.mjs")
-  await buildStale()
+  await buildStale(parts)
 }

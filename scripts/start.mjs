@@ -1,10 +1,10 @@
 // npm start [-- file …]: prepares what is missing, then runs the application.
 import {spawn} from "node:child_process"
 import {join} from "node:path"
+import {allParts, outputFolder} from "./build.mjs"
 import {prepare} from "./prepare.mjs"
 
-await prepare()
-const {outputFolder} = await import("./build.mjs")
+await prepare(process.env.FOLIVANT_APP_PAGE ? allParts : undefined)
 const child = spawn(process.execPath, [join(outputFolder, "host/main.js"), ...process.argv.slice(2)], {
   stdio: "inherit",
   // npm runs scripts in the project's folder; paths on the command line count from the user's.

@@ -1,10 +1,10 @@
 // npm test [-- file …]: prepares what is missing, then runs the tests.
 import {spawnSync} from "node:child_process"
 import {join} from "node:path"
-import {root} from "./bundles.mjs"
+import {allParts, root} from "./build.mjs"
 import {prepare} from "./prepare.mjs"
 
-await prepare()
+await prepare(allParts)
 const program = join(root, "node_modules/vitest/vitest.mjs")
 const {status} = spawnSync(process.execPath, [program, "run", ...process.argv.slice(2)], {stdio: "inherit"})
 process.exit(status ?? 1)

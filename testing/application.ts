@@ -5,7 +5,7 @@ import {join} from "node:path"
 import {setTimeout as sleep} from "node:timers/promises"
 import {type BrowserContext, chromium, type Page} from "playwright-core"
 import {declinePolicy} from "../packages/core/channels/privacy"
-import {buildStale, outputFolder} from "../scripts/build.mjs"
+import {allParts, buildStale, outputFolder} from "../scripts/build.mjs"
 import {endWithRun} from "../scripts/temporary-folder.mjs"
 import {afterUse} from "./clean-up"
 
@@ -143,7 +143,7 @@ export async function startApplication(settings: ApplicationSettings = {}): Prom
 /** Starts the host alone: for starts that end by themselves. */
 export async function spawnApplication(settings: ApplicationSettings = {}): Promise<RunningApplication> {
   const {args = [], isHeaded = false, environment = {}} = settings
-  await buildStale()
+  await buildStale(environment.FOLIVANT_APP_PAGE ? allParts : undefined)
   const home = settings.home ?? (await mkdtemp(join(tmpdir(), "folivant-home-")))
   const browserArguments = ["--remote-debugging-port=0", ...(isHeaded ? [] : ["--headless"])].join(" ")
   const child = spawn(process.execPath, [join(outputFolder, "host/main.js"), ...args], {

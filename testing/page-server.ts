@@ -1,10 +1,9 @@
-import {mkdtemp, readFile, rm} from "node:fs/promises"
+import {cp, mkdtemp, readFile, rm} from "node:fs/promises"
 import {createServer} from "node:http"
 import type {AddressInfo} from "node:net"
 import {tmpdir} from "node:os"
 import {extname, join, normalize} from "node:path"
-import {build} from "vite"
-import {pageBuild} from "../scripts/build.mjs"
+import {buildStale, outputFolder, type Part} from "../scripts/build.mjs"
 
 const contentTypes: Record<string, string> = {
   ".css": "text/css",
@@ -16,45 +15,39 @@ const contentTypes: Record<string, string> = {
   ".woff2": "font/woff2",
 }
 
+/** Which part of the build holds the pages of a folder. */
+const partOf: Record<string, Part> = {app: "pages", companion: "pages", dev: "development"}
+
 export interface PageServer {
-  /** Address of the project's root; "dev/x/index.html" below it is that page, built on its first request. */
+  /** Address of the project's root; "dev/x/index.html" below it is that page. */
   url: string
   close(): Promise<void>
 }
 
-/** Serves any page of the project, built as for shipping, without the host. */
+/** Serves the pages of the build without the host. */
 export async function startPageServer(): Promise<PageServer> {
   const folder = await mkdtemp(join(tmpdir(), "folivant-pages-"))
-  const builds = new Map<string, Promise<string>>()
+  const copies = new Map<Part, Promise<void>>()
 
-  const buildPage = (page: string) => {
-    let output = builds.get(page)
-    if (!output) {
-      const outDir = join(folder, page.replaceAll("/", "_"))
-      output = pageBuild([page], outDir, {minify: false})
-        .then(build)
-        .then(() => outDir)
-      builds.set(page, output)
-    }
-    return output
+  /** The pages stay as they are at the first request, also while somebody works on their sources. */
+  const copy = async (part: Part) => {
+    await buildStale([part])
+    await cp(join(outputFolder, part), join(folder, part), {recursive: true})
   }
 
-  // A built page asks for its files relative to itself: /page/<html path>/-/<path in the build>.
   const server = createServer(async (request, response) => {
     try {
-      const path = decodeURIComponent(new URL(request.url ?? "/", "http://localhost").pathname).slice(1)
-      const [page = "", file] = path.split("/-/")
-      if (!page.endsWith(".html")) throw new Error(`Not a page: ${path}`)
-      const outDir = await buildPage(page)
-      if (file === undefined) {
-        response
-          .writeHead(302, {location: `/${page}/-/${page}${new URL(request.url!, "http://localhost").search}`})
-          .end()
+      const {pathname, search} = new URL(request.url ?? "/", "http://localhost")
+      const part = partOf[pathname.split("/")[1]!]
+      if (part) {
+        if (!copies.has(part)) copies.set(part, copy(part))
+        await copies.get(part)
+        response.writeHead(302, {location: `/${part}${pathname}${search}`}).end()
         return
       }
-      const body = await readFile(join(outDir, normalize(join("/", file))))
+      const body = await readFile(join(folder, normalize(decodeURIComponent(pathname))))
       response
-        .writeHead(200, {"content-type": contentTypes[extname(file)] ?? "application/octet-stream"})
+        .writeHead(200, {"content-type": contentTypes[extname(pathname)] ?? "application/octet-stream"})
         .end(body)
     } catch (error) {
       response.writeHead(404, {"content-type": "text/plain"}).end(String(error))

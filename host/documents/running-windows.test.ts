@@ -4,12 +4,10 @@ import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {afterEach, beforeEach, expect, it} from "vitest"
 import type {DesktopBridge} from "../../shell"
-import type {RunningApplication} from "../../testing/application"
+import {type RunningApplication, startApplication} from "../../testing/application"
 import {eventually} from "../../testing/eventually"
 
 const address = "dev/documents/index.html"
-process.env.FOLIVANT_APP_PAGE = address
-const {startApplication} = await import("../../testing/application")
 
 declare const desktopBridge: DesktopBridge
 

@@ -12,8 +12,7 @@ const copy = promisify(execFile)
 const median = (values: number[]) => values.toSorted((one, other) => one - other)[values.length >> 1]!
 
 // A page that does nothing else with the events.
-process.env.FOLIVANT_APP_PAGE = "dev/hello/index.html"
-const application = await startApplication()
+const application = await startApplication({environment: {FOLIVANT_APP_PAGE: "dev/hello/index.html"}})
 try {
   const source = join(application.home, "source")
   const watched = join(application.home, "watched")

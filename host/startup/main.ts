@@ -28,7 +28,8 @@ const [{flushLogsOnQuit, logErrorEvent}, {startApplication}] = await Promise.all
   import("../logging"),
   import("./application"),
 ])
-const page = (!app.isPackaged && process.env.FOLIVANT_APP_PAGE) || "app/index.html"
+const developmentPage = !app.isPackaged && process.env.FOLIVANT_APP_PAGE
+const page = developmentPage ? `../development/${developmentPage}` : "app/index.html"
 try {
   await startApplication({shell, startedAt, page, openFiles})
 } catch (error) {

@@ -6,7 +6,6 @@ import {startApplication} from "../../../testing/application"
 import {compare} from "../../../testing/bench"
 
 const page = "dev/window/index.html"
-process.env.FOLIVANT_APP_PAGE = page
 
 const folder = await mkdtemp(join(tmpdir(), "folivant-tree-"))
 for (let part = 0; part < 250; part++) {

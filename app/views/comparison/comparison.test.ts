@@ -1,11 +1,9 @@
 import type {Page} from "playwright-core"
 import {afterEach, beforeAll, describe, expect, it} from "vitest"
-import type {RunningApplication} from "../../../testing/application"
+import {type RunningApplication, startApplication} from "../../../testing/application"
 import {RestoreBlockSet} from "./restore-block-set"
 
 const address = "dev/comparison/index.html"
-process.env.FOLIVANT_APP_PAGE = address
-const {startApplication} = await import("../../../testing/application")
 
 describe("taking back blocks", () => {
   const restore = (left: string, right: string, ...chosen: number[]) => {
