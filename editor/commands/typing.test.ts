@@ -1,6 +1,7 @@
 import type {CDPSession, Page} from "playwright-core"
 import {afterAll, beforeAll, describe, expect, it} from "vitest"
 import {openPage} from "../../testing/browser"
+import {eventually} from "../../testing/eventually"
 import {markdownShortcutDefinitions} from "../shortcuts"
 
 let page: Page
@@ -78,6 +79,11 @@ const session: [key: string, text: string, joined?: "joined"][] = [
 
 describe("in the real browser", () => {
   it("writes a document key by key, and takes it back step by step", async () => {
+    // The grammar of a language loads on its first use, and until then nothing in it is indented.
+    await eventually(async () => {
+      await show("```js\nif (a) {|\n```")
+      expect(await press("Enter")).toEqual(["```js\nif (a) {\n  |\n```"])
+    })
     await show("|")
     await page.evaluate(() => {
       window.seen = ["|"]
