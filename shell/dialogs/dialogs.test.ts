@@ -1,23 +1,19 @@
-import {mkdir} from "node:fs/promises"
+import {mkdir, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {expect, it, onTestFinished} from "vitest"
-import {startTestShell, until} from "../test-shell"
+import {startTestShell, type TestShell, until} from "../test-shell"
 
-/** A dialog that asks where to save something, and what a person does there. */
-async function askWhereToSave(name = "aux") {
-  const {shell, folder, stop} = await startTestShell({canBeName: name => name !== "aux.md"})
-  onTestFinished(stop)
-  const filters = [{name: "Markdown", extensions: ["md"]}]
-  const chosen = shell.dialogs.pickSavePath({startPath: join(folder, name), filters})
+/** What a person does in the dialog that is open. */
+async function useDialog({shell, folder}: TestShell) {
   const dialog = await until(() => shell.windows.get(1))
   return {
     folder,
-    chosen,
     press: (label: string) =>
       until(() =>
         dialog.evaluate<boolean>(`{
           const buttons = [...document.querySelectorAll("button:enabled")]
-          const button = buttons.findLast(({innerText, title}) => [innerText, title].includes("${label}"))
+          const button = buttons.findLast(({innerText, title}) => [innerText.trim(), title].includes("${label}"))
+          button?.focus()
           button?.click()
           Boolean(button)
         }`),
@@ -28,9 +24,28 @@ async function askWhereToSave(name = "aux") {
         field.value = "${text}"
         field.dispatchEvent(new InputEvent("input"))
       }`),
+    async pressKeys(...keys: string[]) {
+      for (const key of keys)
+        for (const type of ["keyDown", "keyUp"] as const)
+          await dialog.target!.session.send("Input.dispatchKeyEvent", {
+            type,
+            key,
+            text: type === "keyUp" ? undefined : key === "Enter" ? "\r" : key,
+            windowsVirtualKeyCode: key === "Enter" ? 13 : undefined,
+          })
+    },
     sees: (text: string) =>
       until(() => dialog.evaluate<boolean>(`document.body.innerText.includes(${JSON.stringify(text)})`)),
   }
+}
+
+/** A dialog that asks where to save something. */
+async function askWhereToSave(name = "aux") {
+  const test = await startTestShell({canBeName: name => name !== "aux.md"})
+  onTestFinished(test.stop)
+  const filters = [{name: "Markdown", extensions: ["md"]}]
+  const chosen = test.shell.dialogs.pickSavePath({startPath: join(test.folder, name), filters})
+  return {chosen, ...(await useDialog(test))}
 }
 
 it("saves under no name that a file can't have, and says so", async () => {
@@ -63,4 +78,19 @@ it("makes a folder, and asks for another name when there is one already", async 
   await type("#file-name", "diary")
   await press("Save")
   expect(await chosen).toBe(join(folder, "Notes", "diary.md"))
+})
+
+it("opens the file whose name is typed after the home folder was clicked", async () => {
+  const test = await startTestShell()
+  onTestFinished(test.stop)
+  const home = join(test.folder, "home")
+  test.shell.app.folders.home = home
+  await mkdir(home)
+  for (const name of ["a.md", "b.md"]) await writeFile(join(home, name), "")
+  const chosen = test.shell.dialogs.pickFiles({startPath: test.folder})
+  const {press, pressKeys, sees} = await useDialog(test)
+  await press("Home")
+  await sees("b.md")
+  await pressKeys("b", "Enter")
+  expect(await chosen).toEqual([join(home, "b.md")])
 })

@@ -74,7 +74,14 @@ export class FilePicker {
       this.error = reasonOf(error)
     }
     this.update()
+    if (!this.error) this.takeKeyboard()
     this.scrollToCurrent()
+  }
+
+  /** What is typed next is meant for the entries or the name, not for the button that led here. */
+  private takeKeyboard() {
+    const field = this.options.kind === "save" ? "#file-name" : "[role=listbox]"
+    document.querySelector<HTMLElement>(field)?.focus()
   }
 
   private show(select?: string) {
@@ -232,6 +239,7 @@ export class FilePicker {
     this.withHidden = !this.withHidden
     this.show(this.list.currentEntry?.name)
     this.update()
+    this.takeKeyboard()
   }
 
   private typeLocation(text: string) {
