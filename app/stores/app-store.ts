@@ -22,10 +22,11 @@ interface PersistedStore {
   loadState(file: JsonStateFile): Promise<unknown>
 }
 
+/** Where it can't be made, the window starts all the same, and says so when there is something to save. */
 async function ensureFile(path: string) {
   if (await fsApi.exists(path)) return
   const result = await fsApi.create(path, "{}")
-  if (!result.success && !hasCode(result, "EEXIST")) throw new Error(result.message)
+  if (!result.success && !hasCode(result, "EEXIST")) console.warn("No settings file", result.message)
 }
 
 const tellUnsaved = (error: unknown) =>
@@ -86,8 +87,7 @@ export const useAppStore = defineStore("app-store", () => {
     const userDataDir = await appApi.getInstallDir()
     console.log("userDataDir: ", userDataDir)
     const folder = childPath(userDataDir, "appConfig")
-    const made = await fsApi.mkdir(folder, {recursive: true})
-    if (!made.success) throw new Error(made.message)
+    await fsApi.mkdir(folder, {recursive: true})
     appStoreDir.value = folder
     stateFile = new JsonStateFile(childPath(folder, "state.json"))
     const settings = childPath(folder, "settings.json")

@@ -7,6 +7,7 @@ import {type DisplayVariables, readDisplayVariables} from "./display-variables"
 import {applicationFolders} from "./folders"
 import {lockInstance, type Start} from "./instance-lock"
 import {systemLocale} from "./locale"
+import {openSessionFolder} from "./session-folder"
 
 export interface ApplicationOptions {
   name: string
@@ -35,6 +36,8 @@ export class ShellApplication implements Application {
   /** The program itself comes first. */
   readonly args = process.argv.slice(1)
   readonly folders: ApplicationFolders
+  /** Holds the lock and the browser's profile. */
+  sessionFolder = ""
 
   readonly #secondInstance = new Emitter<[Start]>()
   readonly #quitRequested = new Emitter<[Preventable]>()
@@ -76,7 +79,8 @@ export class ShellApplication implements Application {
     const start = {args: this.args, workingFolder: process.cwd(), display: readDisplayVariables()}
     const {userData} = this.folders
     try {
-      this.#unlock = await lockInstance(userData, start, async second => {
+      this.sessionFolder = openSessionFolder(userData)
+      this.#unlock = await lockInstance(this.sessionFolder, start, async second => {
         await this.#untilItGoesOn()
         this.browser.offerDisplay(second.display)
         this.#secondInstance.emit(second)

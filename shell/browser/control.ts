@@ -145,10 +145,10 @@ export class BrowserControl {
   }
 
   get #profile() {
-    const {userData} = this.app().folders
+    const {sessionFolder} = this.app()
     const program = findBrowser()
     const snap = program && snapFolder(program)
-    return join(snap ? join(snap, basename(userData)) : userData, "browser")
+    return join(snap ? join(snap, basename(sessionFolder)) : sessionFolder, "browser")
   }
 
   #createBrowser() {

@@ -60,8 +60,7 @@ export const useLayoutStore = defineStore("window-layout-store", () => {
     isLoading = true
     try {
       const folder = childPath(await appApi.getInstallDir(), "appConfig")
-      const made = await fsApi.mkdir(folder, {recursive: true})
-      if (!made.success) throw new Error(made.message)
+      await fsApi.mkdir(folder, {recursive: true})
       file = new JsonStateFile(childPath(folder, "layout.json"))
       if (await fsApi.exists(file.filePath)) {
         await file.load()
