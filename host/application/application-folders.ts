@@ -4,6 +4,7 @@ import {isAbsolute, join, resolve} from "node:path"
 import {hasCode, toForwardSlashes, unlessMissing} from "../../packages/core"
 import type {InitialLanguage, InterfaceLanguage} from "../../packages/core/channels/application"
 import type {Application} from "../../shell"
+import {logErrorEvent} from "../logging"
 import {makeFolder} from "../make-folder"
 import {isFolder} from "../path-checks"
 import {StateFile} from "../state-file"
@@ -95,7 +96,9 @@ export class ApplicationFolders {
     if (!isAbsolute(chosen)) throw new Error("Please choose an absolute notes directory")
     const directory = resolve(chosen)
     await this.prepareWelcomeNote(directory, language)
-    await this.notesFile.write({directory})
+    await this.notesFile
+      .write({directory})
+      .catch(error => logErrorEvent("application.notes_folder.unrecorded", error))
     return directory
   }
 

@@ -17,9 +17,13 @@ interface PrivacyConsentOptions {
 
 /** Remembers that the user accepted the licence and the privacy policy in their present version. */
 export class PrivacyConsent {
+  /** The user has accepted in this run. It counts also where no record can be written. */
+  private isAccepted = false
+
   constructor(private readonly options: PrivacyConsentOptions) {}
 
   async hasPrivacyConsent(): Promise<boolean> {
+    if (this.isAccepted) return true
     const record = (await this.options.file.read().catch(() => null)) as Partial<PrivacyConsentRecord> | null
     return record?.policyId === POLICY_ID && record.policyVersion === POLICY_VERSION
   }
@@ -42,7 +46,8 @@ export class PrivacyConsent {
       record.deviceIdentityVersion = "os-hash-v1"
       record.deviceIdentityInitializedAt = acceptedAt
     }
-    await this.options.file.write(record)
+    this.isAccepted = true
+    await this.options.file.write(record).catch(error => logErrorEvent("privacy.consent.unrecorded", error))
     return record
   }
 

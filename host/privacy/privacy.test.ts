@@ -46,8 +46,7 @@ it("makes an identity for those who join, and does without when there is none", 
 })
 
 it("asks again for another policy, and when the record is damaged", async () => {
-  const consent = open()
-  await consent.writePrivacyConsent({agreementsAccepted: true, usage: false})
+  await open().writePrivacyConsent({agreementsAccepted: true, usage: false})
   const text = await readFile(file(), "utf8")
   for (const other of [
     text.replaceAll(POLICY_VERSION, "2020-01-01.1"),
@@ -56,9 +55,17 @@ it("asks again for another policy, and when the record is damaged", async () => 
     "null",
   ]) {
     await writeFile(file(), other)
-    expect(await consent.hasPrivacyConsent()).toBe(false)
+    expect(await open().hasPrivacyConsent()).toBe(false)
     expect(await readFile(file(), "utf8")).toBe(other)
   }
+})
+
+it("lets the user in also where their answer can't be recorded", async () => {
+  await writeFile(file(), "no folder")
+  const record = new StateFile(join(file(), "consent.json"))
+  const consent = new PrivacyConsent({file: record, appVersion: "1.2.3", initializeIdentity})
+  await consent.writePrivacyConsent({agreementsAccepted: true, usage: false})
+  expect(await consent.hasPrivacyConsent()).toBe(true)
 })
 
 it("has every document in both languages", async () => {

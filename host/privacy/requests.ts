@@ -3,6 +3,7 @@ import {join} from "node:path"
 import * as privacy from "../../packages/core/channels/privacy"
 import type {Application} from "../../shell"
 import type {Ipc} from "../ipc"
+import {logErrorEvent} from "../logging"
 import type {UsageStatistics} from "../telemetry"
 import {POLICY_ID, POLICY_VERSION, type PrivacyConsent} from "./consent"
 
@@ -33,7 +34,9 @@ export function registerPrivacyIpc({ipc, app, consent, usage, startServices}: Pr
     },
     async acceptPolicy(_, choice) {
       const record = await consent.writePrivacyConsent(choice)
-      await usage.setPreferences({usage: record.telemetryConsent, device: false})
+      await usage
+        .setPreferences({usage: record.telemetryConsent, device: false})
+        .catch(error => logErrorEvent("telemetry.preferences.unrecorded", error))
       startServices()
       return record
     },

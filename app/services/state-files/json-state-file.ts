@@ -121,7 +121,8 @@ export class JsonStateFile {
         ? await fsApi.create(this.filePath, text)
         : await fsApi.writeExistingFile(this.filePath, text, current)
     if (result.success) return true
-    if (hasCode(result, "EEXIST", "ECONFLICT", "ENOENT")) return false
+    if (current === undefined ? hasCode(result, "EEXIST") : hasCode(result, "ECONFLICT", "ENOENT"))
+      return false
     throw new Error(result.message)
   }
 

@@ -213,6 +213,16 @@ describe("a window's record", () => {
   })
 })
 
+it("knows which folder it could not open, until it has one", async () => {
+  const {workspace} = await startWindow("1")
+  for (const path of [file("gone"), file("a.md")]) {
+    expect(await workspace.openWorkSpace(path)).toBe(WorkspaceResult.FILE_SYSTEM_ERROR)
+    expect(workspace.missingFolder).toBe(path)
+  }
+  await workspace.openWorkSpace(folder)
+  expect(workspace.missingFolder).toBeUndefined()
+})
+
 it("follows a note into its own folder, and leaves other files alone", async () => {
   const elsewhere = host.path("elsewhere")
   await mkdir(elsewhere)
