@@ -1,7 +1,7 @@
 // How the host, its worker threads, the pages and the shell's own pages are bundled: one tool, one set of rules.
 import {execFileSync} from "node:child_process"
 import {createHash} from "node:crypto"
-import {copyFileSync, readdirSync, readFileSync, rmSync} from "node:fs"
+import {copyFileSync, readdirSync, readFileSync, rmSync, writeFileSync} from "node:fs"
 import {basename, dirname, join, relative, resolve} from "node:path"
 import {fileURLToPath} from "node:url"
 
@@ -175,7 +175,7 @@ const hostEntries = () => {
 }
 
 /** Scripts that the shell puts into pages as text: one file each, without imports. */
-const injectedScripts = ["bridge", "guard", "dictionary"]
+const injectedScripts = ["bridge", "guard"]
 
 const injectedBuild = (name, outDir) => ({
   configFile: false,
@@ -200,6 +200,12 @@ const injectedBuild = (name, outDir) => ({
 function copyHostFiles(outDir) {
   for (const path of walk(join(root, "host")))
     if (/\.(png|md)$/.test(path)) copyFileSync(path, join(outDir, basename(path)))
+}
+
+/** The spelling dictionary as pages read it. The package's own module needs Node.js. */
+function writeDictionary(path) {
+  const read = ending => readFileSync(join(root, `node_modules/dictionary-en/index.${ending}`), "utf8")
+  writeFileSync(path, JSON.stringify({affixes: read("aff"), words: read("dic")}))
 }
 
 /** How each part is made. */
@@ -228,5 +234,6 @@ export const builders = {
       root: folder,
     })
     await Promise.all(injectedScripts.map(name => build(injectedBuild(name, join(outDir, "inject")))))
+    writeDictionary(join(outDir, "inject/dictionary.json"))
   },
 }

@@ -268,7 +268,7 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
       bridge: isApplicationPage
         ? {
             address: this.#surroundings.bridgeAddress(this),
-            dictionary: `${this.#surroundings.pages}shell/inject/dictionary.js`,
+            dictionary: `${this.#surroundings.pages}shell/inject/dictionary.json`,
             parameters: shown.parameters,
           }
         : undefined,

@@ -7,7 +7,7 @@ import {createSpelling} from "./spelling"
 /** Filled in by the shell for each window, around this script. */
 declare const shellConfig: {
   address: string
-  /** Address of the script with the spelling dictionary. */
+  /** Address of the spelling dictionary. */
   dictionary: string
   parameters: Record<string, string>
 }

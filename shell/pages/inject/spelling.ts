@@ -1,3 +1,4 @@
+import createSpeller from "nspell"
 import {shellChannels} from "../../bridge/messages"
 import type {DesktopBridge} from "../../types"
 import type {HostConnection} from "./host-connection"
@@ -9,7 +10,7 @@ const judged = /^[a-zA-Z'’-]+$/
  * Whether a word is misspelled must be answered at once, so the first question waits for the dictionary:
  * a fifth of a second, once for each page that asks.
  */
-export function createSpelling(host: HostConnection, dictionaryScript: string): DesktopBridge["spellcheck"] {
+export function createSpelling(host: HostConnection, dictionary: string): DesktopBridge["spellcheck"] {
   let isCorrect: ((word: string) => boolean) | undefined
   let ownWords = new Set<string>()
   host.on(shellChannels.words, words => {
@@ -18,7 +19,7 @@ export function createSpelling(host: HostConnection, dictionaryScript: string): 
   return {
     isMisspelled(word) {
       if (!judged.test(word) || ownWords.has(word)) return false
-      isCorrect ??= loadDictionary(dictionaryScript)
+      isCorrect ??= loadDictionary(dictionary)
       return !isCorrect(word.replaceAll("’", "'"))
     },
     addToWhitelist: word => host.invoke("spellcheck/addWord", word),
@@ -30,9 +31,7 @@ function loadDictionary(address: string): (word: string) => boolean {
   const request = new XMLHttpRequest()
   request.open("GET", address, false)
   request.send()
-  let isCorrect = (_word: string) => true
-  new Function("answer", request.responseText)((answer: typeof isCorrect) => {
-    isCorrect = answer
-  })
-  return isCorrect
+  const {affixes, words} = JSON.parse(request.responseText)
+  const speller = createSpeller(affixes, words)
+  return word => speller.correct(word)
 }
