@@ -25,9 +25,8 @@ export interface TextBlock {
   node?: SyntaxNode
 }
 
-/** The paragraph, task or heading at the start of the selection, or else the rest of its line. */
-export function textBlockAt(state: EditorState): TextBlock {
-  const position = state.selection.main.from
+/** The paragraph, task or heading at a position, by default where the selection begins; or else the rest of its line. */
+export function textBlockAt(state: EditorState, position = state.selection.main.from): TextBlock {
   for (const node of ancestorsAt(state, position, 1))
     if (isTextBlock(node)) {
       const line = state.doc.lineAt(node.from)

@@ -6,7 +6,7 @@ import {copySelection, cutCopied, withoutEmptyMarks} from "../../editor/commands
 import {pasteSource} from "../../editor/commands/clipboard/insert"
 import {pasteCopied} from "../../editor/commands/clipboard/paste-slice"
 import {deleteStructure} from "../../editor/commands/deletion"
-import {deleteWord} from "../../editor/commands/deletion/word"
+import {deleteWord} from "../../editor/commands/deletion/within-line"
 import {inputFilters} from "../../editor/commands/filters"
 import {toggleInlineMarkup} from "../../editor/commands/inline-markup/toggle"
 import {visualEnter} from "../../editor/commands/keys/enter"

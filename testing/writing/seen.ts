@@ -21,8 +21,9 @@ const leaf =
   /^(?:Paragraph|Task|ATXHeading\d|SetextHeading\d|FencedCode|CodeBlock|HTMLBlock|TableCell|FrontMatter|LinkReference)$/
 const container = /^(?:Blockquote|BulletList|OrderedList|ListItem|Table|TableRow|TableHeader)$/
 const hidden =
-  /Mark$|^(?:URL|HTMLTag|TaskMarker|TableDelimiter|CodeInfo|LinkTitle|LinkLabel|HardBreak|Escape|HTMLBlock|Comment)$/
-const format = /^(?:StrongEmphasis|Emphasis|Strikethrough|InlineCode|Link|Highlight|Subscript|Superscript)$/
+  /Mark$|^(?:URL|HTMLTag|TaskMarker|TableDelimiter|CodeInfo|LinkTitle|LinkLabel|HardBreak|Escape|HTMLBlock|Comment|InlineMath)$/
+const format =
+  /^(?:StrongEmphasis|Emphasis|Strikethrough|InlineCode|InlineMath|Link|Highlight|Subscript|Superscript)$/
 
 function describe(node: SyntaxNode, state: EditorState) {
   let kind = ""
@@ -63,6 +64,12 @@ export function see(state: EditorState): Seen[] {
   return seen
 }
 
+/** Whether a tag that formats text has lost the one at the other end. */
+function isAlone({parent, from, to}: SyntaxNode, text: string) {
+  const formats = (tag: {from: number; to: number}) => /^<\/?[bisu]>$/.test(text.slice(tag.from, tag.to))
+  return formats({from, to}) && parent!.getChildren("HTMLTag").filter(formats).length % 2 > 0
+}
+
 /** Signs that show although nobody wrote them as text: marks that have lost their partner or what they format. */
 export function strayMarks(state: EditorState): string {
   const text = state.doc.toString()
@@ -76,9 +83,10 @@ export function strayMarks(state: EditorState): string {
     // The mark of a heading without text shows until there is some.
     if (/^[\s>]*(?:[-\d.\s]*)#{1,6}\s*$/.test(state.doc.lineAt(match.index).text)) continue
     const node = nodeAt(state, match.index, 1)
-    if (hidden.test(node.name)) {
+    if (node.name === "HTMLTag" && isAlone(node, text)) stray += match[0]
+    else if (hidden.test(node.name)) {
       const whole = [...outward(node)].find(({name}) => format.test(name))
-      if (whole && !/[A-Z\u4e00-\ud7a3]/.test(text.slice(whole.from, whole.to))) stray += match[0]
+      if (whole && !/[A-Z\u4e00-\ud7a3]|!\[/.test(text.slice(whole.from, whole.to))) stray += match[0]
     } else if (
       [...outward(node)].some(({name}) => /^(?:Paragraph|Task|ATXHeading\d|FencedCode|TableCell)$/.test(name))
     )

@@ -2,6 +2,7 @@ import {EditorSelection, type EditorState, type StateCommand} from "@codemirror/
 import {isLocked, rawLineStart, type TextRange} from "../../syntax"
 import {leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
+import {type Direction, deletionEvent} from "./delete"
 
 /** The line of a position with its end, and with it a block that is one line. */
 export function lineAround(state: EditorState, position: number): TextRange {
@@ -48,3 +49,16 @@ export const deleteCodeLines: StateCommand = ({state, dispatch}) => {
   dispatch(state.update({changes, selection, scrollIntoView: true, userEvent: "delete.line"}))
   return true
 }
+
+/** Deletes code from the caret to an end of its line; there, the line break. */
+export const deleteCodeToLineEdge =
+  (direction: Direction): StateCommand =>
+  ({state, dispatch}) => {
+    const {from, to, head, empty} = state.selection.main
+    const line = state.doc.lineAt(head)
+    const edge = direction < 0 ? line.from : line.to
+    const end = Math.max(0, Math.min(state.doc.length, edge === head ? head + direction : edge))
+    const changes = empty ? {from: Math.min(head, end), to: Math.max(head, end)} : {from, to}
+    dispatch(state.update({changes, scrollIntoView: true, userEvent: deletionEvent(direction)}))
+    return true
+  }

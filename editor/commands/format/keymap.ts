@@ -13,12 +13,12 @@ import {isCompleting} from "../choosing"
 import {withParsedText} from "../keys/parsed-text"
 import {createFormatCommand} from "."
 
-/** Whether the selection is in code or front matter, where no text is formatted. Text that reaches out of inline code is. */
+/** Whether the selection is in code or front matter, where no text is formatted. One that reaches out of code isn't. */
 function isInCode(state: EditorState) {
   if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return true
   const code = codeContextAt(state)
   const {from, to} = state.selection.main
-  return code !== undefined && (!code.inline || (from >= code.node.from && to <= code.node.to))
+  return code !== undefined && from >= code.node.from && to <= code.node.to
 }
 
 /** Keys with which the user chooses a completion while the list is open. */

@@ -8,6 +8,7 @@ import {
 import {
   breakWidth,
   containerPrefixLength,
+  continuedPrefix,
   isBlankQuoteLine,
   isLocked,
   quotePrefix,
@@ -79,6 +80,19 @@ function numbersIn(state: EditorState) {
   }
 }
 
+/** What a blank line lacks to stand as deep as the lines around it, of which it may have less. */
+function missingIndent(places: readonly LinePlace[], {line, from}: LinePlace): string {
+  if (!isBlankQuoteLine(line.text)) return ""
+  const isFilled = (place: LinePlace) => !isBlankQuoteLine(place.line.text)
+  const above = places.findLast(place => place.line.number < line.number && isFilled(place))
+  const below = places.find(place => place.line.number > line.number && isFilled(place))
+  if (!above || !below) return ""
+  const [one, other] = [above, below].map(place =>
+    continuedPrefix(place.line.text.slice(0, place.from - place.line.from)),
+  )
+  return (one!.length < other!.length ? one! : other!).slice(from - line.from)
+}
+
 /** What an item holds besides its first line stands as deep as its new marker is wide; without one it moves out. */
 function indentFurtherLines(state: EditorState, place: LinePlace, marker: string): ChangeSpec[] {
   const item = itemOn(state, place)
@@ -91,7 +105,7 @@ function indentFurtherLines(state: EditorState, place: LinePlace, marker: string
   for (let {number} = place.line; number < doc.lineAt(item.to).number; number++) {
     const line = doc.line(number + 1)
     const from = line.from + place.from - place.line.from
-    if (!line.text.trim()) continue
+    if (isBlankQuoteLine(line.text)) continue
     const blanks = /^ */.exec(state.sliceDoc(from, Math.max(from, line.to)))![0].length
     changes.push(
       change > 0 ? {from, insert: " ".repeat(change)} : {from, to: from + Math.min(blanks, -change)},
@@ -144,6 +158,7 @@ export const toggleLinePrefixCommand =
     let lines = linesOf(state, range.from, range.to)
     // An empty line between paragraphs belongs into a quote, but is no item of a list; nor is a line of code.
     if (!isQuote) lines = filledLines(lines).filter(line => !isRawLine(state, line))
+    if (!lines.length) return true
     const places = lines.map(line => {
       const prefix = prefixOf(state, line)
       return {
@@ -159,7 +174,7 @@ export const toggleLinePrefixCommand =
       .flatMap(place => {
         const {line, from, to} = place
         if (isOn) return [{from, to}, ...(isQuote ? [] : indentFurtherLines(state, place, ""))]
-        if (isQuote) return [{from, to, insert: marker}]
+        if (isQuote) return [{from, to, insert: missingIndent(places, place) + marker}]
         const insert = marker.replace("1", String(nextNumber(place)))
         const {ends, begins} = marksAcross(state, line)
         return [...ends, {from, to, insert: insert + begins}, ...indentFurtherLines(state, place, insert)]

@@ -32,8 +32,8 @@ export function nodesAround(state: EditorState, line: Line): SyntaxNode[] {
   return [...outward(nodeAt(state, start, start < line.to ? 1 : -1))]
 }
 
-/** The code, HTML, table or properties that a line is part of, whose text is no text of its own. */
+/** The code, HTML, table, rule or properties that a line is part of, whose text is no text of its own. */
 export const rawBlockOf = (state: EditorState, line: Line): SyntaxNode | undefined =>
-  nodesAround(state, line).find(node => isLiteralBlock(node) || node.name === "Table")
+  nodesAround(state, line).find(node => isLiteralBlock(node) || /^(?:Table|HorizontalRule)$/.test(node.name))
 
 export const isRawLine = (state: EditorState, line: Line) => rawBlockOf(state, line) !== undefined

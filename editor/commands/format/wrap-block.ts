@@ -2,21 +2,35 @@ import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
 import {continuedPrefix, isLocked, textBlockAt} from "../../syntax"
 import {fenceFor} from "../fences/source"
+import {continuationPrefix} from "../lists/items"
 import type {CommandTarget} from "../target"
+import {isRawLine, linesOf, rawBlockOf} from "./lines"
 import {tableTemplate} from "./templates"
 
 const taskBox = /\[[ xX]\][ \t]+$/
 
-/** The caret's block of text, with the task box that it may begin with. */
-function blockAt(state: EditorState) {
-  const {from, to, prefix, node} = textBlockAt(state)
+/** The first block of text that is selected, with the task box that it may begin with; nothing within code or a table. */
+function selectedBlock(state: EditorState) {
+  const {main} = state.selection
+  const line = linesOf(state, main.from, main.to).find(line => !isRawLine(state, line))
+  if (!line) return
+  const {from, to, prefix, node} = textBlockAt(state, Math.max(main.from, line.from))
   const box = node ? "" : (taskBox.exec(prefix)?.[0] ?? "")
   const outer = prefix.slice(0, prefix.length - box.length)
   return {from: from - box.length, to, lineStart: continuedPrefix(outer), node}
 }
 
+/** The code or table that the selection begins in. */
+function rawBlockAt(state: EditorState) {
+  const {from, to} = rawBlockOf(state, state.doc.lineAt(state.selection.main.from))!
+  return {to, lineStart: continuationPrefix(state, from)}
+}
+
 /** The text that goes into the fence: without heading mark, task box or the prefixes of further lines. */
-function bodyOf(state: EditorState, {from, to, lineStart, node}: ReturnType<typeof blockAt>) {
+function bodyOf(
+  state: EditorState,
+  {from, to, lineStart, node}: NonNullable<ReturnType<typeof selectedBlock>>,
+) {
   const underline = node?.name.startsWith("Setext") ? state.doc.lineAt(to) : undefined
   const [first = "", ...rest] = state.sliceDoc(from, underline ? underline.from - 1 : to).split("\n")
   const own = first.replace(/^(?:#{1,6}[ \t]+|\[[ xX]\](?:[ \t]+|$))/, "")
@@ -29,7 +43,8 @@ const wrapInFence =
   (target: CommandTarget): boolean => {
     if (isLocked(target.state)) return false
     const {state} = target
-    const block = blockAt(state)
+    const block = selectedBlock(state)
+    if (!block) return true
     const body = bodyOf(state, block)
     const fence = kind === "math" ? "$$" : fenceFor(body.join("\n"))
     const opening = kind === "math" ? fence : `${fence}text`
@@ -56,7 +71,7 @@ export const wrapInMath = wrapInFence("math")
 export function insertTable(target: CommandTarget): boolean {
   if (isLocked(target.state)) return false
   const {state} = target
-  const {to, lineStart} = blockAt(state)
+  const {to, lineStart} = selectedBlock(state) ?? rawBlockAt(state)
   const line = state.doc.lineAt(to)
   const next = line.number < state.doc.lines ? state.doc.line(line.number + 1).text : ""
   const before = `\n${lineStart}\n${lineStart}`

@@ -2,7 +2,7 @@ import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import type {TextRange} from "../../syntax"
-import {isLiteralBlock, isTextBlock, lineContentStart} from "../../syntax"
+import {enclosing, isLiteralBlock, isTextBlock, lineContentStart} from "../../syntax"
 
 /** A block whose text can be formatted. */
 export interface FormattableBlock {
@@ -45,6 +45,18 @@ function withoutEdgeBreaks(state: EditorState, {from, to}: TextRange): TextRange
   return {from: start, to: Math.max(start, to - end)}
 }
 
+/** A formula can only be formatted as a whole: a part of it may mean nothing. */
+function withWholeFormulas(state: EditorState, {from, to}: TextRange): TextRange {
+  if (from >= to) return {from, to}
+  const first = enclosing(state, from, 1, "InlineMath")
+  const last = enclosing(state, to, -1, "InlineMath")
+  // Of one that only a mark is selected of, nothing is.
+  return {
+    from: first ? (from < first.to - 1 ? first.from : first.to) : from,
+    to: last ? (to > last.from + 1 ? last.to : last.from) : to,
+  }
+}
+
 /** The blocks of text that a range touches; of a table only a cell that holds the whole range. */
 export function formattableBlocks(state: EditorState, {from, to}: TextRange): FormattableBlock[] {
   const blocks: FormattableBlock[] = []
@@ -57,10 +69,8 @@ export function formattableBlocks(state: EditorState, {from, to}: TextRange): Fo
       const isCell = node.name === "TableCell" && node.from <= from && node.to >= to
       if (!isCell && !isTextBlock(node)) return
       const text = textOf(state, node)
-      const selected = withoutEdgeBreaks(state, {
-        from: Math.max(from, formattableFrom(state, node, text)),
-        to: Math.min(to, text.to),
-      })
+      const inText = {from: Math.max(from, formattableFrom(state, node, text)), to: Math.min(to, text.to)}
+      const selected = withWholeFormulas(state, withoutEdgeBreaks(state, inText))
       if (selected.from < selected.to || (from === to && from >= text.from && from <= text.to))
         blocks.push({node, text, selected})
       return false

@@ -11,9 +11,13 @@ export const markDelimiterNodes: Readonly<Record<string, string>> = {
   "`": "InlineCode",
   "~": "Subscript",
   "^": "Superscript",
+  $: "InlineMath",
 }
 
 const delimited = new Set(Object.values(markDelimiterNodes))
+
+/** Whether markup makes code or a formula of its text, in which no other means anything. */
+export const isLiteral = ({kind}: Pick<Markup, "kind">) => /^Inline(?:Code|Math)$/.test(kind)
 
 /** A pair of marks with text between them. */
 export interface Markup {
@@ -68,6 +72,9 @@ function htmlPairs(parent: SyntaxNode, read: ReadText): Markup[] {
 /** What stands between the first and the last mark of a node; a link's text ends before its address. */
 function markupOf(node: SyntaxNode, read: ReadText): Markup | undefined {
   const {firstChild, lastChild, from, to, name} = node
+  // Its marks are no nodes.
+  if (name === "InlineMath")
+    return {kind: name, from, innerFrom: from + 1, innerTo: to - 1, to, open: "$", close: "$"}
   const last = name === "Link" ? node.getChildren("LinkMark")[1] : delimited.has(name) ? lastChild : undefined
   if (!firstChild || !last || last.from <= firstChild.to) return
   const innerFrom = firstChild.to

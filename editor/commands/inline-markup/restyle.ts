@@ -3,7 +3,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {TextRange} from "../../syntax"
 import type {FormattableBlock} from "./blocks"
-import {type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
+import {isLiteral, type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
 import {isBlank, type RestyledPiece, type TextChange} from "./render"
 import {spell} from "./spelling"
 
@@ -130,13 +130,13 @@ export function restyle(
       open: marks.open,
       close: marks.close,
     }
-    // Around the markup that is selected with its marks, within the rest; nothing can be inside code.
+    // Around the markup that is selected with its marks, within the rest; nothing can be inside code or a formula.
     const asSelected: Placement = markup => {
-      const index = markup.findIndex(one => one.kind === "InlineCode" || isWithin(one, selected))
+      const index = markup.findIndex(one => isLiteral(one) || isWithin(one, selected))
       return index < 0 ? markup.length : index
     }
     const inside: Placement = markup => markup.length
-    for (const place of delimiters.kind === "InlineCode" ? [inside] : [asSelected, inside, () => 0])
+    for (const place of isLiteral(delimiters) ? [inside] : [asSelected, inside, () => 0])
       candidates.push(within(found, selected, added, place))
   } else candidates.push(without(found, selected))
 

@@ -1,7 +1,7 @@
 // Writing formatted text so that it reads as it is meant.
 import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
-import {type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
+import {isLiteral, type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
 import {type RestyledPiece, renderPieces, type TextChange} from "./render"
 
 /** Every character but blanks, each with the kinds of markup around it. */
@@ -52,13 +52,17 @@ function withUnderscores(pieces: RestyledPiece[], kind: string): RestyledPiece[]
   return pieces.map(piece => ({...piece, markup: piece.markup.map(swap), before: piece.before.map(swap)}))
 }
 
-/** The same pieces without emphasis around code: beside a letter, its marks aren't read as such. */
-const withBareCode = (pieces: RestyledPiece[]) =>
-  pieces.map(piece =>
-    piece.markup.at(-1)?.kind === "InlineCode"
-      ? {...piece, markup: piece.markup.filter(({kind}) => /^(?:Link|InlineCode)$|^</.test(kind))}
-      : piece,
-  )
+/** The same pieces without emphasis around code or formulas: beside a letter, its marks aren't read as such. */
+const withBareLiterals = (pieces: RestyledPiece[]) =>
+  pieces.map(piece => {
+    const last = piece.markup.at(-1)
+    return last && isLiteral(last)
+      ? {
+          ...piece,
+          markup: piece.markup.filter(markup => isLiteral(markup) || /^(?:Link$|<)/.test(markup.kind)),
+        }
+      : piece
+  })
 
 /** The changes that give a text one of several markups: the first that reads as it is meant. */
 export function spell(
@@ -71,7 +75,7 @@ export function spell(
     pieces,
     withUnderscores(pieces, "Emphasis"),
     withUnderscores(pieces, "StrongEmphasis"),
-    withBareCode(pieces),
+    withBareLiterals(pieces),
   ])
   let first: TextChange[] | undefined
   for (const pieces of spellings) {

@@ -1,5 +1,5 @@
 import type {EditorState} from "@codemirror/state"
-import {breakWidth, lineContentStart} from "../../syntax"
+import {breakWidth, enclosing, lineContentStart} from "../../syntax"
 import {type FormattableBlock, formattableBlocks} from "./blocks"
 import {type Markup, piecesOf} from "./pieces"
 
@@ -12,8 +12,16 @@ export interface SplitPoint {
   open: string
 }
 
+/** A formula can't be parted: what breaks the text does so behind it, or in front of it where it begins. */
+function besideFormula(state: EditorState, caret: number) {
+  const formula = enclosing(state, caret, -1, "InlineMath")
+  if (!formula || formula.to === caret) return caret
+  return caret === formula.from + 1 ? formula.from : formula.to
+}
+
 /** Where text is broken at a caret so that both parts keep their formatting. */
-export function splitPointAt(state: EditorState, caret: number): SplitPoint {
+export function splitPointAt(state: EditorState, position: number): SplitPoint {
+  const caret = besideFormula(state, position)
   const [block] = formattableBlocks(state, {from: caret, to: caret})
   const line = state.doc.lineAt(caret)
   const isLineStart = caret === (lineContentStart(state, caret)?.to ?? line.from)
@@ -34,7 +42,8 @@ function formatsAround(state: EditorState, block: FormattableBlock | undefined, 
 }
 
 /** The caret's place in its line, or the one outside of the formats at whose ends it is: no mark may stand beside blanks. */
-export function outsideMarksAt(state: EditorState, caret: number): number {
+export function outsideMarksAt(state: EditorState, position: number): number {
+  const caret = besideFormula(state, position)
   const [block] = formattableBlocks(state, {from: caret, to: caret})
   let place = caret
   for (const {from, innerFrom, innerTo, to} of formatsAround(state, block, caret))

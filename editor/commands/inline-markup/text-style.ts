@@ -2,7 +2,7 @@
 import type {EditorState, Transaction} from "@codemirror/state"
 import type {TextRange} from "../../syntax"
 import {type FormattableBlock, formattableBlocks} from "./blocks"
-import type {Markup, ReadText} from "./pieces"
+import {isLiteral, type Markup, type ReadText} from "./pieces"
 import type {RestyledPiece, TextChange} from "./render"
 import {changesFor, isWithin, selectedPieces} from "./restyle"
 import {formatSelection} from "./selection"
@@ -58,8 +58,8 @@ function styleBlock(
     const styles = new Map(before.flatMap(markup => stylesOf(markup) ?? []))
     styles.set(property, value)
     const kept = before.filter(markup => !stylesOf(markup) || !isOwn(markup))
-    // Nothing can be inside code; other marks that are selected whole stay inside.
-    const index = kept.findIndex(markup => markup.kind === "InlineCode" || isOwn(markup))
+    // Nothing can be inside code or a formula; other marks that are selected whole stay inside.
+    const index = kept.findIndex(markup => isLiteral(markup) || isOwn(markup))
     return {...piece, before, markup: kept.toSpliced(index < 0 ? kept.length : index, 0, spanOf(styles))}
   })
   return changesFor(state, text, [restyled])

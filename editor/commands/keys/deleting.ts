@@ -1,18 +1,18 @@
-// Keys that delete from the caret on. With a selection, that goes.
+// Keys that delete from the caret on. Of a selection, all goes.
 import {
   deleteCharBackward,
   deleteCharForward,
   deleteGroupBackward,
   deleteGroupForward,
+  deleteLineBoundaryBackward,
+  deleteLineBoundaryForward,
 } from "@codemirror/commands"
 import type {Command, EditorView} from "@codemirror/view"
-import {lineTextStart, sourceRangeOf} from "../../syntax"
+import {sourceRangeOf} from "../../syntax"
 import {deleteStructure} from "../deletion"
 import {keepBlockEnds} from "../deletion/code-blocks"
-import {type Direction, deletionEvent} from "../deletion/delete"
-import {deleteWord} from "../deletion/word"
-import {replacing} from "../replace/selection"
-import {isAtTextEdge} from "./horizontal"
+import type {Direction} from "../deletion/delete"
+import {deleteToLineEdge, deleteWord} from "../deletion/within-line"
 
 const isSourceShown = ({state}: EditorView) => sourceRangeOf(state) !== null
 
@@ -23,33 +23,24 @@ export const deleteLetter =
     deleteStructure(view, direction, isSourceShown(view)) ||
     (direction < 0 ? deleteCharBackward : deleteCharForward)(view)
 
-/** Where a line's text ends, deleting more than a letter is deleting what keeps the lines apart. */
-const withinLine =
-  (direction: Direction, command: Command): Command =>
+/** @param inSource what does the same where a block shows as source */
+const deletingMore =
+  (direction: Direction, inText: Command, inSource: Command): Command =>
   view =>
-    !view.state.selection.main.empty || isAtTextEdge(view, direction)
-      ? deleteLetter(direction)(view)
-      : keepBlockEnds(direction)(view) || command(view)
+    view.state.selection.main.empty
+      ? keepBlockEnds(direction)(view) || (!isSourceShown(view) && inText(view)) || inSource(view)
+      : deleteLetter(direction)(view)
 
 export const deleteWordBeside = (direction: Direction) =>
-  withinLine(direction, view =>
-    isSourceShown(view)
-      ? (direction < 0 ? deleteGroupBackward : deleteGroupForward)(view)
-      : deleteWord(direction)(view),
-  )
+  deletingMore(direction, deleteWord(direction), direction < 0 ? deleteGroupBackward : deleteGroupForward)
 
-/** Deletes up to where the caret's line begins or ends; with `isWrapped`, the line that shows of a longer one. */
-export const deleteToLineEdge = (direction: Direction, isWrapped = false) =>
-  withinLine(direction, view => {
-    const {state} = view
-    const {main} = state.selection
-    const {head} = main
-    const edge = direction < 0 ? lineTextStart(state, head) : state.doc.lineAt(head).to
-    const shown = isWrapped ? view.moveToLineBoundary(main, direction > 0).head : edge
-    const end = direction < 0 ? Math.max(edge, shown) : Math.min(edge, shown)
-    // Behind a heading's mark that shows, only that is left.
-    if ((end - head) * direction <= 0) return deleteLetter(direction)(view)
-    const range = {from: Math.min(head, end), to: Math.max(head, end)}
-    view.dispatch(state.update(replacing(state, range), {userEvent: deletionEvent(direction)}))
-    return true
-  })
+/** Up to the end of the line that shows, or with `isWhole` of all that it is wrapped from. */
+export const deleteLineBeside = (direction: Direction, isWhole = false) =>
+  deletingMore(
+    direction,
+    view => {
+      const {head} = view.moveToLineBoundary(view.state.selection.main, direction > 0)
+      return deleteToLineEdge(direction, isWhole ? undefined : head)(view)
+    },
+    direction < 0 ? deleteLineBoundaryBackward : deleteLineBoundaryForward,
+  )

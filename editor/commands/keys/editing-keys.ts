@@ -15,23 +15,23 @@ import {
 import {type Extension, Prec, type StateCommand} from "@codemirror/state"
 import {type Command, type KeyBinding, keymap} from "@codemirror/view"
 import {isLocked, sourceRangeOf, visualModeFacet} from "../../syntax"
-import {deleteCodeLines, deleteLines} from "../deletion/whole-lines"
+import {deleteCodeLines, deleteCodeToLineEdge, deleteLines} from "../deletion/whole-lines"
 import {autoCloseFence} from "../fences/closing"
 import {runInCodeBlock} from "../fences/run-in-code"
 import {moveItems} from "../lists/move-item"
 import {breakBehindCaret, breakLine, breakParagraph, leaveCodeOrBreakLine} from "./breaking"
 import {blockOfCode} from "./code"
-import {deleteLetter, deleteToLineEdge, deleteWordBeside} from "./deleting"
+import {deleteLetter, deleteLineBeside, deleteWordBeside} from "./deleting"
 import {indentItems, indentItemsOrInsertTab, outdentItems} from "./indenting"
 import {parseAtCaret} from "./parsed-text"
 import {swapLetters} from "./swap-letters"
 
-/** A key that changes text. Where it has nothing to do it does nothing. */
+/** A key that changes text. What it does nothing to stays as it is. */
 interface EditingKey {
   key?: string
   /** On a Mac, where it isn't `key`. */
   mac?: string
-  /** In text, and in code that it does nothing else in. */
+  /** What it does in text, and in code that it does nothing else to. */
   text?: Command
   /** What the framework does to lines: here to those of the block of code that they are selected in. */
   codeLines?: StateCommand
@@ -56,13 +56,18 @@ const editingKeys: readonly EditingKey[] = [
   {key: "Delete", text: deleteLetter(1)},
   {mac: "Ctrl-d", text: deleteLetter(1)},
 
-  {key: "Ctrl-Backspace", mac: "Alt-Backspace", text: deleteWordBeside(-1), codeLines: deleteGroupBackward},
+  {key: "Mod-Backspace", mac: "Alt-Backspace", text: deleteWordBeside(-1), codeLines: deleteGroupBackward},
   {mac: "Ctrl-Alt-h", text: deleteWordBeside(-1), codeLines: deleteGroupBackward},
-  {key: "Ctrl-Delete", mac: "Alt-Delete", text: deleteWordBeside(1), codeLines: deleteGroupForward},
+  {key: "Mod-Delete", mac: "Alt-Delete", text: deleteWordBeside(1), codeLines: deleteGroupForward},
 
-  {key: "Ctrl-Shift-Backspace", mac: "Cmd-Backspace", text: deleteToLineEdge(-1, true)},
-  {key: "Ctrl-Shift-Delete", mac: "Cmd-Delete", text: deleteToLineEdge(1, true)},
-  {mac: "Ctrl-k", text: deleteToLineEdge(1)},
+  {
+    key: "Mod-Shift-Backspace",
+    mac: "Mod-Backspace",
+    text: deleteLineBeside(-1),
+    codeLines: deleteCodeToLineEdge(-1),
+  },
+  {key: "Mod-Shift-Delete", mac: "Mod-Delete", text: deleteLineBeside(1), codeLines: deleteCodeToLineEdge(1)},
+  {mac: "Ctrl-k", text: deleteLineBeside(1, true), codeLines: deleteCodeToLineEdge(1)},
   {key: "Shift-Mod-k", text: deleteLines, codeLines: deleteCodeLines},
 
   {key: "Tab", text: indentItemsOrInsertTab, codeLines: insertTab},
@@ -94,7 +99,7 @@ const binding = ({key, mac, text, code, codeLines}: EditingKey): KeyBinding => (
     const block = command && blockOfCode(view.state)
     if (block) runInCodeBlock(view, block, command, codeLines !== undefined)
     else text?.(view)
-    return true
+    return block !== undefined || text !== undefined
   },
 })
 

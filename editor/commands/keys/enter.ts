@@ -96,6 +96,7 @@ const footnoteDefinition = /^ {0,3}\[\^[^\]]+\]:/
 export function visualShiftEnter(target: CommandTarget): boolean {
   if (isOff(target)) return false
   const {state} = target
+  if (!state.selection.main.empty || waitingMarks(state)) return replacingSelection(visualShiftEnter)(target)
   const code = codeContextAt(state)
   if (code) return code.inline ? replaceSelection(target, " ") : codeBlockEnter(target, code)
   // Blanks at its end would make text of a table's row.
@@ -107,7 +108,7 @@ export function visualShiftEnter(target: CommandTarget): boolean {
   if (inHeading || footnoteDefinition.test(line.text))
     return visualEnter(target) || replacingSelection(continueListOnEnter)(target)
 
-  const place = state.selection.main.empty ? outsideMarksAt(state, from) : from
+  const place = outsideMarksAt(state, from)
   const textStart = Math.min(lineContentStart(state, from)?.to ?? line.from, place)
   const before = state.sliceDoc(textStart, place).replace(/<br\s*\/?>/gi, "")
   // A break needs text before it; without any, only the tag makes an empty line.

@@ -1,17 +1,22 @@
 // Tab and its like in text, where only items can be indented.
 import {closeCompletion} from "@codemirror/autocomplete"
 import {insertTab} from "@codemirror/commands"
+import type {EditorState} from "@codemirror/state"
 import type {Command} from "@codemirror/view"
-import {sourceRangeOf} from "../../syntax"
+import {enclosing, sourceRangeOf} from "../../syntax"
 import {dedentLine, indentListItems} from "../lists/indent"
 import {firstOf} from "../target"
 
 export const indentItems: Command = indentListItems(1)
 export const outdentItems: Command = firstOf(indentListItems(-1), dedentLine)
 
-/** Blanks in front of selected lines wouldn't show, and with a few more of them headings and quotes were none. */
+/** Where a tab would be no text: at the edge of a formula it would end that, and in front of selected lines it wouldn't show. */
+function isOutOfPlace(state: EditorState) {
+  const {empty, head} = state.selection.main
+  return !empty || enclosing(state, head, -1, "InlineMath") !== undefined
+}
+
 export const indentItemsOrInsertTab: Command = view => {
   closeCompletion(view)
-  const isTextSelected = !view.state.selection.main.empty && !sourceRangeOf(view.state)
-  return indentItems(view) || isTextSelected || insertTab(view)
+  return indentItems(view) || (!sourceRangeOf(view.state) && isOutOfPlace(view.state)) || insertTab(view)
 }

@@ -1,5 +1,5 @@
 import {findClusterBreak, type StateCommand} from "@codemirror/state"
-import {nodeAt} from "../../syntax"
+import {lineTextStart, nodeAt} from "../../syntax"
 import {editableCaret} from "../target"
 
 /** Swaps the letters around the caret, at a line's end the two in front of it. Formats and lines stay what they are. */
@@ -16,8 +16,9 @@ export const swapLetters: StateCommand = target => {
   ]
   const [from, to] = [line.from + start, line.from + end]
   const [before, after] = [nodeAt(state, from, 1), nodeAt(state, to, -1)]
-  const isOneText = before.from === after.from && before.to === after.to && !/Mark(?:er)?$/.test(before.name)
-  if (start === middle || middle === end || !isOneText) return false
+  const isOneText =
+    before.from === after.from && before.to === after.to && !/Mark(?:er)?$|^InlineMath$/.test(before.name)
+  if (from < lineTextStart(state, caret) || start === middle || middle === end || !isOneText) return false
   const insert = line.text.slice(middle, end) + line.text.slice(start, middle)
   target.dispatch(
     state.update({

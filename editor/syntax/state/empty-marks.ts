@@ -14,6 +14,8 @@ function insertedMarks({changes, newSelection}: Transaction): TextRange | null {
 
 /** What stands between a node's marks. */
 function textBetweenMarks(node: SyntaxNode): TextRange {
+  // A formula's are no nodes.
+  if (node.name === "InlineMath") return {from: node.from + 1, to: node.to - 1}
   const [open, close] = node.getChildren("LinkMark")
   return node.name === "Link" && open && close ? {from: open.to, to: close.from} : markContentRange(node)
 }

@@ -1,0 +1,107 @@
+import {type CharCategory, type EditorState, findClusterBreak} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import type {TextRange} from "../../syntax"
+import {piecesOf} from "../inline-markup/pieces"
+import {leavesWithin} from "../replace/leaves"
+import {replacing} from "../replace/selection"
+import {type CommandTarget, editableCaret} from "../target"
+import {deleteStructure} from "."
+import {type Direction, deletionEvent} from "./delete"
+import {deleteEmptyMarks} from "./marks"
+
+/** A letter as its reader sees it, or a whole picture, formula or the like. */
+interface Sign extends TextRange {
+  /** Signs side by side of one kind are a word; what is drawn is one by itself. */
+  kind: CharCategory | SyntaxNode
+  isBlank: boolean
+}
+
+/** What shows as a drawing in place of its source. A caret in it makes text of that. */
+function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): SyntaxNode[] {
+  const drawn: SyntaxNode[] = []
+  const isFootnote = (from: number) => state.sliceDoc(from, from + 2) === "[^"
+  block.cursor().iterate(({name, from, to, node}) => {
+    if (from < caret && to > caret) return true
+    const isDrawn = /^(?:Image|InlineMath|Emoji|HTMLTag)$/.test(name) || (name === "Link" && isFootnote(from))
+    if (isDrawn) drawn.push(node)
+    return !isDrawn
+  })
+  return drawn
+}
+
+/** The signs of a block's text within a range, without the marks between them. */
+function signsOf(state: EditorState, block: SyntaxNode, range: TextRange, caret: number): Sign[] {
+  const pieces = piecesOf(block, range, (from, to) => state.sliceDoc(from, to))
+  // Tags that format text are marks of it.
+  const isMark = (tag: SyntaxNode) => !pieces.some(({from, to}) => from <= tag.from && to >= tag.to)
+  const drawn = drawnWithin(state, block, caret).filter(
+    node => node.from < range.to && node.to > range.from && !(node.name === "HTMLTag" && isMark(node)),
+  )
+  const signs: Sign[] = drawn.map(node => ({from: node.from, to: node.to, kind: node, isBlank: false}))
+  const categorize = state.charCategorizer(caret)
+  for (const piece of pieces) {
+    const text = state.sliceDoc(piece.from, piece.to)
+    for (let start = 0; start < text.length; ) {
+      const end = findClusterBreak(text, start)
+      const [from, to] = [piece.from + start, piece.from + end]
+      const letter = text.slice(start, end)
+      if (!drawn.some(node => from >= node.from && from < node.to))
+        signs.push({from, to, kind: categorize(letter), isBlank: !letter.trim()})
+      start = end
+    }
+  }
+  return signs.sort((a, b) => a.from - b.from)
+}
+
+/** How many signs from the caret on are a word; blanks right at the caret belong to it. */
+function wordLength(signs: readonly Sign[]): number {
+  let kind: Sign["kind"] | undefined
+  for (const [index, sign] of signs.entries()) {
+    if (kind !== undefined && sign.kind !== kind) return index
+    if (!sign.isBlank || kind !== undefined) kind = sign.kind
+  }
+  return signs.length
+}
+
+/**
+ * Deletes some of what shows between the caret and an end of its line, whatever marks stand between. Where nothing does,
+ * it deletes what keeps the lines apart.
+ * @param count how many signs, from the caret on
+ */
+const deleteWithinLine =
+  (direction: Direction, count: (signs: readonly Sign[]) => number) =>
+  (target: CommandTarget): boolean => {
+    const {state} = target
+    const caret = editableCaret(target)
+    if (caret === undefined) return false
+    if (deleteEmptyMarks(direction)(target)) return true
+    const [leaf] = leavesWithin(state, {from: caret, to: caret})
+    if (leaf?.kind === "raw") return false
+    const line = state.doc.lineAt(caret)
+    const range =
+      direction < 0
+        ? {from: Math.max(line.from, leaf?.from ?? caret), to: caret}
+        : {from: caret, to: Math.min(line.to, leaf?.to ?? caret)}
+    const signs = leaf?.node && range.from < range.to ? signsOf(state, leaf.node, range, caret) : []
+    if (!signs.length) {
+      deleteStructure(target, direction, false)
+      return true
+    }
+    const outward = direction < 0 ? signs.toReversed() : signs
+    const last = outward[count(outward) - 1]
+    if (!last) return true
+    const word = {from: Math.min(caret, last.from), to: Math.max(caret, last.to)}
+    target.dispatch(state.update(replacing(state, word), {userEvent: deletionEvent(direction)}))
+    return true
+  }
+
+/** Ctrl with Backspace or Delete in text. */
+export const deleteWord = (direction: Direction) => deleteWithinLine(direction, wordLength)
+
+/** @param edge where the line ends, if that isn't its end in the source */
+export const deleteToLineEdge = (direction: Direction, edge?: number) =>
+  deleteWithinLine(direction, signs => {
+    const isBeyond = ({from, to}: Sign) => edge !== undefined && (direction < 0 ? from < edge : to > edge)
+    const end = signs.findIndex(isBeyond)
+    return end < 0 ? signs.length : end
+  })

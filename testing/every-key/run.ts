@@ -1,0 +1,95 @@
+import {type EditorState, Transaction} from "@codemirror/state"
+import {enclosing} from "../../editor/syntax"
+import {randomBy} from "../random"
+import {edits, undoAll} from "../writing/edits"
+import {type Effect, effectOf, type System} from "./effects"
+import {keyComplaint, typingComplaint} from "./judge"
+import {emptyState, keysOf, type Press} from "./keys"
+import {caretPlaces} from "./places"
+import {settled} from "./stand-in"
+import {shown, typed} from "./texts"
+
+const random = randomBy(0)
+const unrecorded = Transaction.addToHistory.of(false)
+
+function marked({doc, selection}: EditorState) {
+  const {from, to, empty} = selection.main
+  return shown(
+    `${doc.sliceString(0, from)}‸${empty ? "" : `${doc.sliceString(from, to)}‸`}${doc.sliceString(to)}`,
+  )
+}
+
+interface Fault {
+  complaint: string
+  /** The states that led there. */
+  steps: EditorState[]
+}
+
+/** Presses a key, then once more or types a letter, and takes all back. Answers what a person would complain of. */
+function faultOf(press: Press, effect: Effect, before: EditorState): Fault | undefined {
+  const after = press(before)
+  const wrong = keyComplaint(effect, before, after)
+  if (wrong) return {complaint: wrong, steps: [before, after]}
+  // In a table's cell, which has an input of its own, the caret is no longer in the text.
+  if (enclosing(after, after.selection.main.head, -1, "Table")) return
+  if (before.selection.main.empty && effect !== "swaps" && !after.doc.eq(before.doc)) {
+    const again = press(after)
+    const wrongAgain = keyComplaint(effect, after, again)
+    if (wrongAgain) return {complaint: wrongAgain, steps: [before, after, again]}
+  }
+  const written = edits.type!.run(after, typed, random)
+  // Marks around the caret wait for text, and so do those behind a blank: only then they are read as such.
+  const {head} = after.selection.main
+  const isWaiting = effect === "formats" || after.sliceDoc(head - 1, head) === "\t"
+  const wrongTyping = isWaiting ? undefined : typingComplaint(after, written)
+  if (wrongTyping) return {complaint: wrongTyping, steps: [before, after, written]}
+  const undone = undoAll(written)
+  if (!undone.doc.eq(before.doc))
+    return {complaint: "undo leads elsewhere", steps: [before, after, written, undone]}
+}
+
+function tryKey(press: Press, effect: Effect, before: EditorState): Fault | undefined {
+  try {
+    return faultOf(press, effect, before)
+  } catch (error) {
+    return {complaint: String(error), steps: [before]}
+  }
+}
+
+/** The keys that change text. Where others lead, only a page knows. */
+function editingKeys(system: System) {
+  const onLinux = keysOf("linux")
+  return [...keysOf(system)].flatMap(([key, press]) => {
+    const effect = effectOf(key, system)
+    const isKnown = system !== "linux" && onLinux.has(key) && effectOf(key, "linux") === effect
+    return effect === "moves" || isKnown ? [] : {key, press, effect}
+  })
+}
+
+/**
+ * Presses each editing key at every place of a text where the caret can stand. Answers what a person would complain of,
+ * the shortest case of each kind. Of a Mac's keys, those are left out that do the same everywhere.
+ * @param reach over how many of the next places selections go as well
+ */
+export function complaintsAbout(text: string, system: System, reach = 0): string[] {
+  const changes = {from: 0, insert: text}
+  const start = settled(emptyState.update({changes, filter: false, annotations: unrecorded}))
+  const places = caretPlaces(start)
+  const selections = places.flatMap((anchor, index) =>
+    places.slice(index, index + 1 + reach).map(head => ({anchor, head})),
+  )
+  const kinds = new Map<string, {report: string; count: number}>()
+  for (const {key, press, effect} of editingKeys(system))
+    for (const selection of selections) {
+      const before = start.update({selection, filter: false, annotations: unrecorded}).state
+      const fault = tryKey(press, effect, before)
+      if (!fault) continue
+      const complaint = shown(fault.complaint)
+      const kind = `${key}: ${complaint.replace(/[A-Z✎]+/g, "X")}`
+      const report = `${key}: ${complaint}\n${fault.steps.map(marked).join("\n=>\n")}`
+      const known = kinds.get(kind)
+      const shortest = known && known.report.length <= report.length ? known.report : report
+      kinds.set(kind, {report: shortest, count: (known?.count ?? 0) + 1})
+    }
+  return [...kinds.values()].map(({report, count}) => `${report}\n${count} times`)
+}
