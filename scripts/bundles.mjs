@@ -145,7 +145,8 @@ export async function pageBuild(pages, outDir, {minify = true, emptyOutDir = tru
       __VUE_PROD_DEVTOOLS__: "false",
       __VUE_PROD_HYDRATION_MISMATCH_DETAILS__: "false",
     },
-    worker: {format: "es"},
+    // One file each: what draws diagrams runs where no other file can be read.
+    worker: {format: "es", rolldownOptions: {checks, output: {codeSplitting: false}}},
     build: {
       outDir,
       emptyOutDir,

@@ -77,8 +77,8 @@ export const sanitizeHtml = (html: string): string =>
 export const isSafeAttribute = (element: string, attribute: string, value: string): boolean =>
   getSanitizer().isValidAttribute(element, attribute, value)
 
-/** Makes a drawing in the page safe, with what its own code has bound to its elements. */
-export function sanitizeDrawing(svg: SVGSVGElement) {
+/** Makes a drawing, or a part within one, safe where it is, with what its own code has bound to its elements. */
+export function sanitizeDrawing(svg: Element) {
   drawingSanitizer ??= createSanitizer(drawingConfig)
   drawingSanitizer.sanitize(svg)
 }

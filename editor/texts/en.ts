@@ -85,7 +85,7 @@ export const en: typeof zh = {
     plantumlLoading: "Loading the PlantUML picture…",
     plantumlUnreachable: "The PlantUML picture could not be loaded. Check the connection to {server}",
     plantumlTimeout: "The PlantUML server did not answer in time: {server}",
-    graphTimeout: "The graph takes too long to draw.",
+    timeout: "This diagram takes too long to draw.",
   },
   table: {
     cell: "Cell text",

@@ -85,7 +85,7 @@ export const zh = {
     plantumlLoading: "正在加载 PlantUML…",
     plantumlUnreachable: "PlantUML 图片加载失败，请检查服务连接后重新打开预览：{server}",
     plantumlTimeout: "PlantUML 服务响应超时，源码已保留：{server}",
-    graphTimeout: "图形绘制时间过长。",
+    timeout: "此图形绘制时间过长。",
   },
   table: {
     cell: "单元格内容",

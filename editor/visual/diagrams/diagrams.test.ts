@@ -4,6 +4,7 @@ import type {Page} from "playwright-core"
 import {beforeAll, describe, expect, it, onTestFinished} from "vitest"
 import {useVisualPage} from "../../../testing/visual-page"
 import {diagrams} from "../../markdown/diagrams"
+import {editorTexts} from "../../texts"
 import {DEFAULT_DIAGRAM_PALETTE} from "./palette"
 import {normalizePlantumlSource} from "./plantuml"
 
@@ -89,7 +90,13 @@ it("draws in the page's colours what asks for a dark theme on a light page", asy
   expect(fills[2]).not.toBe(fills[0])
 })
 
-it("engraves a long score in pieces that stand as one", async () => {
+it("goes on while a diagram is drawn that would take for ever, says so in its place, and draws the next one", async () => {
+  const days = "{calendar: {range: ['0001-01-01', '9999-12-31']}, series: []}"
+  const results = await draw(fence("echarts", days), fence("mermaid", "graph TD\n  A --> B"))
+  expect(results).toEqual([`error: ${editorTexts(undefined).diagrams.timeout}`, "svg"])
+})
+
+it("shows a long score as one", async () => {
   const lines = Array.from({length: 8}, () => "CDEF-|FEDC|")
   await draw(fence("abc", `X:1\nT:Title\nK:C\n${lines.join("\n")}\nW:words`))
   const score = await page.evaluate(() => {

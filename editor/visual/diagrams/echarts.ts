@@ -2,7 +2,7 @@ import {type EChartsOption, init} from "echarts"
 import JSON5 from "json5"
 import {sanitizeHtml} from "../../markdown"
 import {type DiagramPalette, diagramSeriesColors, isDarkDiagramHost, readDiagramPalette} from "./palette"
-import type {DiagramRenderer} from "./renderer"
+import type {DiagramRenderer, PictureRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
 type Option = Record<string, unknown>
@@ -108,19 +108,39 @@ function untilSized(element: HTMLElement, signal: AbortSignal): Promise<void> {
 }
 
 /** Draws a chart from its options, which are data: JSON, or the same with bare keys and single quotes. */
-export const renderEcharts: DiagramRenderer = async (target, source, {signal, isStill}) => {
+function drawChart(target: HTMLElement, box: HTMLElement, source: string, isAnimated: boolean) {
   const option = cleanOption(JSON5.parse(stripCodeFence(source, ["json", "js", "echarts"]))) as Option
-  const box = document.createElement("div")
-  box.style.height = `${height}px`
-  target.append(box)
-  await untilSized(box, signal)
   const isDark = isDarkDiagramHost(target)
   const chart = init(box, isDark ? "dark" : undefined, {renderer: "svg"})
   const palette = readDiagramPalette(target)
   const themed = themeChart(option, chart =>
     makeLabelsReadable(isDark ? darken(chart, palette) : chart, palette),
   )
-  chart.setOption((isStill ? {...themed, animation: false} : themed) as EChartsOption)
+  chart.setOption((isAnimated ? themed : {...themed, animation: false}) as EChartsOption)
+  return chart
+}
+
+function createBox(target: HTMLElement) {
+  const box = document.createElement("div")
+  box.style.height = `${height}px`
+  target.append(box)
+  return box
+}
+
+/** A chart that has its final look at once, and shrinks with the page. */
+export const renderChartPicture: PictureRenderer = (target, source) => {
+  drawChart(target, createBox(target), source, false)
+  const svg = target.querySelector("svg")!
+  const {width, height} = svg
+  svg.setAttribute("viewBox", `0 0 ${width.baseVal.value} ${height.baseVal.value}`)
+  svg.removeAttribute("style")
+}
+
+/** A chart that answers the pointer, and follows the page's width. */
+export const renderLiveChart: DiagramRenderer = async (target, source, {signal}) => {
+  const box = createBox(target)
+  await untilSized(box, signal)
+  const chart = drawChart(target, box, source, true)
   const observer = new ResizeObserver(() => {
     if (box.clientWidth && box.clientHeight) chart.resize()
   })

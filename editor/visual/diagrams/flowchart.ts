@@ -1,7 +1,7 @@
 import flowchart from "flowchart.js"
 import {isDarkDiagramHost, readDiagramPalette} from "./palette"
 import {keepLegible} from "./readable"
-import type {DiagramRenderer} from "./renderer"
+import type {PictureRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
 /** Lines are wider than the box that holds their middle. */
@@ -42,7 +42,7 @@ function ownArrowheads(svg: SVGSVGElement) {
   }
 }
 
-export const renderFlowchart: DiagramRenderer = (target, source) => {
+export const renderFlowchart: PictureRenderer = (target, source) => {
   const chart = flowchart.parse(stripCodeFence(source, ["flowchart", "flow"])) as unknown as Chart
   // A symbol may name a function of the page for its clicks.
   for (const symbol of Object.values(chart.symbols)) symbol.function = null

@@ -1,60 +1,37 @@
-import type {GraphvizReply, GraphvizRequest} from "../../../workers/graphviz.worker"
-import {editorTexts} from "../../texts"
+import {instance} from "@viz-js/viz"
 import {isDarkDiagramHost, readDiagramPalette} from "./palette"
 import {keepLegible, makeReadable} from "./readable"
-import type {DiagramRenderer} from "./renderer"
+import type {PictureRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
-/** Dense graphs can take minutes. The first one also waits for the library, on a busy computer for long. */
-const timeLimit = 10_000
-const startLimit = 20_000
-
-let idle: Worker | undefined
-
-const startWorker = () =>
-  new Worker(new URL("../../../workers/graphviz.worker.ts", import.meta.url), {
-    type: "module",
-    name: "graphviz",
-  })
-
-/** Lays a graph out in a worker. An abort ends it, and so does the time limit. */
-async function layOut(request: GraphvizRequest, signal: AbortSignal, locale?: string): Promise<string> {
-  const timeout = AbortSignal.timeout(idle ? timeLimit : startLimit + timeLimit)
-  const worker = idle ?? startWorker()
-  idle = undefined
-  const answered = new AbortController()
-  const limit = AbortSignal.any([signal, timeout])
-  try {
-    const {svg, error} = await new Promise<GraphvizReply>((resolve, reject) => {
-      const options = {signal: answered.signal}
-      limit.addEventListener("abort", () => reject(limit.reason), options)
-      worker.addEventListener("error", event => reject(new Error(event.message)), options)
-      worker.addEventListener("message", ({data}: MessageEvent<GraphvizReply>) => resolve(data), options)
-      worker.postMessage(request)
-    })
-    if (error !== undefined) throw new Error(error)
-    idle ??= worker
-    return svg!
-  } catch (error) {
-    throw timeout.aborted ? new Error(editorTexts(locale).diagrams.graphTimeout) : error
-  } finally {
-    answered.abort()
-    if (idle !== worker) worker.terminate()
-  }
-}
+let graphviz: ReturnType<typeof instance> | undefined
 
 const hasOwnColors = /color|filled|striped|wedged/i
 
 /** In the page's colours. A graph that brings some of its own was made for black on white. */
-function colorsFor(dot: string, target: Element): Omit<GraphvizRequest, "dot"> {
-  if (!hasOwnColors.test(dot)) return {ink: readDiagramPalette(target).text, background: "transparent"}
-  return {background: isDarkDiagramHost(target) ? "white" : "transparent"}
+function colorsFor(dot: string, target: Element) {
+  if (hasOwnColors.test(dot))
+    return {graphAttributes: {bgcolor: isDarkDiagramHost(target) ? "white" : "transparent"}}
+  const ink = readDiagramPalette(target).text
+  // Not for the graph alone: nodes would then be filled with black.
+  const colors = {color: ink, fontcolor: ink}
+  return {
+    graphAttributes: {...colors, bgcolor: "transparent"},
+    nodeAttributes: colors,
+    edgeAttributes: colors,
+  }
 }
 
-export const renderGraphviz: DiagramRenderer = async (target, source, {signal, locale}) => {
+export const renderGraphviz: PictureRenderer = async (target, source) => {
   const dot = stripCodeFence(source, ["dot", "graphviz"])
-  const colors = colorsFor(dot, target)
-  target.innerHTML = await layOut({dot, ...colors}, signal, locale)
+  graphviz ??= instance()
+  try {
+    target.innerHTML = (await graphviz).renderString(dot, {format: "svg", ...colorsFor(dot, target)})
+  } catch (error) {
+    // It may be left in any state.
+    graphviz = undefined
+    throw error
+  }
   const svg = target.querySelector("svg")
   if (!svg) return
   makeReadable(svg, readDiagramPalette(target).background)

@@ -2,11 +2,8 @@ import mermaid from "mermaid"
 import {themeFor} from "./mermaid-theme"
 import {readDiagramPalette} from "./palette"
 import {keepGroundsQuiet, keepLegible, makeReadable} from "./readable"
-import type {DiagramRenderer} from "./renderer"
+import type {PictureRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
-
-/** The renderer is set up for the whole page before each drawing, so one waits for the other. */
-let queue: Promise<unknown> = Promise.resolve()
 
 async function draw(target: HTMLElement, source: string) {
   // Some would be drawn for a large screen, and shrunk until nobody can read them.
@@ -56,11 +53,9 @@ const raiseNames = (svg: SVGSVGElement) => {
   names?.parentElement?.append(names)
 }
 
-export const renderMermaid: DiagramRenderer = async (target, source, {signal}) => {
+export const renderMermaid: PictureRenderer = async (target, source) => {
   const text = stripCodeFence(source, ["mermaid"])
-  const turn = queue.then(() => (signal.aborted ? undefined : draw(target, text)))
-  queue = turn.catch(() => undefined)
-  await turn
+  await draw(target, text)
   const svg = target.querySelector("svg")
   if (!svg) return
   sizeDrawing(svg)

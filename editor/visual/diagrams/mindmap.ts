@@ -2,7 +2,7 @@ import {Transformer} from "markmap-lib/no-plugins"
 import {Markmap} from "markmap-view"
 import {frontMatterRange, sanitizeHtml} from "../../markdown"
 import {diagramSeriesColors, isDarkDiagramHost, readDiagramPalette} from "./palette"
-import type {DiagramRenderer} from "./renderer"
+import type {PictureRenderer} from "./renderer"
 import {stripCodeFence} from "./source"
 
 type IPureNode = ReturnType<Transformer["transform"]>["root"]
@@ -47,7 +47,7 @@ function crop(svg: SVGSVGElement) {
 }
 
 /** Draws the outline of a Markdown text. */
-export const renderMindmap: DiagramRenderer = async (target, source, {isStill}) => {
+export const renderMindmap: PictureRenderer = async (target, source, {isStill}) => {
   const text = stripCodeFence(source, ["mindmap", "markmap"])
   const {root} = new Transformer().transform(text.slice(frontMatterRange(text)?.to))
   const width = Math.max(1, Math.round(target.clientWidth || 800))
@@ -61,10 +61,7 @@ export const renderMindmap: DiagramRenderer = async (target, source, {isStill}) 
   const colors = followPage(target, svg)
   const size = isStill && {maxInitialScale: 1}
   const view = Markmap.create(svg, {duration: 0, zoom: false, pan: false, ...colors, ...size})
-  const drawn = view.setData(cleanTree(root)).then(() => view.fit())
-  if (isStill) {
-    await drawn
-    crop(svg)
-  }
-  return () => view.destroy()
+  await view.setData(cleanTree(root))
+  await view.fit()
+  if (isStill) crop(svg)
 }

@@ -88,6 +88,11 @@ export function diagramSeriesColors({accent, highlight, line, text}: DiagramPale
 const propertyName = (field: string) =>
   `--diagram-${field.replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`)}`
 
+/** Gives the drawings in an element a palette. */
+export function applyDiagramPalette(element: HTMLElement, palette: DiagramPalette) {
+  for (const [field, color] of Object.entries(palette)) element.style.setProperty(propertyName(field), color)
+}
+
 /** The colours of the editor around an element. */
 export function readDiagramPalette(element: Element): DiagramPalette {
   const page = element.ownerDocument

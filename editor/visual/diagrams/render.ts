@@ -1,19 +1,38 @@
-import {type DiagramLanguage, sanitizeDrawing} from "../../markdown"
+import type {DiagramLanguage} from "../../markdown"
 import {editorTexts} from "../../texts"
+import {drawBesidePage} from "./beside-page"
+import type {DrawnBeside} from "./frame"
 import {diagramLanguage} from "./languages"
+import {readLook} from "./look"
 import {renderMath} from "./math"
 import type {DiagramCleanup, DiagramRenderer, DiagramRenderOptions} from "./renderer"
+import {takeOver} from "./take-over"
 
-/** Each kind's library loads with its first diagram. Formulas stand in most notes that have any of these. */
+/** Milliseconds in which a chart must be drawn to answer the pointer: the page then draws it once more, by itself. */
+const quickly = 500
+
+const drawBeside =
+  (language: DrawnBeside): DiagramRenderer =>
+  async (target, source, options) => {
+    const {signal, locale, isStill} = options
+    const request = {language, source, look: readLook(target), isStill}
+    const {markup, duration} = await drawBesidePage(request, signal, locale)
+    if (signal.aborted) return
+    if (language === "echarts" && !isStill && duration < quickly)
+      return (await import("./echarts")).renderLiveChart(target, source, options)
+    await takeOver(markup, target, signal)
+  }
+
+/** What shows at once, and what comes from a server or answers the pointer, is drawn on the page. */
 const renderers: Readonly<Record<DiagramLanguage, DiagramRenderer>> = {
   katex: renderMath,
-  mermaid: async (...diagram) => (await import("./mermaid")).renderMermaid(...diagram),
   plantuml: async (...diagram) => (await import("./plantuml")).renderPlantuml(...diagram),
-  graphviz: async (...diagram) => (await import("./graphviz")).renderGraphviz(...diagram),
-  flowchart: async (...diagram) => (await import("./flowchart")).renderFlowchart(...diagram),
-  mindmap: async (...diagram) => (await import("./mindmap")).renderMindmap(...diagram),
-  echarts: async (...diagram) => (await import("./echarts")).renderEcharts(...diagram),
-  abc: async (...diagram) => (await import("./abc")).renderAbc(...diagram),
+  mermaid: drawBeside("mermaid"),
+  graphviz: drawBeside("graphviz"),
+  flowchart: drawBeside("flowchart"),
+  mindmap: drawBeside("mindmap"),
+  echarts: drawBeside("echarts"),
+  abc: drawBeside("abc"),
 }
 
 type RenderState = "loading" | "ready" | "error"
@@ -60,9 +79,6 @@ export async function renderDiagram(
     const release = await renderers[renderer](target, source, options)
     if (typeof release === "function") cleanup = release as DiagramCleanup
     if (!signal.aborted) {
-      // The typesetter of formulas lets nothing of its source through, and scores are cleaned piece by piece.
-      if (renderer !== "katex" && renderer !== "abc")
-        for (const svg of target.querySelectorAll("svg")) sanitizeDrawing(svg)
       if (renderer !== "katex") {
         const {drawings, slash} = editorTexts(options.locale)
         nameDrawing(target, drawings[renderer] ?? slash.drawings[renderer])

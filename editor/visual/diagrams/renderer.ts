@@ -15,3 +15,10 @@ export type DiagramCleanup = () => void
  * promises, a `DiagramCleanup` if there is something to release.
  */
 export type DiagramRenderer = (target: HTMLElement, source: string, options: DiagramRenderOptions) => unknown
+
+/** Draws a source as a picture into an empty element in the page that has its final width. Throws what the user is to read. */
+export type PictureRenderer = (
+  target: HTMLElement,
+  source: string,
+  options: Pick<DiagramRenderOptions, "isStill">,
+) => void | Promise<void>
