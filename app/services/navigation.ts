@@ -31,7 +31,7 @@ export function registerTextNavigator(navigator: TextNavigator): () => void {
 
 interface Entering {
   /**
-   * Opens the document where it isn't open.
+   * Opens the document where it isn't open. Answers false when there is none.
    * @param signal aborted when the user has turned elsewhere
    */
   open?: (signal: AbortSignal) => Promise<unknown>
@@ -42,12 +42,15 @@ interface Entering {
 /**
  * Opens a document to write in it: its text gets the keyboard as soon as it shows, unless the user has gone
  * elsewhere by then.
+ * @returns whether there is such a document
  */
-export async function enterText(path: string, {open, typed = ""}: Entering = {}) {
+export async function enterText(path: string, {open, typed = ""}: Entering = {}): Promise<boolean> {
   const keyboard = keyboardOf(document)
   const signal = keyboard.ask(path, typed)
   try {
-    await open?.(signal)
+    const isThere = (await open?.(signal)) !== false
+    if (!isThere) keyboard.refuse()
+    return isThere
   } catch (error) {
     keyboard.refuse()
     throw error

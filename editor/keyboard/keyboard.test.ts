@@ -42,6 +42,21 @@ const happenings = {
       if (!window.page.keyboard.isWriting) document.querySelector("button")!.focus()
     }),
   "the user asks for b": page => page.evaluate(() => window.page.keyboard.ask("b")),
+  "the user opens a panel": page =>
+    page.evaluate(() => {
+      const panel = document.createElement("aside")
+      document.body.append(panel)
+      window.page.keyboard.ask(panel)
+    }),
+  "it has a field": page =>
+    page.evaluate(() => {
+      document.querySelector("#field")!.remove()
+      document.querySelector("aside")!.innerHTML = "<input id=field value=old>"
+    }),
+  "it has only a button": page =>
+    page.evaluate(() => {
+      document.querySelector("aside")!.innerHTML = "<button>Close</button>"
+    }),
   "it won't come": page => page.evaluate(() => window.page.keyboard.refuse()),
   "b shows": page => page.evaluate(() => window.page.show("b")),
   "the user presses a button": page => page.click("button"),
@@ -146,6 +161,8 @@ const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: stri
     {a: "11", field: "x"},
   ],
   [["the user asks for b", "it won't come"], {a: "x"}],
+  [["the user opens a panel", "they type 1", "it has a field"], {field: "1x"}],
+  [["the user opens a panel", "they type 1", "it has only a button"], {a: "1x"}],
 ]
 
 it.each(cases)("after %j, what they type stands where they write", async (happens, texts) => {

@@ -22,6 +22,23 @@ interface Place {
   view?: Element
 }
 
+const textIn = (view: Element) =>
+  [...view.querySelectorAll("*")].filter(isText).find(element => isShown(element) && !isBusy(element))
+
+/** What an input holds already is replaced by what is typed, as when somebody comes with the Tab key. */
+function enterView(view: Element) {
+  const text = textIn(view)
+  text?.focus()
+  if (text?.matches("input")) (text as HTMLInputElement).select()
+}
+
+/** Whether a view has come, and there is nothing to write in. */
+const hasNoText = (view: Element) =>
+  !view.isConnected ||
+  (!textIn(view) &&
+    !view.querySelector("[aria-busy=true], [inert]") &&
+    [...view.querySelectorAll("*")].some(isShown))
+
 /** What keeps the keyboard when it is pressed with the mouse, for who writes. */
 const pressable = "button, [role=tab], input[type=checkbox]"
 
@@ -116,7 +133,8 @@ export class Keyboard {
   /**
    * The user goes on to a document. It gets the keyboard as soon as it shows, with all that was typed meanwhile, unless
    * the user has turned elsewhere by then.
-   * @param target the document's path, if it has one already, or what its text is to come in
+   * @param target the document's path, if it has one already, or what its text is to come in: a view without any gives
+   *   the keyboard back
    * @param typed what the user has typed for it before
    * @returns aborted when they have turned elsewhere before
    */
@@ -276,6 +294,7 @@ export class Keyboard {
   private settle() {
     this.payOff()
     if (this.state === "settled" || !this.isUnused || this.keeper.isComposing()) return
+    if (this.state === "awaited" && this.place.view && hasNoText(this.place.view)) this.move("refused")
     this.give()
     if (!this.isUnused) return
     if (!this.isHoped) return this.move("taken")
@@ -354,8 +373,7 @@ export class Keyboard {
 
   /** Gives it to what the user has asked for, if that is there. */
   private enter({document, view: asked}: Place) {
-    const isReady = (element: Element) => isText(element) && isShown(element) && !isBusy(element)
-    if (asked) return [...asked.querySelectorAll<HTMLElement>("*")].find(isReady)?.focus()
+    if (asked) return enterView(asked)
     const views = [...this.page.querySelectorAll<HTMLElement>("[data-qz-document-path]")]
     const view = views.find(
       view => isSameDocument(document, documentAround(view)) && isShown(view) && !isBusy(view),

@@ -1,6 +1,6 @@
 import {codedError, createTurns, hasCode} from "../../../packages/core"
 import type {SearchMatch, TextMatch} from "../../../packages/core/channels/search"
-import {fsApi, revealTextLocation} from "../../services"
+import {enterText, fsApi, revealTextLocation} from "../../services"
 import {openFileByPath} from "../../stores"
 import {openBesideTool} from "../sidebar/stay"
 
@@ -30,8 +30,9 @@ export async function navigateToSearchResult(match: SearchMatch, navigation: num
   const isOvertaken = () => navigation !== latest
   if (match.kind === "text") await assertUnchanged(match)
   if (isOvertaken()) return true
-  if (!(await openBesideTool(() => openFileByPath(match.path)))) return false
-  if (match.kind === "file") return true
+  const open = () => openBesideTool(() => openFileByPath(match.path))
+  if (match.kind === "file") return enterText(match.path, {open})
+  if (!(await open())) return false
   const {path, offsets, range, documentId, revision} = match
   const location = {path, ...offsets, line: range.start.line, documentId, revision}
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {

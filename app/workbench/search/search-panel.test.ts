@@ -21,6 +21,29 @@ const until = (test: () => Promise<unknown>) => workbench.application.until(test
 const rows = (kind: string) => workbench.page.locator(`.search-${kind}`)
 const selection = () => workbench.page.evaluate(() => String(getSelection()))
 
+it("has the field written in that was opened with a click, not the note", async () => {
+  const {page} = workbench
+  const button = (name: string) => page.getByRole("navigation").getByRole("button", {name})
+  const fields = {
+    Search: "Filter files and paths",
+    "Plugin library": "Search plugins…",
+    Theme: "Search themes…",
+  }
+  for (const [name, field] of Object.entries(fields)) {
+    await button("Local files").click()
+    await workbench.open("b.md")
+    await workbench.goToEnd()
+    await button(name).click()
+    await page.keyboard.type("word")
+    await until(async () => (await page.getByPlaceholder(field).inputValue()) === "word")
+  }
+  // What was looked for last makes room for the next word.
+  await button("Search").click()
+  await page.keyboard.press("Backspace")
+  await until(async () => (await page.getByPlaceholder(fields.Search).inputValue()) === "")
+  expect(await workbench.read("b.md")).toBe("a needle\n\n[[a]]\n")
+})
+
 it("selects what was found, and goes on after the file was corrected", async () => {
   const {page} = workbench
   await page.getByRole("tab", {name: "Content search"}).click()
@@ -53,6 +76,8 @@ it("finds files by their names", async () => {
   await page.getByRole("textbox", {name: "File search"}).fill("needle")
   await rows("file").getByText("needle.md").click()
   await page.waitForSelector('.tab.active[data-tab-path$="/needle.md"]')
+  await page.keyboard.type("see ")
+  await workbench.holds("sub/needle.md", "see [[b]]")
   expect(await rows("file").count()).toBe(1)
   // Only who comes from elsewhere goes back to the files.
   await page.click('.tab[data-tab-path$="/b.md"]')
