@@ -1,4 +1,4 @@
-import {EditorState} from "@codemirror/state"
+import {type ChangeSpec, EditorState} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {MarkdownParser} from "../markdown"
 import {applyRawEdits, RawText, rawTextField} from "../syntax/raw-text"
@@ -7,6 +7,7 @@ import {blockRange, headingTree, searchBlocks, sectionEnd} from "./document-read
 import {type ProposedEdit, placeEdit, resolveEdits} from "./proposals"
 import {ReviewProposalTracker} from "./receipts"
 import {parsePluginEmbed, pluginLinkMarkdown, pluginReferenceForLink} from "./references"
+import {reviewField, reviewOf, setReview} from "./review-state"
 import {resolveTextRange} from "./text-range"
 import {TrackedBlocks} from "./tracked-blocks"
 import {validateMarkdown} from "./validate-markdown"
@@ -103,10 +104,9 @@ describe("text ranges", () => {
 })
 
 describe("a proposal", () => {
-  /** The text after the edits of a proposal; blocks are called by their number. */
-  function propose(raw: string, ...edits: ProposedEdit[]) {
+  /** The edits of a proposal at their places; blocks are called by their number. */
+  function place(raw: string, edits: readonly ProposedEdit[]) {
     const {text, blocks} = read(raw)
-    const state = EditorState.create({doc: text.doc, extensions: rawTextField.init(() => text)})
     const targets = {
       text,
       blocks: () => blocks,
@@ -116,10 +116,14 @@ describe("a proposal", () => {
         return {from, to, kind: "selection" as const}
       },
     }
-    return applyRawEdits(
-      state,
-      resolveEdits(text, edits, edit => placeEdit(targets, edit)),
-    ).after
+    const operations = resolveEdits(text, edits, edit => placeEdit(targets, edit))
+    const extensions = [rawTextField.init(() => text), reviewField]
+    return {operations, state: EditorState.create({doc: text.doc, extensions})}
+  }
+  /** The text after the edits of a proposal. */
+  function propose(raw: string, ...edits: ProposedEdit[]) {
+    const {state, operations} = place(raw, edits)
+    return applyRawEdits(state, operations).after
   }
   const above = (blockId: string): ProposedEdit => ({type: "insertBefore", blockId, markdown: "X"})
   const below = (blockId: string): ProposedEdit => ({type: "insertAfter", blockId, markdown: "X"})
@@ -165,6 +169,29 @@ describe("a proposal", () => {
     ],
   ] as const)("puts %s", (_, text, edits, result) => expect(propose(text, ...edits)).toBe(result))
 
+  /** The text when the user changes it first and then accepts an edit; nothing when the edit has gone. */
+  function acceptAfter(changes: ChangeSpec, raw: string, edit: ProposedEdit) {
+    const {state, operations} = place(raw, [edit])
+    const shown = state.update({effects: setReview.of({operations, locale: "en"})}).state
+    const changed = shown.update({changes}).state
+    const left = reviewOf(changed)?.operations
+    return left && applyRawEdits(changed, left).after
+  }
+  const anew: ProposedEdit = {type: "replaceBlock", blockId: "1", markdown: "X"}
+
+  it.each([
+    ["the text before it", anew, {from: 0, insert: "y"}, "ya\n\nX\n\nc"],
+    ["a paragraph right behind it", anew, {from: 4, insert: "\n\ny"}, "a\n\nX\n\ny\n\nc"],
+    ["the text that it comes below", below("0"), {from: 1, insert: "y"}, "ay\n\nX\n\nb\n\nc"],
+    ["a paragraph where it is to come", below("0"), {from: 1, insert: "\n\ny"}, "a\n\nX\n\ny\n\nb\n\nc"],
+    ["the text that it comes above", above("1"), {from: 3, insert: "y"}, "a\n\nX\n\nyb\n\nc"],
+    ["its own text", anew, {from: 4, insert: "y"}, undefined],
+    ["a line joined to its own", anew, {from: 4, to: 6}, undefined],
+    ["all around its place", below("0"), {from: 0, to: 3}, undefined],
+  ] as const)("keeps its place when the user changes %s", (_, edit, changes, result) =>
+    expect(acceptAfter(changes, "a\n\nb\n\nc", edit)).toBe(result),
+  )
+
   it.each([
     ["Edits overlap", [above("0"), {type: "replaceBlock", blockId: "0", markdown: ""}]],
     ["Unknown block ID", [above("9")]],
@@ -179,9 +206,9 @@ describe("a proposal", () => {
 it("receipts tell how a review has gone", () => {
   const tracker = new ReviewProposalTracker()
   const {proposalId} = tracker.start({documentId: "a", revision: 1}, 3)
-  tracker.decide(0, 1, 1)
+  tracker.advance({rejected: 1}, 1)
   expect(tracker.get(proposalId)).toMatchObject({status: "pending_review", remaining: 2, applied: false})
-  tracker.decide(2, 0, 2)
+  tracker.advance({accepted: 2}, 2)
   expect(tracker.get(proposalId)).toMatchObject({
     status: "partially_accepted",
     reviewPending: false,

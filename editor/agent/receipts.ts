@@ -7,17 +7,23 @@ export type ReviewStatus =
   | "rejected"
   /** Dismissed, or replaced by a newer review. */
   | "cancelled"
-  /** The text has changed otherwise. */
+  /** The text has become another one, or the user has changed what was to be edited. */
   | "stale"
 
+/** What has become of a proposal's edits, by their number. */
+interface Outcome {
+  accepted: number
+  rejected: number
+  /** Gone because the user has changed their text. */
+  outdated: number
+}
+
 /** How far the review of a proposal has got. */
-export interface ReviewReceipt {
+export interface ReviewReceipt extends Outcome {
   proposalId: string
   documentId: string
   baseRevision: number
   total: number
-  accepted: number
-  rejected: number
   remaining: number
   status: ReviewStatus
   reviewPending: boolean
@@ -26,16 +32,19 @@ export interface ReviewReceipt {
   appliedRevision?: number
 }
 
-const statusOf = ({total, accepted, remaining}: ReviewReceipt): ReviewStatus => {
-  if (remaining) return accepted ? "partially_accepted" : "pending_review"
-  if (accepted === total) return "accepted"
-  return accepted ? "partially_accepted" : "rejected"
+const statusOf = ({total, accepted, outdated, remaining}: ReviewReceipt): ReviewStatus => {
+  if (accepted) return accepted === total ? "accepted" : "partially_accepted"
+  if (remaining) return "pending_review"
+  return outdated ? "stale" : "rejected"
 }
 
 /** The receipts of an editor's reviews; only the one under way changes. */
 export class ReviewProposalTracker {
   private readonly receipts = new Map<string, ReviewReceipt>()
   private current?: ReviewReceipt
+
+  /** @param onChange hears how far a review has got, whenever it gets on or ends */
+  constructor(private readonly onChange: (receipt: ReviewReceipt) => void = () => {}) {}
 
   start({documentId, revision}: {documentId: string; revision: number}, total: number): ReviewReceipt {
     this.finish("cancelled")
@@ -46,6 +55,7 @@ export class ReviewProposalTracker {
       total,
       accepted: 0,
       rejected: 0,
+      outdated: 0,
       remaining: total,
       status: "pending_review",
       reviewPending: true,
@@ -54,26 +64,35 @@ export class ReviewProposalTracker {
     this.current = receipt
     this.receipts.set(receipt.proposalId, receipt)
     for (const oldest of [...this.receipts.keys()].slice(0, -MAX_RECEIPTS)) this.receipts.delete(oldest)
+    this.onChange({...receipt})
     return {...receipt}
   }
 
-  /** @param revision the editor's after the decision */
-  decide(accepted: number, rejected: number, revision: number) {
+  /**
+   * Some edits wait no longer.
+   * @param revision the editor's by now
+   */
+  advance({accepted = 0, rejected = 0, outdated = 0}: Partial<Outcome>, revision: number) {
     const {current} = this
     if (!current) return
     current.accepted += accepted
     current.rejected += rejected
-    current.remaining -= accepted + rejected
+    current.outdated += outdated
+    current.remaining -= accepted + rejected + outdated
     current.applied = current.accepted > 0
     current.reviewPending = current.remaining > 0
     if (accepted) current.appliedRevision = revision
     current.status = statusOf(current)
     if (!current.remaining) this.current = undefined
+    this.onChange({...current})
   }
 
   finish(status: ReviewStatus) {
-    if (this.current) Object.assign(this.current, {status, reviewPending: false})
+    const {current} = this
+    if (!current) return
+    Object.assign(current, {status, reviewPending: false})
     this.current = undefined
+    this.onChange({...current})
   }
 
   get(proposalId: string): ReviewReceipt {

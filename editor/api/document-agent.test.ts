@@ -94,13 +94,19 @@ it("makes what is accepted to the letter, and goes on with the rest", async () =
   expect((await editor.text()).replace("|", "")).toBe("```js\nopen\n\nc")
 })
 
-it("ends a review when the text changes, and leaves the keyboard to somebody who types", async () => {
-  await editor.open("a\n\nb|")
+it("keeps edits while the user goes on writing, until it is their text that changes", async () => {
+  await editor.open("a\n\nb\n\nc|")
   await editor.press("x")
-  const id = await review(0)
-  expect(await cards()).toHaveLength(1)
+  const id = await review(0, 1, 2)
+  expect(await cards()).toHaveLength(3)
   await editor.press("y")
-  expect([await editor.text(), await statusOf(id), await cards()]).toEqual(["a\n\nbxy|", "stale 0 0", []])
+  expect(await editor.text()).toBe("a\n\nb\n\ncxy|")
+  expect(await cards()).toEqual(["Proposed change 1 / 2", "Proposed change 2 / 2"])
+  await answer("Accept")
+  await editor.press("Control+z")
+  expect([await statusOf(id), await cards()]).toEqual(["partially_accepted 1 0", ["Proposed change 1 / 1"]])
+  await answer("Accept")
+  expect((await editor.text()).replace("|", "")).toBe("a\n\n\n\ncxy")
   for (const changed of ["document", "syntax"]) {
     await review(0)
     await editor.page.evaluate(changed => {

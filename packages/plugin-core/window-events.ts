@@ -102,3 +102,24 @@ export const onOpenPluginPreferences = (listener: (pluginId: string) => void) =>
   hear("folivant:open-plugin-preferences", detail => {
     if (isPluginId(detail)) listener(detail)
   })
+
+// ------------------------------------------------------------------------------ proposed edits
+
+/** How far the user has got with the edits that were proposed together. */
+export interface ReviewProgress {
+  proposalId: string
+  accepted: number
+  rejected: number
+  /** Gone because the user has changed their text. */
+  outdated: number
+  remaining: number
+  /** Whether those that remain still wait in the document. */
+  reviewPending: boolean
+}
+
+export const reviewChanged = (progress: ReviewProgress) => raise("folivant:review-changed", progress)
+
+export const onReviewChanged = (listener: (progress: ReviewProgress) => void) =>
+  hear("folivant:review-changed", detail => {
+    if (isRecord(detail)) listener(detail as unknown as ReviewProgress)
+  })

@@ -1,3 +1,5 @@
+import type {ReviewProgress} from "../../packages/plugin-core"
+
 const english = {
   // Conversation
   hello: "Ask about your notes, or for help with a text.",
@@ -59,6 +61,15 @@ const english = {
   goBack: "Back to the last conversation",
   noteMissing: "There is no such note in this window's folder.",
   unknownTool: "Uses a tool",
+  proposal: ({accepted, rejected, outdated, remaining, reviewPending}: ReviewProgress) =>
+    [
+      accepted && `${accepted} accepted`,
+      rejected && `${rejected} rejected`,
+      outdated && `${outdated} gone, since you changed that text`,
+      remaining && (reviewPending ? `${remaining} waiting in the note` : `${remaining} no longer shown`),
+    ]
+      .filter(Boolean)
+      .join(", "),
   tools: {
     folivant_workspace: "Looks at the window",
     folivant_list_files: "Lists the files",
@@ -186,6 +197,15 @@ const chinese: typeof english = {
   goBack: "返回上一个对话",
   noteMissing: "当前窗口的文件夹中没有此笔记。",
   unknownTool: "使用工具",
+  proposal: ({accepted, rejected, outdated, remaining, reviewPending}) =>
+    [
+      accepted && `已接受 ${accepted} 处`,
+      rejected && `已拒绝 ${rejected} 处`,
+      outdated && `${outdated} 处的原文已被你修改，不再显示`,
+      remaining && (reviewPending ? `${remaining} 处在笔记中等待你的决定` : `${remaining} 处不再显示`),
+    ]
+      .filter(Boolean)
+      .join("，"),
   tools: {
     folivant_workspace: "查看窗口",
     folivant_list_files: "列出文件",

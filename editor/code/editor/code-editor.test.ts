@@ -118,7 +118,7 @@ describe("in a page", () => {
     expect(await text()).toBe(accepted)
   })
 
-  it("ends a review when somebody types, and keeps places in the text only while they hold", async () => {
+  it("keeps proposals when somebody types beside them, and places in the text only while they hold", async () => {
     const id = await propose()
     await page.click("#code .cm-line")
     const [caret, range] = await page.evaluate(() => {
@@ -130,7 +130,7 @@ describe("in a page", () => {
       ]
     })
     await page.keyboard.type("x")
-    expect([await cards(), await statusOf(id)]).toEqual([[], "stale"])
+    expect([(await cards()).length, await statusOf(id)]).toEqual([3, "pending_review"])
     const refusal = await page.evaluate(
       ([caret, range]) => {
         const {documentId, revision: baseRevision} = assistant.code.getDocumentInfo()

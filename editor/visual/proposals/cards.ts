@@ -5,7 +5,7 @@ import {reviewField} from "../../agent/review-state"
 import {blockFoldFacet} from "../folding/fold-state"
 import {contextMarks} from "./context-marks"
 import {ReviewChangeWidget, type ReviewHost} from "./review-card"
-import {showReviewCard} from "./reviews"
+import {goToCard} from "./reviews"
 
 const original = Decoration.mark({class: "qz-ai-review-original"})
 
@@ -76,7 +76,7 @@ const focusNextCard: Command = view => {
   const {operations} = view.state.field(reviewField) ?? {}
   if (!operations?.length) return false
   const {head} = view.state.selection.main
-  const {id} = operations.find(({to}) => to >= head) ?? operations[0]!
-  showReviewCard(view, id)?.focus({preventScroll: true})
+  const next = operations.find(({to}) => to >= head) ?? operations[0]!
+  goToCard(view, next, accept => accept.focus({preventScroll: true}))
   return true
 }

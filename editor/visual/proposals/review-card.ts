@@ -27,6 +27,9 @@ export interface ProposedChange {
   locale: string
 }
 
+const isSameChange = (a: ProposedChange, b: ProposedChange) =>
+  (["id", "before", "after", "index", "total", "locale"] as const).every(field => a[field] === b[field])
+
 const previews = new WeakMap<HTMLElement, Preview[]>()
 
 function element(name: string, className: string, ...children: (Node | string)[]) {
@@ -51,14 +54,8 @@ export class ReviewChangeWidget extends WidgetType {
   }
 
   override eq({change, isReadOnly, generation}: ReviewChangeWidget) {
-    const {id, index, total, locale} = this.change
     return (
-      change.id === id &&
-      change.index === index &&
-      change.total === total &&
-      change.locale === locale &&
-      isReadOnly === this.isReadOnly &&
-      generation === this.generation
+      isSameChange(change, this.change) && isReadOnly === this.isReadOnly && generation === this.generation
     )
   }
 

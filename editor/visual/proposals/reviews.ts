@@ -1,6 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {Transaction} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
+import {reviewChanged} from "../../../packages/plugin-core"
 import {setAiContextRange} from "../../agent/context-range"
 import {
   type Replacement,
@@ -9,7 +10,7 @@ import {
   resolveEdits,
 } from "../../agent/proposals"
 import {ReviewProposalTracker, type ReviewReceipt} from "../../agent/receipts"
-import {mapOperations, reviewOf, setReview} from "../../agent/review-state"
+import {endEdits, reviewOf, setReview} from "../../agent/review-state"
 import {keyboardOf} from "../../keyboard"
 import {applyRawEdits, rawTextField, setLineSeparators} from "../../syntax/raw-text"
 import type {ReviewHost} from "./review-card"
@@ -27,7 +28,7 @@ export interface ReviewedEditor extends ReviewHost {
 
 /** Proposed edits of an editor's text: shown as cards, and made as far as the user accepts them. */
 export class Reviews<Edit> {
-  private readonly receipts = new ReviewProposalTracker()
+  private readonly receipts = new ReviewProposalTracker(reviewChanged)
 
   constructor(
     private readonly editor: ReviewedEditor,
@@ -39,8 +40,12 @@ export class Reviews<Edit> {
   }
 
   /** Must hear every change of the text. */
-  follow({startState, effects}: Transaction) {
-    if (reviewOf(startState) && !effects.some(effect => effect.is(setReview))) this.receipts.finish("stale")
+  follow({startState, state, effects}: Transaction) {
+    if (effects.some(effect => effect.is(setReview))) return
+    const [before = 0, left = 0] = [startState, state].map(state => reviewOf(state)?.operations.length)
+    const ended = effects.flatMap(effect => (effect.is(endEdits) ? effect.value : []))
+    const outdated = before - ended.length - left
+    if (outdated) this.receipts.advance({outdated}, this.editor.revision)
   }
 
   /** The text has become another one. */
@@ -103,30 +108,24 @@ export class Reviews<Edit> {
     const {editor} = this
     const {view} = editor
     editor.assertActive()
-    const review = reviewOf(view.state)
-    const index = this.operations.findIndex(operation => operation.id === id)
+    const {operations} = this
+    const index = operations.findIndex(operation => operation.id === id)
     const isRefused = editor.isComposing || (decision !== "reject" && editor.isReadOnly())
-    if (!review || index < 0 || isRefused) return
-    const isMade = (operation: ReviewOperation) =>
-      decision === "all" || (decision === "accept" && operation.id === id)
-    const made = review.operations.filter(isMade)
+    if (index < 0 || isRefused) return
+    const decided = decision === "all" ? operations : [operations[index]!]
+    const made = decision === "reject" ? [] : decided
     const isInCard = view.root.activeElement?.closest("[data-review-id]") != null
-    const left = review.operations.filter(operation => operation.id !== id && !isMade(operation))
     try {
       const edits = this.editsOf(made)
-      const operations = mapOperations(left, edits.changes)
       view.dispatch({
         ...edits,
         selection: {anchor: edits.changes.mapPos(view.state.selection.main.to, 1)},
-        effects: [
-          edits.effects,
-          setAiContextRange.of(null),
-          setReview.of(operations.length ? {...review, operations} : null),
-        ],
+        effects: [edits.effects, setAiContextRange.of(null), endEdits.of(decided.map(({id}) => id))],
       })
-      this.receipts.decide(made.length, decision === "reject" ? 1 : 0, editor.revision)
-      this.show(Math.min(index, operations.length - 1), isInCard)
-      this.notify("qz-ai-review-resolved", {decision, remaining: operations.length})
+      this.receipts.advance(decision === "reject" ? {rejected: 1} : {accepted: made.length}, editor.revision)
+      const {length} = this.operations
+      this.show(Math.min(index, length - 1), isInCard)
+      this.notify("qz-ai-review-resolved", {decision, remaining: length})
     } catch (error) {
       this.cancel()
       this.notify("qz-ai-review-error", String(error))
@@ -159,21 +158,29 @@ export class Reviews<Edit> {
     const operation = this.operations[index]
     if (!operation) return
     const {view} = this.editor
-    view.dispatch({effects: EditorView.scrollIntoView(operation.from, {y: "center"})})
-    const enter = () => {
-      const accept = showReviewCard(view, operation.id)
-      if (isAsked || !keyboardOf(view.dom.ownerDocument).isWriting) accept?.focus({preventScroll: true})
-    }
-    // The next key mustn't go into the text, which would end the review.
-    if (isAsked) enter()
-    // A card far away is drawn when its place has been scrolled to.
-    view.requestMeasure({read: () => {}, write: enter})
+    goToCard(view, operation, accept => {
+      if (isAsked || !keyboardOf(view.dom.ownerDocument).isWriting) accept.focus({preventScroll: true})
+    })
   }
 }
 
-/** Scrolls to a card, if it is still there, and answers its first button. */
-export function showReviewCard(view: EditorView, id: string) {
-  const card = view.contentDOM.querySelector<HTMLElement>(`[data-review-id="${id}"]`)
-  card?.scrollIntoView({block: "center"})
-  return card?.querySelector<HTMLElement>('[data-action="accept"]')
+/** Brings an edit's card into view, and hands its first button over. */
+export function goToCard(
+  view: EditorView,
+  {id, from}: ReviewOperation,
+  enter: (accept: HTMLElement) => void,
+) {
+  const show = () => {
+    const card = view.contentDOM.querySelector<HTMLElement>(`[data-review-id="${id}"]`)
+    if (!card) return false
+    const fits = card.offsetHeight <= view.scrollDOM.clientHeight
+    card.scrollIntoView({block: fits ? "center" : "start"})
+    enter(card.querySelector<HTMLElement>('[data-action="accept"]')!)
+    return true
+  }
+  // At once: the next key mustn't go into the text. The lines around it may still get other heights.
+  if (show()) return view.requestMeasure({read: () => {}, write: show})
+  // One far away is drawn when its place has been scrolled to, which happens before the next frame shows.
+  view.dispatch({effects: EditorView.scrollIntoView(from, {y: "center"})})
+  view.dom.ownerDocument.defaultView!.requestAnimationFrame(show)
 }
