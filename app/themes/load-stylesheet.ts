@@ -19,21 +19,24 @@ export async function loadStylesheet(
   Object.assign(link.dataset, marks)
   let timer: ReturnType<typeof setTimeout> | undefined
   let isLoaded = false
+  const settled = new AbortController()
   try {
     isLoaded = await new Promise<boolean>((resolve, reject) => {
       link.onload = () => resolve(true)
       link.onerror = () => reject(new Error(`Could not load theme stylesheet: ${name}`))
       timer = setTimeout(() => reject(new Error(`Timed out loading theme stylesheet: ${name}`)), PATIENCE)
-      signal?.addEventListener("abort", () => {
+      const cancel = () => {
         // At once: whoever looks next must not take it for one that is in force.
         link.remove()
         resolve(false)
-      })
+      }
+      signal?.addEventListener("abort", cancel, {signal: settled.signal})
       document.head.append(link)
     })
     return isLoaded
   } finally {
     clearTimeout(timer)
+    settled.abort()
     if (!isLoaded) link.remove()
   }
 }

@@ -19,9 +19,10 @@ export const STANDARD_COLORS =
 const styledProperties: readonly StyledProperty[] = ["color", "background-color", "font-size"]
 
 /** The styles in effect where the selection begins; the nearest element counts. */
-export function currentSpanStyle({dom, state, root, domAtPos}: EditorView): Map<string, string> {
+export function currentSpanStyle(view: EditorView): Map<string, string> {
+  const {dom, state, root} = view
   const anchor = (root as Document).getSelection()?.anchorNode
-  const node = anchor && dom.contains(anchor) ? anchor : domAtPos(state.selection.main.head).node
+  const node = anchor && dom.contains(anchor) ? anchor : view.domAtPos(state.selection.main.head).node
   const styles = new Map<string, string>()
   let element = elementOf(node)
   for (; element && element !== dom; element = element.parentElement)

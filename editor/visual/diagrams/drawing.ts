@@ -16,6 +16,20 @@ const idleTurn = (signal: AbortSignal) =>
       ),
   ))
 
+/** Resolves when a place is on the page. Until then nothing in it has a size. */
+const whenShown = (place: Element, signal: AbortSignal) =>
+  new Promise<void>(resolve => {
+    const observer = new ResizeObserver(() => settle())
+    const settle = () => {
+      if (!signal.aborted && !place.checkVisibility()) return
+      observer.disconnect()
+      resolve()
+    }
+    observer.observe(place)
+    signal.addEventListener("abort", settle)
+    settle()
+  })
+
 const drawings = new WeakMap<Element, Drawing>()
 
 /** Draws the diagrams of a view in the colours of its new theme. */
@@ -78,22 +92,10 @@ export class Drawing {
   }
 
   private async draw() {
-    const {editor, language, code, isFormula} = this
     this.run?.abort()
     const {signal} = (this.run = new AbortController())
     const body = this.nextBody()
-    if (!isFormula) await idleTurn(signal)
-    const drawn = renderDiagram(body, language, code, {
-      plantumlServer: editor.getPlantumlServer(),
-      locale: editor.preferences.locale,
-      signal,
-    })
-    const stopFitting = isFormula ? fitMathPreview(body) : undefined
-    const cleanup = await drawn
-    const release = () => {
-      stopFitting?.()
-      cleanup()
-    }
+    const release = await (this.isFormula ? this.drawFormula(body, signal) : this.drawShown(body, signal))
     if (signal.aborted) {
       release()
       if (body !== this.body) body.remove()
@@ -103,6 +105,37 @@ export class Drawing {
     this.release = release
     this.isComplete = true
     if (body !== this.body) this.onComplete(() => this.replaceBody(body))
+  }
+
+  private render(body: HTMLElement, signal: AbortSignal) {
+    const {editor, language, code} = this
+    return renderDiagram(body, language, code, {
+      plantumlServer: editor.getPlantumlServer(),
+      locale: editor.preferences.locale,
+      signal,
+    })
+  }
+
+  private async drawFormula(body: HTMLElement, signal: AbortSignal) {
+    const drawn = this.render(body, signal)
+    const stopFitting = fitMathPreview(body)
+    const cleanup = await drawn
+    return () => {
+      stopFitting?.()
+      cleanup()
+    }
+  }
+
+  /** What was hidden while it was drawn has measured nothing, and is drawn again. */
+  private async drawShown(body: HTMLElement, signal: AbortSignal) {
+    const place = body.parentElement!
+    for (;;) {
+      await whenShown(place, signal)
+      await idleTurn(signal)
+      const cleanup = await this.render(body, signal)
+      if (signal.aborted || place.checkVisibility()) return cleanup
+      cleanup()
+    }
   }
 
   private replaceBody(body: HTMLElement) {

@@ -28,7 +28,8 @@ export function embedOfLink(
 export function pluginEmbedWidget(editor: EditorContext, embed: PluginEmbed, source: string) {
   const {src, title = ""} = embed
   const plugin = editor.documentPlugins.find(({id}) => id === embed.plugin)
-  const isReadOnly = editor.isReadOnly()
+  // While the application works with the text, the card stays: it may be what asked for that work.
+  const isReadOnly = !editor.acceptsResults
   const content: MountedContent = {
     key: `plugin:${embed.plugin}:${Boolean(plugin)}:${isReadOnly}:${editor.preferences.locale}`,
     className: "qz-plugin-embed",

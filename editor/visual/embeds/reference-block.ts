@@ -32,7 +32,7 @@ export interface ReferenceBlock {
  * @param replace writes another text in place of its source, or answers false when that has changed
  */
 export function mountReferenceBlock(
-  editor: EditorWith<"isReadOnly" | "navigateToHeading" | "preferences" | "referenceOptions">,
+  editor: EditorWith<"acceptsResults" | "navigateToHeading" | "preferences" | "referenceOptions">,
   view: EditorView,
   element: HTMLElement,
   {
@@ -59,7 +59,7 @@ export function mountReferenceBlock(
   const card = createReferenceCard({
     icon,
     source: shownSource,
-    isReadOnly: editor.isReadOnly(),
+    isReadOnly: !editor.acceptsResults,
     locale,
     onEdit() {
       closeDialog ??= openEditDialog({

@@ -41,7 +41,7 @@ export function mountWikiEmbedCard(
 /** Stands for "![[note]]". */
 export function wikiEmbedWidget(editor: EditorContext, link: WikiLink) {
   const content: MountedContent = {
-    key: `wiki:${editor.isReadOnly()}:${editor.preferences.locale}`,
+    key: `wiki:${!editor.acceptsResults}:${editor.preferences.locale}`,
     className: "qz-wiki-widget",
     mount: (view, element, replace) => mountWikiEmbedCard(editor, view, element, link, replace),
   }
