@@ -1,4 +1,4 @@
-import type {BrowserContextOptions, Page} from "playwright-core"
+import type {BrowserContextOptions, Locator, Page} from "playwright-core"
 import {afterAll, beforeAll} from "vitest"
 import {openPage} from "./browser"
 
@@ -22,4 +22,23 @@ export const text = () => page.evaluate(() => window.markedText())
 
 export async function press(...keys: string[]) {
   for (const key of keys) await page.keyboard.press(key)
+}
+
+/** Moves the pointer in a straight line from where it was last, as slowly as a hand does by the page's clock. */
+export async function movePointerTo(target: Locator) {
+  await target.waitFor()
+  const from = await page.evaluate(() => {
+    const {left, top, width, height} = [...document.querySelectorAll(":hover")].at(-1)!.getBoundingClientRect()
+    return {x: left + width / 2, y: top + height / 2}
+  })
+  const box = (await target.boundingBox())!
+  const to = {x: box.x + box.width / 2, y: box.y + box.height / 2}
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
+  for (let step = 1; step <= 20; step++) {
+    const along = (start: number, end: number) => start + ((end - start) * step) / 20
+    await page.mouse.move(along(from.x, to.x), along(from.y, to.y))
+    await page.clock.runFor(40)
+  }
+  await page.clock.resume()
 }

@@ -109,6 +109,14 @@ export class VKSuggestInput extends PageElement {
     if (!event.composedPath().includes(this)) this.showDropdown = false
   }
 
+  /** Who comes with a click means to write another word, as with the Tab key. */
+  private onPress(event: PointerEvent) {
+    const input = event.target as HTMLInputElement
+    if (input.matches(":focus")) return
+    const select = () => input.selectionStart === input.selectionEnd && input.select()
+    input.addEventListener("click", select, {once: true})
+  }
+
   private onInput(event: InputEvent) {
     this.setInputValue((event.target as HTMLInputElement).value)
     this.suggestOptions = this.filterOptions()
@@ -145,6 +153,7 @@ export class VKSuggestInput extends PageElement {
         aria-label=${this.label ?? nothing}
         autocomplete="off"
         spellcheck="false"
+        @pointerdown=${this.onPress}
         @input=${this.onInput}
         @keydown=${this.onKeyDown}
       />${this.showDropdown ? list : nothing}`

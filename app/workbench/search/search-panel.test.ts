@@ -74,8 +74,11 @@ it("finds files by their names", async () => {
   const {page} = workbench
   await page.getByRole("tab", {name: "File search"}).click()
   await page.getByRole("textbox", {name: "File search"}).fill("needle")
-  await rows("file").getByText("needle.md").click()
+  await rows("file").getByText("needle.md").waitFor()
+  await page.keyboard.press("Tab")
+  await page.keyboard.press("Enter")
   await page.waitForSelector('.tab.active[data-tab-path$="/needle.md"]')
+  await rows("file").getByText("needle.md").click()
   await page.keyboard.type("see ")
   await workbench.holds("sub/needle.md", "see [[b]]")
   expect(await rows("file").count()).toBe(1)

@@ -8,8 +8,8 @@ const field = () => page.getByRole("combobox", {name: "Code language"})
 it("writes a block's language while it is typed, and undoes it as one word", async () => {
   const code = "```js\ngraph LR\na-->b|\n```"
   await show(code)
+  // A click selects the old word.
   await field().click()
-  await press("Control+a")
   await page.keyboard.type("merma")
   expect(await text()).toBe(code.replace("js", "merma"))
   await press("Enter")

@@ -1,5 +1,5 @@
 import {expect, it} from "vitest"
-import {page, press, show, text, useMenusPage} from "../../../testing/menus-page"
+import {movePointerTo, page, press, show, text, useMenusPage} from "../../../testing/menus-page"
 
 useMenusPage({permissions: ["clipboard-read", "clipboard-write"]})
 
@@ -34,6 +34,33 @@ it("formats, turns and copies what it was opened on", async () => {
   await entry("Paste").first().click()
   await page.waitForFunction(() => window.markedText().includes("one"))
   expect(await text()).toBe("##  one|two")
+})
+
+it("keeps a submenu open for who goes straight into it, across other entries", async () => {
+  await show("|one")
+  await openOn("one")
+  await entry("Paragraph").hover()
+  await movePointerTo(entry("Heading 1"))
+  await entry("Heading 1").click()
+  expect(await text()).toBe("# |one")
+
+  await openOn("one")
+  await entry("Paragraph").hover()
+  await entry("Heading 1").waitFor()
+  await entry("Insert").hover()
+  await entry("Heading 1").waitFor({state: "detached"})
+  await press("Escape")
+})
+
+it("opens on a drawing, wherever the last click was", async () => {
+  await show("$$\na\n$$\n\n|one")
+  await page.evaluate(() => {
+    ;(document.activeElement as HTMLElement).blur()
+    getSelection()!.removeAllRanges()
+  })
+  await page.locator(".katex").first().click({button: "right"})
+  await menu().waitFor()
+  await press("Escape")
 })
 
 it("pastes as the key does: into code in a quote, every line with the quote's mark", async () => {

@@ -1,5 +1,6 @@
 import {placeBeside, placeInWindow} from "../../window-place"
 import {createFloating, createPart, type FloatingHost} from "../floating"
+import {PointerAim} from "../pointer-aim"
 
 export interface MenuItem {
   label: string
@@ -21,7 +22,7 @@ interface OpenMenu {
   active: number
 }
 
-/** The pointer crosses other entries on its way into a submenu. */
+/** Who only passes over an entry doesn't open it. */
 const hoverDelay = 120
 
 const arrows = {child: "›", active: "✓"}
@@ -32,6 +33,9 @@ export class MenuStack {
   private palette?: HTMLElement
   private readonly stop = new AbortController()
   private hoverTimer?: ReturnType<typeof setTimeout>
+  private readonly aim = new PointerAim()
+  /** The entry that the pointer is on. */
+  private pointed?: HTMLElement
 
   constructor(
     private readonly host: FloatingHost,
@@ -83,7 +87,13 @@ export class MenuStack {
     root.append(list)
     const menu: OpenMenu = {root, items, active: -1}
     for (const [index, {element}] of items.entries()) {
-      element.addEventListener("pointerenter", () => this.hover(menu, index))
+      element.addEventListener("pointermove", event => {
+        const submenu = this.menus[this.menus.indexOf(menu) + 1]
+        this.aim.move(event, submenu?.root, () => this.hover(menu, index))
+      })
+      element.addEventListener("pointerleave", () => {
+        this.pointed = undefined
+      })
       element.addEventListener("click", () => this.choose(menu, index))
     }
     this.menus.push(menu)
@@ -139,6 +149,9 @@ export class MenuStack {
   }
 
   private hover(menu: OpenMenu, index: number) {
+    const {element} = menu.items[index]!
+    if (this.pointed === element) return
+    this.pointed = element
     clearTimeout(this.hoverTimer)
     // Back from a submenu: its entry is still the open one.
     if (menu.active === index && menu !== this.menus.at(-1)) return
@@ -172,7 +185,7 @@ export class MenuStack {
   }
 
   private choose(menu: OpenMenu, index: number) {
-    clearTimeout(this.hoverTimer)
+    this.stopPointing()
     const item = menu.items[index]!
     if (item.isDisabled) return
     if (item.children) {
@@ -183,6 +196,11 @@ export class MenuStack {
     }
     this.close()
     item.run?.()
+  }
+
+  private stopPointing() {
+    clearTimeout(this.hoverTimer)
+    this.aim.stop()
   }
 
   /** Opens a palette below a button of the menu's header; closes it when it is that button's. */
@@ -221,7 +239,7 @@ export class MenuStack {
     if (event.ctrlKey || event.metaKey || event.altKey) return this.close()
     event.preventDefault()
     event.stopImmediatePropagation()
-    clearTimeout(this.hoverTimer)
+    this.stopPointing()
     const keys: Record<string, () => void> = {
       ArrowDown: () => this.move(menu, 1),
       ArrowUp: () => this.move(menu, -1),
@@ -247,7 +265,7 @@ export class MenuStack {
   close() {
     if (this.stop.signal.aborted) return
     this.stop.abort()
-    clearTimeout(this.hoverTimer)
+    this.stopPointing()
     this.closePalette()
     for (const {root} of this.menus.splice(0)) root.remove()
     this.tellReader()

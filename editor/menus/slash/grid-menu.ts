@@ -98,6 +98,14 @@ export abstract class GridMenu {
     this.activeItem?.scrollIntoView({block: "nearest", inline: "nearest"})
   }
 
+  /** The pointer is on something in here. */
+  point(target: Element) {
+    const index = this.items.findIndex(item => item.contains(target))
+    if (index < 0 || index === this.selectedIndex) return
+    this.selectedIndex = index
+    this.highlightSelected()
+  }
+
   clearState() {
     this.selectedIndex = -1
     this.highlightSelected()

@@ -24,12 +24,12 @@ export class MultiColumnMenu extends GridMenu {
 
   setItems(entries: readonly ChipEntry[]) {
     this.entries = entries
-    this.items = entries.map((entry, index) => this.createItem(entry, index))
+    this.items = entries.map(entry => this.createItem(entry))
     this.root.replaceChildren(...this.items)
     this.selectedIndex = -1
   }
 
-  private createItem(entry: ChipEntry, index: number) {
+  private createItem(entry: ChipEntry) {
     const item = createPart(this.page, "qz-many-col-submenu-item")
     item.setAttribute("role", "option")
     item.dataset.key = entry.key
@@ -46,11 +46,6 @@ export class MultiColumnMenu extends GridMenu {
     label.textContent = entry.label
     item.append(label)
     item.addEventListener("click", () => this.choose(entry))
-    item.addEventListener("pointermove", () => {
-      if (this.selectedIndex === index) return
-      this.selectedIndex = index
-      this.highlightSelected()
-    })
     return item
   }
 

@@ -5,7 +5,8 @@ import type {SlashEntry, SlashMenuOption} from "./entries"
 import {GridMenu} from "./grid-menu"
 import {SimpleSelect} from "./simple-select"
 
-const foldDelay = 200
+/** Between the menu and a list beside it, the pointer is on neither. */
+const foldDelay = 400
 const iconSize = 22
 
 /** One row. Its children open in a list beside it. */
@@ -42,18 +43,9 @@ export class SlashMenuItem {
     this.root.setAttribute("role", "option")
     this.root.ariaLabel = desc ? `${label}, ${desc}` : label
     this.root.addEventListener("click", () => this.activate())
-    this.root.addEventListener("pointermove", () => parent.point(this))
-    if (this.hasChildren()) this.openOnHover()
-  }
-
-  private openOnHover() {
-    const {root} = this
-    root.ariaHasPopup = "listbox"
-    root.append(createPart(this.host.page, "qz-slash-item-arrow", "›"))
-    root.addEventListener("pointerenter", () => {
-      if (!this.isInSelectComp) this.expandRight()
-    })
-    root.addEventListener("pointerleave", () => this.foldSoon())
+    if (!this.hasChildren()) return
+    this.root.ariaHasPopup = "listbox"
+    this.root.append(createPart(page, "qz-slash-item-arrow", "›"))
   }
 
   hasChildren() {
@@ -64,13 +56,19 @@ export class SlashMenuItem {
     return this.isInSelectComp ? this.selectComp?.activeItem : undefined
   }
 
+  /** The list that is open beside the row. */
+  get sideList(): HTMLElement | undefined {
+    return this.selectComp?.isVisible ? this.selectComp.root : undefined
+  }
+
   private activate() {
     if (this.hasChildren()) return this.expandRight(true)
     const {key, label} = this.option
     this.parent.onItemSelect?.({key, label})
   }
 
-  private foldSoon() {
+  /** The pointer has left for somewhere else, or for the side list. */
+  foldSoon() {
     clearTimeout(this.foldTimer)
     if (!this.isInSelectComp) this.foldTimer = setTimeout(() => this.fold(), foldDelay)
   }
@@ -88,6 +86,13 @@ export class SlashMenuItem {
       this.selectComp = select
     }
     return this.selectComp
+  }
+
+  /** The pointer is on the row. */
+  point() {
+    if (!this.hasChildren() || this.isInSelectComp) return
+    if (this.sideList) clearTimeout(this.foldTimer)
+    else this.expandRight()
   }
 
   measureSideWidth() {
@@ -156,12 +161,9 @@ export class SingleColumnMenu extends GridMenu {
     this.selectedIndex = options.length ? 0 : -1
   }
 
-  /** The pointer is over a row. */
-  point(item: SlashMenuItem) {
-    const index = this.comps.indexOf(item)
-    if (index === this.selectedIndex) return
-    this.selectedIndex = index
-    this.highlightSelected()
+  override point(target: Element) {
+    super.point(target)
+    if (this.current?.root.contains(target)) this.current.point()
   }
 
   override highlightSelected() {

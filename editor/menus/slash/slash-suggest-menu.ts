@@ -9,6 +9,7 @@ import {
   type VirtualElement,
 } from "@floating-ui/dom"
 import {createFloating, createPart, type FloatingHost} from "../floating"
+import {PointerAim} from "../pointer-aim"
 import type {SlashEntry} from "./entries"
 import type {GridMenu, MenuCoordinate, MenuEntry} from "./grid-menu"
 import {SimpleSelect} from "./simple-select"
@@ -50,6 +51,7 @@ export class SlashSuggestMenu {
   private trigger?: VirtualElement
   private cleanup?: () => void
   private submenu?: SubPage
+  private readonly aim = new PointerAim()
   /** Shows what fits the typed text. */
   onFilter?: (text: string) => void
   /** The item that keys act on has become another one. */
@@ -64,16 +66,23 @@ export class SlashSuggestMenu {
     const {page} = host
     this.root = createFloating(host, "qz-slash-suggest-menu hide")
     this.root.setAttribute("role", "listbox")
-    this.sections = groups.map((group, index) => this.createSection(group, index))
+    this.sections = groups.map(group => this.createSection(group))
     this.main = createPart(page, "qz-slash-menu-main", ...this.sections)
     this.root.append(this.main)
     // The editor keeps the caret.
     this.root.addEventListener("mousedown", event => event.preventDefault())
+    this.root.addEventListener("pointermove", event =>
+      this.aim.move(event, this.currentRow?.sideList, () => this.point(event.target as Element)),
+    )
+    this.root.addEventListener("pointerleave", () => {
+      this.aim.stop()
+      this.currentRow?.foldSoon()
+    })
     page.addEventListener("pointerdown", this.onPress, true)
     this.init()
   }
 
-  private createSection({label, subMenu}: SlashMenuGroup, index: number) {
+  private createSection({label, subMenu}: SlashMenuGroup) {
     const {page} = this.host
     const section = createPart(
       page,
@@ -83,9 +92,6 @@ export class SlashSuggestMenu {
     )
     section.setAttribute("role", "group")
     section.ariaLabel = label
-    section.addEventListener("pointermove", () => {
-      if (this.curCompIndex !== index) this.enterGroup(index)
-    })
     subMenu.onItemSelect = entry => this.onSelect(entry)
     subMenu.onDownLeave = at => this.leaveGroup(1, at)
     subMenu.onUpLeave = at => this.leaveGroup(-1, at)
@@ -109,6 +115,13 @@ export class SlashSuggestMenu {
     this.curCompIndex = index
     for (const [each, {subMenu}] of this.groups.entries()) if (each !== index) subMenu.clearState()
     if (at) this.current.setCoord(at)
+  }
+
+  private point(target: Element) {
+    const index = this.sections.findIndex(section => section.contains(target))
+    if (index < 0) return
+    if (index !== this.curCompIndex) this.enterGroup(index)
+    this.current.point(target)
   }
 
   private leaveGroup(step: 1 | -1, at: MenuCoordinate) {
@@ -201,6 +214,7 @@ export class SlashSuggestMenu {
   }
 
   hide() {
+    this.aim.stop()
     this.closeInlineSubmenu()
     this.cleanup?.()
     this.cleanup = undefined

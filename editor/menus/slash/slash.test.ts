@@ -1,5 +1,5 @@
 import {beforeEach, describe, expect, it} from "vitest"
-import {page, press, show, text, useMenusPage} from "../../../testing/menus-page"
+import {movePointerTo, page, press, show, text, useMenusPage} from "../../../testing/menus-page"
 import {plantumlTemplates} from "./plantuml-templates"
 
 useMenusPage()
@@ -145,6 +145,20 @@ it("leads by keys through its groups, and into the lists beside them", async () 
   expect(await active()).toContain("References")
   await press("ArrowUp", "Home", "Enter")
   expect(await text()).toBe("# |")
+})
+
+it("keeps a side list open for who goes straight into it, across other rows", async () => {
+  await show("|")
+  await page.keyboard.type("/")
+  await menu().waitFor()
+  const row = menu().locator('[aria-haspopup="listbox"]').first()
+  await row.hover()
+  const last = page.locator(".qz-simple-select:visible [role=option]").last()
+  await last.waitFor()
+  await movePointerTo(last)
+  await page.locator(".qz-simple-select:visible .active").waitFor()
+  expect(await last.getAttribute("aria-selected")).toBe("true")
+  await press("Escape")
 })
 
 it("begins and ends every PlantUML template as its kind asks for", () => {

@@ -130,6 +130,28 @@ it("follows the page when that becomes narrower", async () => {
   await page.setViewportSize({width: 1000, height: 3000})
 })
 
+it("comes back in the new theme's colours when something hid the page meanwhile", async () => {
+  await draw(fence("mindmap", "# One\n## Two"), fence("flowchart", "a=>start: A\nb=>end: B\na->b"))
+  const sizes = () =>
+    page.locator(".qz-rendered-body svg > g, .qz-rendered-body svg > rect").evaluateAll(parts =>
+      parts.map(part => Math.round(part.getBoundingClientRect().width)),
+    )
+  const before = await sizes()
+  expect(before.length).toBeGreaterThan(2)
+  await page.evaluate(async () => {
+    const host = document.querySelector<HTMLElement>("#editor")!
+    host.hidden = true
+    visual.setTheme("github-dark")
+    for (let turn = 0; turn < 5; turn++)
+      await new Promise(resolve => requestIdleCallback(resolve, {timeout: 500}))
+    host.hidden = false
+  })
+  const ink = () => page.locator(".qz-rendered-body svg text").first().getAttribute("fill")
+  await expect.poll(ink).toMatch(/^#[c-f]/)
+  expect(await sizes()).toEqual(before)
+  await page.evaluate(() => visual.setTheme("github-light"))
+})
+
 it("never draws letters too small to be read", async () => {
   const steps = Array.from({length: 20}, (_, step) => `  A${step}[Step] --> A${step + 1}[Step]`)
   const names = Array.from({length: 20}, (_, step) => `a${step}`)
