@@ -28,7 +28,9 @@ export async function press(...keys: string[]) {
 export async function movePointerTo(target: Locator) {
   await target.waitFor()
   const from = await page.evaluate(() => {
-    const {left, top, width, height} = [...document.querySelectorAll(":hover")].at(-1)!.getBoundingClientRect()
+    const {left, top, width, height} = [...document.querySelectorAll(":hover")]
+      .at(-1)!
+      .getBoundingClientRect()
     return {x: left + width / 2, y: top + height / 2}
   })
   const box = (await target.boundingBox())!

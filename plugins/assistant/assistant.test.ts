@@ -128,3 +128,25 @@ it("says when a conversation is about another folder, and begins a new one witho
   await startAgain()
   await say("use folivant_list_files", "The tool says")
 })
+
+it("tells what has become of the edits that it proposed", async () => {
+  const {page, list, say} = await start({"a.md": "one\n\ntwo\n\nthree\n"})
+  await workbench.open("a.md")
+  await page.getByRole("combobox", {name: "Access"}).click()
+  await page.getByRole("option", {name: "Proposes edits"}).click()
+  const use = async (tool: string, args: object = {}) => {
+    await say(`use folivant_${tool} ${JSON.stringify(args)}`, "The tool says")
+    return JSON.parse(asked.at(-1)!.messages.at(-1)!.content as string)
+  }
+  const {documentId, revision: baseRevision} = (await use("workspace")).activeEditor
+  const {blocks} = await use("list_blocks", {documentId})
+  const edits = blocks.map(({id}: {id: string}) => ({type: "replaceBlock", blockId: id, markdown: "new"}))
+  await use("review_changes", {documentId, baseRevision, edits})
+  await list.getByText("Proposes edits in the note: 3 waiting in the note").waitFor()
+  await workbench.goToEnd()
+  await page.keyboard.type("x")
+  await list.getByText("1 gone, since you changed that text, 2 waiting").waitFor()
+  await page.getByRole("button", {name: "Accept all"}).first().click()
+  await list.getByText("2 accepted, 1 gone").waitFor()
+  await workbench.holds("a.md", "new\n\nnew\n\nthreex\n")
+})

@@ -49,6 +49,7 @@ export const workspace = {
   export_outside_hint: "The note links to them. Whoever gets the archive can read them.",
   export_outside_pack: "Pack them",
   export_outside_leave: "Leave them out",
+  export_running: "Another export is still under way.",
   exporting_pdf: "Exporting PDF…",
   export_pdf: "Export PDF",
   exporting_html: "Exporting HTML…",

@@ -51,6 +51,7 @@ export const workspace: Texts<typeof en> = {
   export_outside_hint: "笔记链接到了这些文件。任何得到压缩包的人都能读取它们。",
   export_outside_pack: "打包",
   export_outside_leave: "不打包",
+  export_running: "另一个导出尚未完成。",
   exporting_pdf: "正在导出 PDF…",
   export_pdf: "导出 PDF",
   exporting_html: "正在导出 HTML…",

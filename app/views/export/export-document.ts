@@ -67,9 +67,10 @@ const exporters: Record<ExportKind, (document: Exported) => Promise<void>> = {
 
 /** Writes the active document as a page, a print or a package, where the user wants it. */
 export async function exportDocument(kind: ExportKind) {
+  if (runningExport.value) return showMessage("info", t("ui.export_running"))
   if (events[kind]) telemetryApi.track(events[kind]).catch(() => {})
   const document = exportedDocument()
-  if (!document || runningExport.value) return
+  if (!document) return
   runningExport.value = kind
   try {
     const isEmpty = !(await document.editor.getContent()).trim()

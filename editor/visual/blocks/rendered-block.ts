@@ -41,6 +41,7 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     block.addEventListener("pointerdown", event => this.onPress(event))
     for (const approach of ["pointerenter", "focusin"])
       block.addEventListener(approach, () => this.showTools())
+    block.addEventListener("focus", () => this.keepToolsOnPage())
     block.addEventListener("dblclick", event => this.isOnBody(event) && this.showSource())
     // A link of the document would take the window along.
     block.addEventListener("click", event => {
@@ -110,6 +111,16 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     const toolBar = createToolBar(this.toolsLabel, this.tools)
     this.toolBar.replaceWith(toolBar)
     this.toolBar = toolBar
+  }
+
+  /** Of a small block at the start of a line, the tools go on to the right. */
+  private keepToolsOnPage() {
+    const {toolBar, view} = this
+    toolBar.style.removeProperty("right")
+    const {left} = view.contentDOM.getBoundingClientRect()
+    const start = left + Number.parseFloat(getComputedStyle(view.contentDOM).paddingLeft)
+    const missing = start - toolBar.getBoundingClientRect().left
+    if (toolBar.offsetWidth && missing > 0) toolBar.style.right = `${-missing}px`
   }
 
   update(widget: Widget): boolean {

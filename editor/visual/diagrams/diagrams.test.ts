@@ -133,9 +133,9 @@ it("follows the page when that becomes narrower", async () => {
 it("comes back in the new theme's colours when something hid the page meanwhile", async () => {
   await draw(fence("mindmap", "# One\n## Two"), fence("flowchart", "a=>start: A\nb=>end: B\na->b"))
   const sizes = () =>
-    page.locator(".qz-rendered-body svg > g, .qz-rendered-body svg > rect").evaluateAll(parts =>
-      parts.map(part => Math.round(part.getBoundingClientRect().width)),
-    )
+    page
+      .locator(".qz-rendered-body svg > g, .qz-rendered-body svg > rect")
+      .evaluateAll(parts => parts.map(part => Math.round(part.getBoundingClientRect().width)))
   const before = await sizes()
   expect(before.length).toBeGreaterThan(2)
   await page.evaluate(async () => {

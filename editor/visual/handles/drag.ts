@@ -3,6 +3,7 @@ import type {StateEffect} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorWith} from "../../context"
 import {elementOf} from "../../page-nodes"
+import type {TextRange} from "../../syntax"
 import {type BlockFold, foldBlockEffect, foldedRangesOf} from "../folding"
 import {transferOf} from "./actions"
 import {type Insertion, placeBlock} from "./placing"
@@ -130,6 +131,14 @@ export class BlockDrag {
     return at >= from && !state.sliceDoc(to, Math.max(to, at)).trim()
   }
 
+  /** What goes with a block that moves up: from the document's end, the blank lines that set it off, too. */
+  private taken({from, to, prefix}: BlockTarget, at: number): TextRange {
+    const {doc} = this.view.state
+    const isLast = !prefix && !doc.sliceString(to).trim()
+    const end = isLast ? doc.sliceString(0, from).trimEnd().length : from
+    return {from: at <= end ? end : from, to}
+  }
+
   private put({block, isMove}: Dragged, {at, insert, start}: Insertion) {
     const {view} = this
     const {from, to} = block
@@ -147,7 +156,7 @@ export class BlockDrag {
         )
     })
     view.dispatch({
-      changes: [isMove ? {from, to} : [], {from: at, insert}],
+      changes: [isMove ? this.taken(block, at) : [], {from: at, insert}],
       selection: {anchor: shift},
       effects,
       userEvent: isMove ? "move.drop" : "input.drop",

@@ -42,9 +42,9 @@ const content = async () => (await text()).replace("|", "")
 describe("a dragged block arrives whole and stands alone", () => {
   const cases: [name: string, note: string, from: string, to: string, result: string][] = [
     ["a paragraph", "one\n\ntwo\nlines\n\nthree", "two", "one", "two\nlines\n\none\n\n\n\nthree"],
-    ["where no blank line stands", "# A\nb\n\nc", "c", "b", "# A\n\nc\n\nb\n\n"],
+    ["where no blank line stands", "# A\nb\n\nc", "c", "b", "# A\n\nc\n\nb"],
     ["a list", "a\n\n- b\n- c\n\nd", "b", "a", "- b\n- c\n\na\n\n\n\nd"],
-    ["a quote by its first line", "a\n\n> b\n>\n> c", "b", "a", "> b\n>\n> c\n\na\n\n"],
+    ["a quote by its first line", "a\n\n> b\n>\n> c", "b", "a", "> b\n>\n> c\n\na"],
     ["a paragraph out of a quote", "a\n\n> b\n>\n> c\n> d", "c", "a", "c\nd\n\na\n\n> b\n>\n> "],
     [
       "a paragraph into another quote",
@@ -53,7 +53,7 @@ describe("a dragged block arrives whole and stands alone", () => {
       "c",
       "> a\n>\n> \n\ne\n\n> b\n> \n> c",
     ],
-    ["an indented list", "a\n\n  - b\n  - c", "b", "a", "  - b\n  - c\n\na\n\n"],
+    ["an indented list", "a\n\n  - b\n  - c", "b", "a", "  - b\n  - c\n\na"],
     [
       "code out of a list, with its indentation",
       "a\n\n- d\n\n  ```py\n  if b:\n      c\n  ```",
@@ -70,7 +70,7 @@ describe("a dragged block arrives whole and stands alone", () => {
       "d",
       "\n\ne\n\na\n\n- b\n  - c\n\n    ```js\n    d\n    ```",
     ],
-    ["code that nothing closed", "a\n\n```js\nb", "b", "a", "```js\nb\n```\n\na\n\n"],
+    ["code that nothing closed", "a\n\n```js\nb", "b", "a", "```js\nb\n```\n\na"],
   ]
   for (const [name, note, from, to, result] of cases)
     it(name, async () => {
@@ -85,7 +85,7 @@ describe("a dragged block arrives whole and stands alone", () => {
     const note = "---\na: 1\n---\n\none\n\ntwo"
     await open(`${note}|`)
     await drag("two", ".qz-front-matter-card")
-    expect(await content()).toBe("---\na: 1\n---\n\ntwo\n\none\n\n")
+    expect(await content()).toBe("---\na: 1\n---\n\ntwo\n\none")
     await press("Control+z")
     await drag("one", '.cm-line:visible:has-text("two")', 100)
     expect(await content()).toBe("---\na: 1\n---\n\n\n\ntwo\n\none")

@@ -4,7 +4,7 @@ import {keyboardOf} from "../../../../editor/keyboard"
 import {parentFolder, samePath} from "../../../../packages/core"
 import {registerEditorAgentAPI} from "../../../../packages/plugin-core"
 import {documentPluginSignature, documentPlugins} from "../../../plugins/note-embeds/document-plugins"
-import {appEvents, documentLifecycle, type OpenDocument} from "../../../services"
+import {appEvents, documentLifecycle, enterText, type OpenDocument} from "../../../services"
 import {
   openFileByPath,
   useDocumentViewStateStore,
@@ -229,8 +229,11 @@ export class QzEditorRepo {
   /** Selects a stretch of a file's text, in offsets of what an editor holds of it. */
   async openReferenceOccurrence(path: string, from: number, to: number) {
     const isShown = samePath(path, this.getCurEditorPath() ?? "")
-    if (!isShown) await openFileByPath(path)
-    this.goTo(path, editor => editor.revealSourceSelection(from, to))
+    const open = async () => {
+      if (!isShown) await openFileByPath(path)
+      this.goTo(path, editor => editor.revealSourceSelection(from, to))
+    }
+    await enterText(path, {open})
   }
 
   /** The user works in the current document: the keyboard returns to it. */
