@@ -11,7 +11,7 @@ it("finds embedded files from their note", () => {
     expect(() => find(src)).toThrow("Invalid")
 })
 
-it("makes a drawing in a note, shows it, and takes it out again", async () => {
+it("makes a drawing in a note, shows it, takes it out again, and deletes it with its file", async () => {
   const workbench = await startWorkbench({
     plugins: ["testing/sample-plugin"],
     files: {"a.md": "first"},
@@ -44,4 +44,12 @@ it("makes a drawing in a note, shows it, and takes it out again", async () => {
   await page.keyboard.press("Control+z")
   await picture.waitFor({state: "detached"})
   expect(await readFile(workbench.path(`.assert/${name}`), "utf8")).toContain("[[")
+
+  await page.keyboard.press("Control+Shift+z")
+  await picture.hover()
+  await page.locator("[data-action=delete-file]").click()
+  await page.getByRole("dialog").getByRole("button", {name: "Delete source file and reference"}).click()
+  await picture.waitFor({state: "detached"})
+  await application.until(async () => !(await workbench.read("a.md")).includes(name!))
+  expect(await readdir(workbench.path(".assert"))).not.toContain(name)
 })

@@ -22,6 +22,25 @@ it("shows a theme from an archive, keeps it through restarts, and does without i
   await page.locator(".theme-preview-cover").waitFor({state: "detached"})
   await page.getByRole("button", {name: "Apply theme"}).click()
   await page.getByRole("button", {name: "Currently applied"}).waitFor()
+  const stylesheets = page.locator('link[data-folivant-theme-plugin="theme-midnight"]')
+
+  // Another one that comes and goes changes nothing.
+  const other = join(workbench.home, "noon")
+  await writePackage(
+    other,
+    {id: "theme-noon", name: "Noon", kind: "theme", theme: {...theme, id: "noon"}},
+    {"a.png": "", "style.css": ""},
+  )
+  await workbench.install(other)
+  await page.getByRole("heading", {name: "Noon"}).waitFor()
+  await page.getByRole("button", {name: "Delete theme"}).click()
+  await page.getByRole("heading", {name: "Noon"}).waitFor({state: "detached"})
+  expect(await stylesheets.count()).toBe(1)
+  await page.getByRole("button", {name: "Theme", exact: true}).click()
+  await page
+    .getByRole("button", {name: /^Midnight/})
+    .first()
+    .click()
 
   // Applied again after its plugin was off, it comes with its stylesheet.
   await page.evaluate(() => {
@@ -94,4 +113,5 @@ it("installs, disables, enables and removes a plugin", async () => {
   await atButton("Disable plugin")
   await page.getByRole("button", {name: "Uninstall plugin"}).click()
   await row.waitFor({state: "detached"})
+  await page.locator(".plugin-detail").waitFor({state: "detached"})
 })
