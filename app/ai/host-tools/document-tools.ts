@@ -64,7 +64,7 @@ export const documentTools: HostTool[] = [
   ),
   defineEditorTool(
     "get_review_status",
-    "Read an editor approval receipt by proposalId. A successful review_changes call only creates pending review. Inspect accepted/rejected/remaining counts and reviewPending to distinguish partial approval from completion. Accepted is an approval history record; subsequent edits or undo may change the document. Receipts are bounded to the latest 100 proposals per live editor.",
+    "Read an editor approval receipt by proposalId. A successful review_changes call only creates pending review. Inspect accepted/rejected/outdated/remaining counts and reviewPending to distinguish partial approval from completion; outdated edits are gone because the user changed their text. Accepted is an approval history record; subsequent edits or undo may change the document. Receipts are bounded to the latest 100 proposals per live editor.",
     {properties: {proposalId: stringSchema()}, required: ["proposalId"]},
     ({documentId, proposalId}, context) => {
       const editor = requireTextEditor(context, documentId)
