@@ -13,6 +13,7 @@ import {
   listParagraphEnd,
   nodeAt,
   outward,
+  quoteAround,
   quotedListContinuationLine,
   quotePrefix,
   readItemLine,
@@ -106,9 +107,13 @@ export function isSplitByGap(state: EditorState, visual: boolean, above: SyntaxN
 
 /** What further lines of the block at a position begin with: quote markers, and blanks as wide as an item's marker. */
 export function continuationPrefix(state: EditorState, position: number): string {
-  const item = listItemAt(state, position)
-  const indent = item && listContinuationIndent(state, item)
-  return indent ?? quotePrefix(state.doc.lineAt(position).text)
+  const line = state.doc.lineAt(position)
+  for (const node of outward(nodeAt(state, position, -1))) {
+    if (node.name === "Blockquote") return quoteAround(line.text)
+    const indent = isListItem(node) ? listContinuationIndent(state, node) : undefined
+    if (indent !== undefined) return indent
+  }
+  return quotePrefix(line.text)
 }
 
 /** The item that a blank line continues. */
