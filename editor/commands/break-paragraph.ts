@@ -1,6 +1,6 @@
 import type {EditorState, Line} from "@codemirror/state"
 import {isBlankQuoteLine, isHardBreakTailLine, nodeAt, outward} from "../syntax"
-import {splitPointAt} from "./inline-markup/split"
+import {outsideMarksAt, splitPointAt} from "./inline-markup/split"
 import {insertStructure} from "./insert"
 import type {CommandTarget} from "./target"
 
@@ -9,8 +9,11 @@ function headingStart({state}: CommandTarget): number | undefined {
   const {main} = state.selection
   const heading = [...outward(nodeAt(state, main.head, -1))].find(({name}) => name.startsWith("ATXHeading"))
   const mark = heading?.getChild("HeaderMark")
-  if (!main.empty || !mark || main.head < mark.to || !state.sliceDoc(main.head, heading!.to).trim()) return
-  return state.sliceDoc(mark.to, main.head).trim() ? undefined : heading!.from
+  if (!main.empty || !mark || main.head < mark.to) return
+  // Its text can begin with formatting.
+  const caret = outsideMarksAt(state, main.head)
+  if (!state.sliceDoc(caret, heading!.to).trim()) return
+  return state.sliceDoc(mark.to, caret).trim() ? undefined : heading!.from
 }
 
 /** Whether a line break has left the line empty. */
