@@ -5,6 +5,7 @@ import {escapeHtmlText, isSyntaxEnabled, sanitizeHtml} from "../../markdown"
 import {
   cellAsHtml,
   cellAsMarkdown,
+  type GridPosition,
   readHtmlTable,
   readTable,
   type TableCell,
@@ -71,7 +72,7 @@ function readHtml(html: string): ClipboardTable | undefined {
 
 /** The table that a clipboard holds, if it holds nothing else. */
 export function readClipboardTable(html: string, plain: string): ClipboardTable | undefined {
-  const text = withLineFeeds(plain).replace(/\n$/, "")
+  const text = withLineFeeds(plain).replace(/^\n+|\n+$/g, "")
   const lines = text.split("\n")
   if (isPipeTable(lines)) return valuesOf(text, markdown => ({markdown}))
   if (readHtmlTable(text)) return valuesOf(text, value => ({html: value}))
@@ -91,18 +92,27 @@ export const needsHtml = ({model, editor}: TableView, text: string) =>
   escapeTablePipes(text) !== text &&
   isSyntaxEnabled(editor.syntaxOptions, "html", "html_tables")
 
-/** Fills the cells from the active one on. */
+/** The first of the marked cells, or the active one. */
+function startOf({model, selection}: TableView): GridPosition | undefined {
+  const positions = [...selection.cells].map(cell => model.grid.positionOf(cell))
+  if (!positions.length) return
+  return {
+    row: Math.min(...positions.map(({row}) => row)),
+    column: Math.min(...positions.map(({column}) => column)),
+  }
+}
+
+/** Fills the cells from the first chosen one on. */
 export function fillCells(table: TableView, values: ClipboardTable): boolean {
-  const {active} = table.selection
-  if (!active || table.isReadOnly) return false
+  const start = startOf(table)
+  if (!start || table.isReadOnly) return false
   const {model, editor} = table
-  const start = model.grid.positionOf(active)
   const sources = values.map(row => row.map(value => sourceFor(table, value)))
   const texts = values.flatMap((row, y) =>
     row.flatMap((value, x) => ("text" in value ? {y, x, text: value.text} : [])),
   )
   if (model.html || !texts.some(({text}) => needsHtml(table, text))) {
-    table.restructure(model => model.fill(start, sources))
+    table.restructure(model => model.fill(start, sources), start)
     return true
   }
   table.closeCell()

@@ -6,7 +6,7 @@ import {codeContextAt} from "../../syntax"
 import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {clipboardHtmlToMarkdown} from "../clipboard/convert"
 import {storeImages} from "../clipboard/files"
-import {extractHtmlFragment} from "../clipboard/fragment"
+import {extractHtmlFragment, parseInert} from "../clipboard/fragment"
 import {prepareClipboardImages, withoutTransientImages} from "../clipboard/images"
 import {clearCells} from "./actions"
 import {captureCellInsertion} from "./cell-insertion"
@@ -60,16 +60,22 @@ export function copyFromTable(table: TableView, event: ClipboardEvent, cut: bool
   else clearCells(table)
 }
 
-/** Bars in plain text would part cells: the table becomes an HTML table, which keeps the text as it is. */
-function pasteBars(table: TableView, text: string): string | undefined {
+/**
+ * Pastes plain text with bars, which would part cells: the table becomes an HTML table, which keeps the text as it is.
+ * Answers whether that was needed.
+ */
+function pasteBars(table: TableView, text: string): boolean {
   const {open, editor, model} = table
-  if (model.html || !(open?.input instanceof MarkdownInput) || !needsHtml(table, text)) return
+  if (model.html || !(open?.input instanceof MarkdownInput) || !needsHtml(table, text)) return false
   const {input, cell} = open
   const {doc, selection} = input.view.state
-  const before = input.sourceBetween(0, selection.main.from)
+  const pasted =
+    input.sourceBetween(0, selection.main.from) + markdownEscape(text).replaceAll("\n", lineBreak)
   const behind = input.sourceBetween(selection.main.to, doc.length)
-  const html = cellAsHtml(editor.parser, before + markdownEscape(text).replaceAll("\n", lineBreak) + behind)
-  return tableAsHtml(model, editor.parser, new Map([[cell, html]]))
+  const html = cellAsHtml(editor.parser, pasted + behind)
+  const shown = parseInert(cellAsHtml(editor.parser, pasted)).textContent
+  table.replace(tableAsHtml(model, editor.parser, new Map([[cell, html]])), {offset: shown.length})
+  return true
 }
 
 /** Puts Markdown or plain text into the open cell, in place of what is selected. */
@@ -142,10 +148,6 @@ export function pasteIntoTable(table: TableView, paste: CellPaste): boolean {
     table.open!.input.selectAll()
   }
   if (images) void table.editor.runHostTask(() => pasteLater(table, images))
-  else {
-    const converted = result?.rich ? undefined : pasteBars(table, text)
-    if (converted !== undefined) table.replace(converted)
-    else insertText(table, text, result?.rich ?? false)
-  }
+  else if (result?.rich || !pasteBars(table, text)) insertText(table, text, result?.rich ?? false)
   return true
 }

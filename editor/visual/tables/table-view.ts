@@ -378,8 +378,8 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.focusCell(cell)
   }
 
-  /** Puts another table, or none, in place of this one. */
-  replace(source: string) {
+  /** Puts another table, or none, in place of this one. The user goes on in the same cell, by default at its start. */
+  replace(source: string, place?: CaretPlace) {
     const {view, selection} = this
     const position = selection.active && this.model.grid.positionOf(selection.active)
     this.closeCell()
@@ -394,7 +394,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     )
     if (!this.dom.isConnected) return view.focus()
     this.show(source)
-    if (position) this.openAt(position)
+    if (position) this.openAt(position, place)
   }
 
   /** Runs undo or redo. What changes in the table shows in it, and the cell stays open. */
