@@ -3,8 +3,7 @@ import {deleteCharBackward, deleteCharForward, insertNewlineAndIndent, undo} fro
 import {ensureSyntaxTree} from "@codemirror/language"
 import {type EditorState, Transaction, type TransactionSpec} from "@codemirror/state"
 import {copySelection, cutCopied, withoutEmptyMarks} from "../../editor/commands/clipboard/copy"
-import {pasteSource} from "../../editor/commands/clipboard/insert"
-import {pasteCopied} from "../../editor/commands/clipboard/paste-slice"
+import {pasteClip} from "../../editor/commands/clipboard/pasting/clip"
 import {deleteStructure} from "../../editor/commands/deletion"
 import {deleteWord} from "../../editor/commands/deletion/within-line"
 import {inputFilters} from "../../editor/commands/filters"
@@ -84,11 +83,8 @@ function cut(state: EditorState) {
   return {copied, state: settled(cutCopied(before))}
 }
 
-function paste(state: EditorState, {plain, markdown = ""}: ReturnType<typeof copySelection>) {
-  const spec =
-    pasteCopied(state, plain, markdown) ?? pasteSource(state, plain) ?? state.replaceSelection(plain)
-  return settled(state.update(spec, {userEvent: "input.paste"}))
-}
+const paste = (state: EditorState, copied: ReturnType<typeof copySelection>) =>
+  settled(state.update(pasteClip(state, {...copied, isRich: true, copied}), {userEvent: "input.paste"}))
 
 interface Edit {
   run(state: EditorState, typed: string, random: Random): EditorState

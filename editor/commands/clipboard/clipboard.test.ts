@@ -63,7 +63,7 @@ it("keeps plain text plain, and fits formatted text into its place", async () =>
   expect(await paste("**a|b**", "", "c\n\nd")).toBe("**a**c\n\nd|**b**")
   expect(await paste("# a **b|c**", "", "d\ne\n")).toBe("# a **bd e|c**")
   expect(await paste("a\n\n# |", "<h2>b</h2>")).toBe("a\n\n## b|")
-  expect(await paste("|word", "", "```js\na()\n```")).toBe("```js\na()\n```|\n\nword")
+  expect(await paste("|word", "", "```js\na()\n```")).toBe("```js\na()|\n```\n\nword")
   expect(await paste("a |word", "", "| b |\n| - |\n| c |\n")).toBe("a \n\n| b |\n| - |\n| c |\n\n|word")
 })
 
@@ -71,7 +71,7 @@ it("keeps what is pasted and what is around it whole", async () => {
   expect(await paste("a |b", "", "$$\nc\n$$")).toBe("a \n\n$$\nc\n$$|\n\nb")
   expect(await paste("> $$\n> a\n> |\n> $$", "", "$$\nb\nc\n$$\n")).toBe("> $$\n> a\n> b\n> c|\n> $$")
   expect(await paste("- a|\n  - b", "", "<div>c</div>")).toBe("- a\n\n  <div>c</div>|\n\n  - b")
-  expect(await paste("- [ ] |\n- b", "<pre>a</pre>")).toBe("- ```\n  a\n  ```|\n- b")
+  expect(await paste("- [ ] |\n- b", "<pre>a</pre>")).toBe("- ```\n  a|\n  ```\n- b")
   expect(await paste("a |b `c| d`", "", "$$\ne\n$$")).toBe("a \n\n$$\ne\n$$|\n\n` d`")
   expect(await paste("- a\n  - |b| c", "", "# d\n\ne")).toBe("- a\n  - # d\n\n    e| c")
   expect(await paste("a `b|`", "", "c")).toBe("a `bc|`")
@@ -91,6 +91,12 @@ it.each([
     "<ul><li>a</li><ul><li>b</li><ol><li>c</li></ol></ul><li>d</li></ul>",
     "",
     "- a\n  - b\n    1. c\n- d",
+  ],
+  [
+    "a list that was copied from within an item on",
+    "<ul><li><ul><li>a</li></ul></li><li>b</li></ul>",
+    "",
+    "- a\n- b",
   ],
   ["emphasis around blocks", "<b><h1>a</h1><p>b</p><ul><li>c</li></ul></b>", "", "# a\n\n**b**\n\n- **c**"],
   [
@@ -118,6 +124,26 @@ it("stores pictures that come as data, while the user writes on", async () => {
   const images = "![dot](pictures/clipboard-image.png)![again](pictures/clipboard-image.png)"
   await page.waitForFunction(() => window.markedText().includes("pictures"))
   expect((await text()).replace("|", "")).toBe(`> one see ${images}\n\ntwo`)
+})
+
+it("knows in another window what was copied, and what of it were lines", async () => {
+  const other = await page.context().newPage()
+  await other.goto(page.url())
+  await other.waitForFunction(() => window.editor)
+  const carry = async (from: string, to: string) => {
+    await page.bringToFront()
+    await show(from)
+    await page.keyboard.press("Control+c")
+    await other.bringToFront()
+    await other.evaluate(marked => window.setMarkedText(marked), to)
+    await other.keyboard.press("Control+v")
+    return other.evaluate(() => window.markedText())
+  }
+  expect(await carry("- a|b\n- c", "x\n\n- d|e")).toBe("x\n\n- ab|\n- de")
+  expect(await carry("1. |a\n|2. b", "1. x|\n2. y")).toBe("1. x\n2. a|\n3. y")
+  expect(await carry("**a|b\n\nc|**", "x|y")).toBe("x**b**\n\n**c**|y")
+  await other.close()
+  await page.bringToFront()
 })
 
 it("changes nothing when what was copied is pasted over itself", async () => {

@@ -3,7 +3,6 @@ import {withLineFeeds} from "../../../packages/core"
 import {convertHtmlToMarkdown, isSemanticSourceElement} from "../../markdown/html-to-markdown"
 import {isList} from "../../syntax"
 import {extractHtmlFragment, inertHtml, parseContent} from "./fragment"
-import type {PastedFormatting} from "./insert"
 import {tidyHtml} from "./tidy-html"
 
 const isDiv = (node: Node | null) => node?.nodeName === "DIV"
@@ -55,7 +54,6 @@ export type ClipboardHtmlResult =
   | {
       value: string
       rich: true
-      formatting?: PastedFormatting
       /** The same text with its special characters escaped. */
       renderMarkdown?(): string
     }
@@ -85,10 +83,6 @@ export function clipboardHtmlToMarkdown(html: string, plain?: string): Clipboard
   const text = plainTextOfSimpleHtml(content, plain)
   if (text !== undefined) return {value: text, rich: false}
   tidyHtml(content)
-  const formatting = {
-    inline: content.querySelector("b, strong, i, em") !== null,
-    list: content.querySelector("ol, ul") !== null,
-  }
   const fragment = inertHtml(content)
   const convert = (escapeText: boolean) => {
     const markdown = withTightLists(convertHtmlToMarkdown(fragment, {escapeText}))
@@ -96,5 +90,5 @@ export function clipboardHtmlToMarkdown(html: string, plain?: string): Clipboard
   }
   const value = convert(false)
   if (!value) return {value: plain ?? "", rich: false}
-  return {value, rich: true, formatting, renderMarkdown: () => convert(true)}
+  return {value, rich: true, renderMarkdown: () => convert(true)}
 }

@@ -1,19 +1,36 @@
 // What the visual mode puts on the clipboard: always Markdown source.
 import type {ChangeSet, EditorState, Text, Transaction, TransactionSpec} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import {codeBodyDocument, codeContextAt, emptyMarksOf, isLocked, type TextRange} from "../../syntax"
-import {lineAround} from "../deletion/whole-lines"
+import type {SyntaxNode} from "@lezer/common"
+import {
+  cellsWithin,
+  clampCaretToContent,
+  codeBodyDocument,
+  codeContextAt,
+  emptyMarksOf,
+  enclosing,
+  isLocked,
+  type TextRange,
+  tableAround,
+} from "../../syntax"
 import {parseAtCaret} from "../keys/parsed-text"
+import {leavesWithin, positionIn, tableCells} from "../replace/leaves"
 import {replacing} from "../replace/selection"
-import {type Slice, selectedSlice} from "./selected-source"
+import {partOf} from "../replace/text"
+import {lineAround} from "./copied-line"
+import {caretBehind} from "./pasting/caret-behind"
+import {selectedSlice} from "./selected-source"
+import {type Slice, writeSlice} from "./slice"
 
-interface Copied {
+export interface Copied {
   /** What other programs get. */
   plain: string
   slice: Slice
   /** The text that it was selected in. */
   doc: Text
   range: TextRange
+  /** Behind the last letter of the range, where one writes on. */
+  end: number
   /** What brings a cut text back to where it was: the text without it, the caret there, and the changes. */
   cut?: {doc: Text; caret: number; changes: ChangeSet}
 }
@@ -33,28 +50,60 @@ function selectedCode(state: EditorState): string | undefined {
   return body.doc.sliceString(body.local(from), body.local(to))
 }
 
-const select = (state: EditorState, {from, to}: TextRange) =>
-  state.update({selection: {anchor: from, head: to}, filter: false}).state
-
-/** Text in one formatting is copied without its marks for other programs. */
-function plainText(state: EditorState, slice: Slice): string {
+/** Words of one formatting are copied without its marks for other programs, unless all of these are selected. */
+function plainWords(state: EditorState): string | undefined {
   const {from, to} = state.selection.main
-  const text = state.sliceDoc(from, to)
-  return slice.openStart && slice.text.includes(text) && !text.includes("\n") ? text : slice.text
+  const [leaf, next] = leavesWithin(state, {from, to})
+  if (next || leaf?.kind !== "text" || from < leaf.from || to > leaf.to) return
+  const {source, pieces} = partOf(state, leaf, from, to)
+  const [piece, other] = pieces
+  const outer = piece?.markup[0]
+  const isWhole = outer && outer.from >= from && outer.to <= to
+  return other || !piece || isWhole || source.includes("\n") ? undefined : source.slice(piece.from, piece.to)
+}
+
+/** Behind what is selected last, where one writes on. */
+function endOfText(state: EditorState): number {
+  const {from, to} = state.selection.main
+  const last = leavesWithin(state, {from, to}).findLast(leaf => leaf.from < to && leaf.to > from)
+  if (!last) return clampCaretToContent(state, to, to)
+  if (last.kind !== "text" && to >= last.end) return caretBehind(state, last.end)
+  if (last.kind === "table") {
+    const cells = cellsWithin(tableCells(state, last.node!)!, {from, to})
+    return cells.at(-1)?.at(-1)?.to ?? to
+  }
+  return positionIn(state, last, to)
 }
 
 /** The Markdown of the selection. */
 export const copyMarkdownSource = (state: EditorState) => selectedCode(state) ?? selectedSlice(state).text
 
-/** Remembers what is selected, or the caret's line with its end, for pasting. Answers what goes on the clipboard. */
-export function copySelection(state: EditorState) {
-  const {main} = state.selection
-  const selected = main.empty ? select(state, lineAround(state, main.head)) : state
-  const code = selectedCode(selected)
-  const slice = selectedSlice(selected)
-  const {from, to} = selected.selection.main
-  last = {plain: code ?? plainText(selected, slice), slice, doc: state.doc, range: {from, to}}
-  return {plain: last.plain, markdown: code === undefined ? slice.text : undefined}
+function copyRange(state: EditorState): Copied {
+  const {from, to} = state.selection.main
+  const slice = selectedSlice(state)
+  const plain = selectedCode(state) ?? plainWords(state) ?? slice.text
+  return {plain, slice, doc: state.doc, range: {from, to}, end: endOfText(state)}
+}
+
+/** In quotes and lists a table shows as it is written, and its rows are no lines for other places. */
+function rowAround({doc, selection}: EditorState, {from, to}: SyntaxNode) {
+  const line = doc.lineAt(selection.main.head)
+  return {anchor: Math.max(from, line.from), head: Math.min(to, line.to)}
+}
+
+/** Remembers what is selected, or the caret's line, for pasting. */
+export function copySelection(state: EditorState): Copied {
+  const {doc, selection} = state
+  const {empty, head} = selection.main
+  const table = enclosing(state, head, -1, "Table")
+  if (!empty) last = copyRange(state)
+  else if (table && !tableAround(state, head))
+    last = copyRange(state.update({selection: rowAround(state, table), filter: false}).state)
+  else {
+    const line = lineAround(state)
+    last = {...line, plain: line.slice.text.replace(/(?:\\| {2,})\n$/, "\n"), doc}
+  }
+  return last
 }
 
 /** Takes away what was copied just now. */
@@ -84,9 +133,10 @@ export function writeMarkdownClipboard(event: ClipboardEvent, view: EditorView, 
   const tidied = withoutEmptyMarks(view.state)
   if (tidied) view.dispatch(tidied)
   parseAtCaret(view)
-  const {plain, markdown} = copySelection(view.state)
+  const {plain, slice} = copySelection(view.state)
   clipboardData.setData("text/plain", plain)
-  if (markdown !== undefined) clipboardData.setData("text/markdown", markdown)
+  // Lines of code are no Markdown.
+  if (selectedCode(view.state) === undefined) writeSlice(clipboardData, slice)
   if (cut && !isLocked(view.state)) view.dispatch(cutCopied(view.state))
   return true
 }

@@ -1,11 +1,12 @@
 import {isolateHistory} from "@codemirror/commands"
-import {Annotation, type EditorState} from "@codemirror/state"
+import {Annotation} from "@codemirror/state"
 import {type EditorView, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import {withLineFeeds} from "../../../packages/core"
 import type {InsertionTarget} from "../../context"
 import type {TextRange} from "../../syntax"
 import {editorTexts} from "../../texts"
-import {type PastedFormatting, pasteMarkdownText} from "./insert"
+import {pasteSlice} from "./pasting/slice"
+import {sliceOf} from "./slice"
 
 /** The place of something that takes a while to come. It follows edits elsewhere, and is lost with its text. */
 interface PasteTarget {
@@ -80,21 +81,9 @@ export interface InsertionPlace {
    * Inserts the Markdown so that it fits what is around it, as an undo step of its own, once no input method composes.
    * The caret follows unless the user has gone elsewhere. Throws what the user is to read when the place is gone.
    */
-  insert(markdown: string, formatting?: PastedFormatting): Promise<void>
+  insert(markdown: string): Promise<void>
   release(): void
 }
-
-/**
- * Whether a position stands in the only empty line between two blocks. The end of the text becomes such a place when
- * the user types on there.
- */
-function isGap({doc}: EditorState, position: number): boolean {
-  const {number, length} = doc.lineAt(position)
-  const isText = (line: number) => line > 0 && line <= doc.lines && doc.line(line).text.trim() !== ""
-  return length === 0 && isText(number - 1) && isText(number + 1)
-}
-
-const plain: PastedFormatting = {inline: false, list: false}
 
 /** Remembers the selection, or another place, until `release` is called. */
 export function captureTextInsertion(editor: InsertionTarget, place?: TextRange | OpenPlace): InsertionPlace {
@@ -105,31 +94,27 @@ export function captureTextInsertion(editor: InsertionTarget, place?: TextRange 
   const isValid = () => editor.acceptsResults && target.isValid()
 
   /** The transaction that puts the text there, as if the selection still were there too. */
-  const write = (markdown: string, formatting: PastedFormatting) => {
+  const write = (markdown: string) => {
     const {from, to} = target.range
     if (isOpen) {
       const insert = place.prefix + markdown
       return {changes: {from, to, insert}, selection: {anchor: from + insert.length}}
     }
-    if (from === to && isGap(view.state, from)) {
-      const insert = `\n${markdown}\n`
-      return {changes: {from, insert}, selection: {anchor: from + insert.length - 1}}
-    }
     const there = view.state.update({selection: {anchor: from, head: to}, filter: false}).state
-    return pasteMarkdownText(there, markdown, formatting)
+    return pasteSlice(there, sliceOf(markdown))
   }
 
   return {
     selected: view.state.sliceDoc(target.range.from, target.range.to),
     isValid,
-    async insert(markdown, formatting = plain) {
+    async insert(markdown) {
       await editor.whenComposed()
       if (editor.destroyed) return
       if (!isValid()) throw new Error(editorTexts(editor.preferences.locale).insertions.placeGone)
       const {from, to} = target.range
       const {main} = view.state.selection
       const isWaiting = main.from === from && main.to === to
-      const {changes, selection} = write(withLineFeeds(markdown), formatting)
+      const {changes, selection} = write(withLineFeeds(markdown))
       view.dispatch({
         changes,
         selection: isWaiting ? selection : undefined,

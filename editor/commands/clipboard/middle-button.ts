@@ -3,6 +3,7 @@
 import type {EditorState} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 import {thisSystem} from "../../../packages/core"
+import {elementOf} from "../../page-nodes"
 import {copyMarkdownSource} from "./copy"
 
 interface RememberedSelection {
@@ -57,6 +58,16 @@ function sourceOf(text: string) {
   return isLast ? last!.source() : text.replace(placeholder, "")
 }
 
+/** The browser has moved the caret to where it pastes, of which the editor may not know yet. */
+function followCaret(page: Document) {
+  const {anchorNode, anchorOffset} = page.getSelection() ?? {}
+  const element = elementOf(anchorNode)
+  const view = element && EditorView.findFromDOM(element)
+  if (!view?.contentDOM.contains(element) || !anchorNode) return
+  const anchor = view.posAtDOM(anchorNode, anchorOffset)
+  view.dispatch({selection: {anchor}, userEvent: "select.pointer"})
+}
+
 function pasteSource(event: ClipboardEvent, page: Document) {
   const text = event.clipboardData?.getData("text/plain") ?? ""
   const source = sourceOf(text)
@@ -81,6 +92,7 @@ function watchPage(page: Document) {
   const onPaste = (event: ClipboardEvent) => {
     if (!isMiddleButton) return
     isMiddleButton = false
+    followCaret(page)
     pasteSource(event, page)
   }
   page.addEventListener("mouseup", onMouseUp, {capture: true})

@@ -2,12 +2,12 @@ import type {EditorState} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {inputFilters} from "../filters"
 import {markedText, parsed, stateOf} from "../testing"
-import {copySelection} from "./copy"
-import {pasteCopied} from "./paste-slice"
+import {copySelection, cutCopied} from "./copy"
+import {pasteClip} from "./pasting/clip"
 import {dropSelection} from "./text-drags"
 
-const paste = (state: EditorState, {plain, markdown = ""}: ReturnType<typeof copySelection>) =>
-  parsed(state.update(pasteCopied(state, plain, markdown) ?? {}, {userEvent: "input.paste"}).state)
+const paste = (state: EditorState, copied: ReturnType<typeof copySelection>) =>
+  parsed(state.update(pasteClip(state, {...copied, isRich: true, copied}), {userEvent: "input.paste"}).state)
 
 /** Copies from one text and pastes into another. */
 function move(from: string, to: string) {
@@ -26,8 +26,8 @@ describe("what was copied", () => {
     ["a paragraph between others", "a\n\n|b\n\n|c", "x\n\n|y", "x\n\nb|\n\ny"],
     ["parts of two paragraphs", "a|b\n\nc|d", "x|y", "xb\n\nc|y"],
     ["parts of two items", "- a|b\n- c|d", "1. x|y\n2. z", "1. xb\n- c|y\n1. z"],
-    ["items from further in", "- a\n  - |b\n- c|", "x|y", "x\n\n- b\n- c|y"],
-    ["numbers below text", "1. a|\n2. b|", "- x|y", "- x\n2. b|y"],
+    ["items from further in", "- a\n  - |b\n- c|", "x|y", "x\n\n- b\n- c|\n\ny"],
+    ["a number below text", "1. a|\n2. b|", "- x|y", "- x\n2. b|\n- y"],
     ["lines of text", "a|b\\\nc| d", "- **x|y**\n- z", "- **xb\\\n  c|y**\n- z"],
     ["lines of text into a heading", "a|b\\\nc| d", "# x|y", "# xb c|y"],
     ["a paragraph's end into formatted text", "a|\n\n|b", "x *y|z*", "x *y*\n\n*|z*"],
@@ -35,9 +35,50 @@ describe("what was copied", () => {
     ["numbers right below text", "a\n\n3. |b\n4. c\n|\nd", "- x\n  - |y", "- x\n\n  3. b\n  4. c|\n  - y"],
     ["a heading to a task", "a\n\n|# b\n\n|c", "- x\n- [ ] |y", "- x\n- # b|\n- [ ] y"],
     ["two paragraphs into a task", "a\n\n|b\n\nc|", "- [x] |x", "- [x] b\n\n  c|x"],
-    ["code with its fences", "a|b\n\n```js\nc|d\n```", "x|y", "xb\n\n```js\nc\n```|\n\ny"],
-    ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nx|\n```"],
+    ["code with its fences", "a|b\n\n```js\nc|d\n```", "x|y", "xb\n\n```js\nc|\n```\n\ny"],
+    ["an item behind one with others in it", "- |Bank|", "- Shop|\n  - eggs", "- Shop\n  - Bank|\n  - eggs"],
+    [
+      "items with the numbers and signs of their place",
+      "3. |a\n4. b|",
+      "1) x|\n2) y",
+      "1) x\n2) a\n3) b|\n4) y",
+    ],
+    ["a rule into an empty item", "a\n\n|---\n\n|b", "- x\n- |", "- x\n- ___|"],
+    ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nxc|\n```"],
   ])("%s", (_name, from, to, after) => expect(move(from, to)).toBe(after))
+})
+
+describe("a line that is copied without a selection", () => {
+  it.each([
+    ["above the one with the caret", "- a|b\n- c", "x\n\n- d|e", "x\n\n- ab|\n- de"],
+    ["above text with code in it", "a|b\n\nc", "x `y|z`", "ab|\n\nx `yz`"],
+    ["as an item beside others", "a|b", "1. x\n2. y|z\n3. w", "1. x\n2. ab|\n3. yz\n4. w"],
+    ["as a line of code", "```\na|b\n```", "```\nx\ny|z\n```", "```\nx\nab\n|yz\n```"],
+    ["as one of several lines", "a|b\\\nc", "x\\\ny|z", "x\\\nab|\\\nyz"],
+    ["below the head of an alert", "a|b\n\nc", "> [!note]\n> x|y", "> [!note]\n> ab|\n>\n> xy"],
+  ])("goes %s", (_name, from, to, after) => expect(move(from, to)).toBe(after))
+
+  it.each([
+    ["- a\n- b|c\n- d", "- a\n- |d", "- a\n- bc|\n- d"],
+    ["- a\n- b|c", "- a|", "- a\n- bc|"],
+    ["a\\\nb|c\n\nd", "a|\n\nd", "a\\\nbc|\n\nd"],
+    ["> - a\n>   > b\n>   > c|", "> - a\n>   > b|", "> - a\n>   > b\n>   > c|"],
+  ])("comes back when it was cut: %s", (before, cut, back) => {
+    const state = stateOf(before, inputFilters)
+    const copied = copySelection(state)
+    const without = parsed(cutCopied(state).state)
+    expect(markedText(without)).toBe(cut)
+    expect(markedText(paste(without, copied))).toBe(back)
+  })
+})
+
+describe("what other programs get", () => {
+  it.each([
+    ["whole marks", "a **b|c** d [e|](u)", "**c** d [e](u)"],
+    ["words of one formatting without marks", "a **b|c d|**", "c d"],
+    ["a block without the sign of the next one", "a\n\n|b\n\n|# c", "b\n\n"],
+    ["the blank in front of a word", "- a| b|", " b"],
+  ])("is %s", (_name, from, plain) => expect(copySelection(stateOf(from, inputFilters)).plain).toBe(plain))
 })
 
 it.each([

@@ -14,22 +14,16 @@ import {
 import {continuationPrefix} from "../lists/items"
 import {type Leaf, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
 import {joinParts, partOf, plainPart} from "../replace/text"
-
-/** A part of a note as Markdown that stands for itself. */
-export interface Slice {
-  text: string
-  /** The first block was begun above, or the last one goes on below: pasted, they join the text that is there. */
-  openStart: boolean
-  openEnd: boolean
-}
+import type {Slice} from "./slice"
 
 const nothing = plainPart("", [])
 
 /** The selected text of a table's cells: half a table would be none. */
-const cellTexts = (state: EditorState, leaf: Leaf, range: TextRange) =>
-  cellsWithin(tableCells(state, leaf.node!)!, range)
-    .map(row => row.map(cell => state.sliceDoc(cell.from, cell.to)).join("\t"))
-    .join("\n")
+function cellTexts(state: EditorState, leaf: Leaf, range: TextRange) {
+  const rows = cellsWithin(tableCells(state, leaf.node!)!, range)
+  if (!rows.length) return state.sliceDoc(range.from, range.to)
+  return rows.map(row => row.map(cell => state.sliceDoc(cell.from, cell.to)).join("\t")).join("\n")
+}
 
 /** A part of a block's text with the marks of its formatting closed. */
 function sourceOf(state: EditorState, leaf: Leaf, from: number, to: number): string {
@@ -37,7 +31,9 @@ function sourceOf(state: EditorState, leaf: Leaf, from: number, to: number): str
   if (leaf.kind !== "text") return state.sliceDoc(from, to)
   // The mark of a line break is nothing without the next line.
   const isBreak = from < to && state.sliceDoc(to - 1, to + 1) === "\\\n"
-  return joinParts(state, nothing, partOf(state, leaf, from, isBreak ? to - 1 : to), nothing).text
+  const part = partOf(state, leaf, from, isBreak ? to - 1 : to)
+  const text = part.pieces.map(piece => part.source.slice(piece.from, piece.to)).join("")
+  return /^\\?\s*\n\s*$/.test(text) ? "\n" : joinParts(state, nothing, part, nothing).text
 }
 
 const isAround = (node: SyntaxNode) => node.name === "Blockquote" || isListItem(node)
@@ -92,7 +88,7 @@ function sliceWithin(state: EditorState, block: Leaf): Slice {
     return {
       text: withoutPrefixes(text, prefixesAround(state, block, block)),
       openStart: false,
-      openEnd: true,
+      openEnd: main.to < block.to,
     }
   }
   const prefix = continuationPrefix(state, block.from)
@@ -102,7 +98,8 @@ function sliceWithin(state: EditorState, block: Leaf): Slice {
   const text = isWhole
     ? mathFencesToDollars(state, block.start, block.end)
     : sourceOf(state, block, positionIn(state, block, main.from), positionIn(state, block, main.to))
-  return {text: withoutPrefixes(text, () => prefix), openStart: !isWhole, openEnd: !isWhole}
+  // The first line begins behind it.
+  return {text: withoutPrefixes(text, line => (line ? prefix : "")), openStart: !isWhole, openEnd: !isWhole}
 }
 
 /** The selected part of several blocks. */
@@ -111,9 +108,10 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
   const {main} = selection
   const line = doc.lineAt(first.start)
   const openStart = main.from > first.from
-  // Without the end of a line, text that is cut joins what follows: that has to come along to part them again.
-  const areTexts = openStart && first.kind === "text" && last.kind === "text"
-  const openEnd = main.to > last.from || (areTexts && !isListItem(last.parent))
+  const hasPart =
+    last.kind === "text" ? partOf(state, last, last.from, main.to).pieces.length > 0 : main.to > last.from
+  // Whole items stay ones.
+  const openEnd = hasPart && (openStart || !isListItem(last.parent) || main.to < last.to)
   const isPart = (leaf: Leaf) => leaf.kind === "table" && (main.from > leaf.from || main.to < leaf.to)
   let text = isPart(first) ? "" : state.sliceDoc(line.from, first.from)
   const part = openStart
@@ -125,7 +123,7 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
   const next = doc.line(Math.min(doc.lines, doc.lineAt(first.end).number + 1))
   if (!readItemLine(line.text) && /^\d/.test(readItemLine(next.text)?.marker ?? "")) text += "\n"
   const start = isPart(first) ? first.end : first.to
-  if (openEnd) {
+  if (hasPart) {
     text += mathFencesToDollars(state, start, isPart(last) ? last.start : last.from)
     text += sourceOf(state, last, last.from, positionIn(state, last, main.to))
     if (last.kind === "raw" && last.node && closingFence(last.node)) text += state.sliceDoc(last.to, last.end)
@@ -144,8 +142,8 @@ export function selectedSlice(state: EditorState): Slice {
   const [first, second] = leaves
   const last = leaves.at(-1)
   if (!first || !last) return plainSlice(state)
-  // Of a text that ends where the selection begins, the end of its line is all that is selected.
-  if (first.kind === "text" && second && main.from === first.to && first.from < first.to) {
+  // Of a block that ends where the selection begins, the end of its line is all that is selected.
+  if (second && main.from === first.to && first.from < first.to) {
     const next = {anchor: doc.lineAt(second.start).from, head: main.to}
     const rest = selectedSlice(state.update({selection: next, filter: false}).state)
     return {...rest, text: `\n${rest.text}`}

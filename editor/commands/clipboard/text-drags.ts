@@ -1,17 +1,11 @@
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
-import {codeContextAt, visualModeFacet} from "../../syntax"
+import {visualModeFacet} from "../../syntax"
 import {dropPosition} from "../../visual"
-import {insertBeside} from "../beside-block"
 import {replacing} from "../replace/selection"
-import {withLineStarts} from "./insert"
-import {pasteSlice, visibleText} from "./paste-slice"
+import {pasteClip} from "./pasting/clip"
+import {Steps} from "./pasting/steps"
 import {selectedSlice} from "./selected-source"
-import {Steps} from "./steps"
-
-/** Markdown as a single line; for code without its marks. */
-const lineOf = (state: EditorState, text: string, isCode: boolean) =>
-  (isCode ? visibleText(state, text) : undefined) ?? text.replace(/\\?\s*\n\s*/g, " ")
 
 /** Brings the selected text to another place, as cutting and pasting it does. */
 export function dropSelection(state: EditorState, position: number, isCopy: boolean): TransactionSpec {
@@ -20,16 +14,7 @@ export function dropSelection(state: EditorState, position: number, isCopy: bool
   const steps = new Steps(state)
   if (!isCopy) steps.apply(replacing(state, main))
   steps.apply({selection: {anchor: steps.changes.mapPos(position, position < main.to ? -1 : 1)}})
-  const place = steps.state.selection.main
-  const beside = insertBeside(steps.state, place.head, slice.text.trim())
-  const inCode = beside ? undefined : codeContextAt(steps.state)
-  steps.apply(
-    beside ??
-      (inCode ? undefined : pasteSlice(steps.state, slice)) ??
-      (inCode?.fenced
-        ? steps.state.replaceSelection(withLineStarts(steps.state, slice.text))
-        : replacing(steps.state, place, lineOf(steps.state, slice.text.trim(), inCode !== undefined))),
-  )
+  steps.apply(pasteClip(steps.state, {plain: slice.text, slice, isRich: true}))
   return steps.spec
 }
 

@@ -51,6 +51,15 @@ function formatEachBlock(content: DocumentFragment) {
   }
 }
 
+/** Items around a list with nothing else in them: what is copied from within a list on begins with those. */
+function removeEmptyItems(content: DocumentFragment) {
+  for (const item of content.querySelectorAll("li")) {
+    const [list, ...others] = item.children
+    if (list?.matches("ul, ol") && !others.length && item.textContent === list.textContent)
+      item.replaceWith(...list.children)
+  }
+}
+
 /** Lists that stand beside the item that they belong to, not in it. */
 function nestLists(content: DocumentFragment) {
   for (const list of content.querySelectorAll(":is(ul, ol) > :is(ul, ol)")) {
@@ -161,6 +170,7 @@ export function tidyHtml(content: DocumentFragment) {
   // Before styles are read: a marker's own style isn't the item's.
   readOfficeLists(content)
   nestLists(content)
+  removeEmptyItems(content)
   removeEmptyLinks(content)
   removeCodeButtons(content)
   readTextStyles(content)

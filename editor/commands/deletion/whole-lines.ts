@@ -1,23 +1,49 @@
-import {EditorSelection, type EditorState, type StateCommand} from "@codemirror/state"
-import {isLocked, rawLineStart, type TextRange} from "../../syntax"
-import {leavesWithin} from "../replace/leaves"
+import {EditorSelection, type EditorState, type Line, type StateCommand} from "@codemirror/state"
+import {breakWidth, isLocked, lineContentStart, rawLineStart, type TextRange, tableAround} from "../../syntax"
+import {type Leaf, leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
+import {textAt} from "../replace/text-at"
 import {type Direction, deletionEvent} from "./delete"
 
-/** The line of a position with its end, and with it a block that is one line. */
-export function lineAround(state: EditorState, position: number): TextRange {
+/** The block on a line that begins the line or goes on there. */
+const blockOn = (state: EditorState, {from, to}: Line) =>
+  textAt(state, to) ?? leavesWithin(state, {from, to})[0]
+
+/** A block that is there as a whole or not at all. */
+export const isDrawnWhole = (state: EditorState, {kind, start}: Leaf) =>
+  kind === "drawn" || tableAround(state, start + 1) !== undefined
+
+/** Where a line's own text begins, as far as its block goes on there from the line above. */
+function startOf(state: EditorState, line: Line, block: Leaf | undefined) {
+  if (!block || block.start >= line.from) return Math.max(block?.from ?? 0, line.from)
+  return block.kind === "raw"
+    ? rawLineStart(state, block.node!, line)
+    : (lineContentStart(state, line.from)?.to ?? line.from)
+}
+
+/**
+ * The lines from one position to another, each with its end and with blocks that are drawn as a whole. The last lines of
+ * a longer text go with the break above them.
+ */
+export function linesAround(state: EditorState, from: number, to = from): TextRange {
   const {doc} = state
-  const line = doc.lineAt(position)
-  const next = line.number < doc.lines ? doc.line(line.number + 1) : undefined
-  const [leaf] = leavesWithin(state, {from: line.from, to: line.to})
-  if (!leaf) return {from: line.from, to: next?.from ?? line.to}
-  const ownStart = leaf.node && leaf.kind === "raw" ? rawLineStart(state, leaf.node, line) : line.from
-  const from = Math.max(leaf.from, ownStart)
-  if (next && leaf.end > line.to) {
-    const nextStart = leaf.node && leaf.kind === "raw" ? rawLineStart(state, leaf.node, next) : next.from
-    return {from, to: nextStart}
+  const lineOf = (position: number, edge: "start" | "end") => {
+    const line = doc.lineAt(position)
+    const block = blockOn(state, line)
+    return {block, line: block && isDrawnWhole(state, block) ? doc.lineAt(block[edge]) : line}
   }
-  return {from, to: next?.from ?? line.to}
+  const [first, last] = [lineOf(from, "start"), lineOf(to, "end")]
+  const next = last.line.number < doc.lines ? doc.line(last.line.number + 1) : undefined
+  const start = startOf(state, first.line, first.block)
+  if (next && last.block && last.block.end > last.line.to)
+    return {from: start, to: startOf(state, next, last.block)}
+  const isRest =
+    first.block?.kind === "text" && first.block.start < first.line.from && first.block.to <= last.line.to
+  const above = first.line.number > 1 ? doc.line(first.line.number - 1) : undefined
+  // At the end of the note there is no line that would take the place of an item.
+  const isEnd = !next && above !== undefined && above.text.trim() !== ""
+  if (!above || !(isRest || isEnd)) return {from: start, to: next?.from ?? last.line.to}
+  return {from: above.to - breakWidth(above.text), to: last.line.to}
 }
 
 /** Where the last line of a selection is: not the one in front of which it ends. */
@@ -28,9 +54,8 @@ const lastPosition = (state: EditorState, {from, to}: TextRange) =>
 export const deleteLines: StateCommand = ({state, dispatch}) => {
   if (isLocked(state)) return false
   const {main} = state.selection
-  const {from} = lineAround(state, main.from)
-  const {to} = lineAround(state, lastPosition(state, main))
-  dispatch(state.update(replacing(state, {from, to}), {userEvent: "delete.line"}))
+  const lines = linesAround(state, main.from, lastPosition(state, main))
+  dispatch(state.update(replacing(state, lines), {userEvent: "delete.line"}))
   return true
 }
 

@@ -28,7 +28,7 @@ export function textOf(state: EditorState, node: SyntaxNode): TextRange {
 const alertHead = /^\[!(?:note|tip|important|warning|caution)\][ \t]*$/i
 
 /** Where what can be formatted begins: behind the head of an alert, which would be none with marks around it. */
-function formattableFrom(state: EditorState, node: SyntaxNode, text: TextRange): number {
+export function formattableFrom(state: EditorState, node: SyntaxNode, text: TextRange): number {
   const line = state.doc.lineAt(node.from)
   const isAlert = node.parent?.name === "Blockquote" && alertHead.test(line.text.slice(node.from - line.from))
   return isAlert ? Math.min(line.to, text.to) : text.from

@@ -80,6 +80,12 @@ export function joinParts(state: EditorState, before: TextPart, added: TextPart,
   }))
   const changes = spell(state, source, [pieces])
   const last = middle.at(-1) ?? left.at(-1)
-  const caret = last ? follow(last.to, changes, -1) : follow(right[0]?.from ?? source.length, changes, 1)
+  // What is written behind a link is no part of it.
+  const isLink = middle.at(-1)?.markup.some(({kind}) => kind === "Link")
+  const caret = isLink
+    ? follow(afterAt, changes, -1)
+    : last
+      ? follow(last.to, changes, -1)
+      : follow(right[0]?.from ?? source.length, changes, 1)
   return {text: changed(source, changes), caret}
 }

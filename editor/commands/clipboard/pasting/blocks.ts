@@ -5,20 +5,24 @@ import {
   isBlankQuoteLine,
   isList,
   isListItem,
+  lastContentChild,
   nodeAt,
   outward,
   quotePrefix,
   readItemLine,
   type TextRange,
-} from "../../syntax"
-import {splitPointAt} from "../inline-markup/split"
-import {continuationPrefix, listItemAt} from "../lists/items"
-import {paragraphBreak} from "../paragraph-gaps"
-import {type Leaf, leavesWithin} from "../replace/leaves"
-import {joinTexts} from "../replace/replace"
-import {partOf} from "../replace/text"
-import type {Slice} from "./selected-source"
-import type {Steps} from "./steps"
+} from "../../../syntax"
+import {splitPointAt} from "../../inline-markup/split"
+import {continuationPrefix, listItemAt} from "../../lists/items"
+import {itemNumber} from "../../lists/numbering"
+import {gapBelow, paragraphBreak} from "../../paragraph-gaps"
+import {type Leaf, leavesWithin} from "../../replace/leaves"
+import {joinTexts} from "../../replace/replace"
+import {partOf} from "../../replace/text"
+import type {Slice} from "../slice"
+import {makeRoomForItems, withMarkersOf} from "./items"
+import {withPrefix} from "./line-breaks"
+import {Steps} from "./steps"
 
 /** Markdown that is pasted as blocks. */
 interface Blocks {
@@ -43,13 +47,25 @@ interface Place {
   prefix: string
   /** A blank line between two blocks there. */
   gap: string
+  /** What keeps the block below apart, where that stands right below. */
+  end: string
+  /** How far an item that is parted there counts on. */
+  counted?: number
+}
+
+/** Whether there is more in an item behind a block of its text: what is pasted there goes into the item, too. */
+function isFollowedInItem(state: EditorState, leaf: Leaf) {
+  const item = listItemAt(state, leaf.from)
+  const last = item && lastContentChild(item)
+  return last != null && last.from > leaf.end
 }
 
 /** What the lines of a slice get in front where a block of text is: one that begins in a quote or item is laid beside it. */
-function prefixFor(state: EditorState, leaf: Leaf, source: string): string {
+function prefixFor(state: EditorState, leaf: Leaf, source: string, isBehind: boolean): string {
   const [first] = source.split("\n", 1) as [string]
   const inside = continuationPrefix(state, leaf.from)
   const pasted = readItemLine(first)
+  if (pasted && isBehind && isFollowedInItem(state, leaf)) return inside
   const item = pasted && listItemAt(state, leaf.from)
   const around = item ? (readItemLine(state.doc.lineAt(item.from).text)?.lead ?? inside) : inside
   const own = pasted?.lead ?? quotePrefix(first)
@@ -59,24 +75,22 @@ function prefixFor(state: EditorState, leaf: Leaf, source: string): string {
 function placeFor(state: EditorState, leaf: Leaf, source: string): Place {
   const {head} = state.selection.main
   const hasText = (from: number, to: number) => partOf(state, leaf, from, to).pieces.length > 0
-  const prefix = prefixFor(state, leaf, source)
+  const [hasBefore, hasAfter] = [hasText(leaf.from, head), hasText(head, leaf.to)]
+  const prefix = prefixFor(state, leaf, source, hasBefore && !hasAfter)
   return {
     leaf,
     isInItem: listItemAt(state, leaf.from) !== undefined,
-    hasBefore: hasText(leaf.from, head),
-    hasAfter: hasText(head, leaf.to),
+    hasBefore,
+    hasAfter,
     prefix,
     gap: paragraphBreak(prefix),
+    end: leaf.node ? gapBelow(state, leaf.node) : "",
   }
 }
 
 /** What parts a block from text beside it. */
 const breakFor = ({isInItem, prefix, gap}: Place, block: SyntaxNode | null) =>
   isList(block) && isInItem ? `\n${prefix}` : gap
-
-/** Lines with what those around a position begin with. */
-const withPrefix = (text: string, prefix: string) =>
-  text.replace(/\n(.?)/g, (_, next) => (next ? `\n${prefix}${next}` : `\n${prefix.trimEnd()}`))
 
 /** No caret can stand behind those. */
 const isDrawn = (block: SyntaxNode | null) => /^(?:Table|HTMLBlock|HorizontalRule)$/.test(block?.name ?? "")
@@ -124,7 +138,9 @@ function pasteAbove(steps: Steps, place: Place, blocks: Blocks) {
   if (isTask && !isText && hasAfter) return pasteItemAbove(steps, place, blocks)
   // Text of a task begins behind its box.
   const start = isTask && isText ? leaf.from : lineStart
-  const body = withPrefix(text, prefix)
+  // Behind a dash, another three make a rule of all.
+  const isRule = first?.name === "HorizontalRule" && start > steps.state.doc.lineAt(start).from
+  const body = withPrefix(isRule ? text.replace(/^-{3,}/, "___") : text, prefix)
   const end = start + body.length
   if (hasAfter) {
     const below = breakFor(place, last)
@@ -132,27 +148,31 @@ function pasteAbove(steps: Steps, place: Place, blocks: Blocks) {
     const selection = {anchor: isDrawn(last) ? next : end}
     steps.apply({changes: {from: start, insert: body + below}, selection})
     if (joinsEnd) join(steps, {from: end, to: next}, end)
-  } else steps.apply({changes: {from: start, to: leaf.to, insert: body}, selection: {anchor: end}})
+  } else
+    steps.apply({changes: {from: start, to: leaf.to, insert: body + place.end}, selection: {anchor: end}})
   if (isList(first)) keepItem(steps, start, prefix)
 }
 
 /** The blocks go where the caret is: what is behind it comes below them. */
 function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
-  const {leaf, prefix, gap, hasBefore, hasAfter} = place
+  const {leaf, prefix, gap, hasBefore, hasAfter, counted = 0} = place
   const {text, isText, first, last, joinsStart, joinsEnd} = blocks
   const {doc, selection} = steps.state
   const edge = hasBefore ? leaf.to : leaf.from
-  const split =
-    hasBefore && hasAfter
-      ? splitPointAt(steps.state, selection.main.head)
-      : {from: edge, to: edge, close: "", open: ""}
+  const caret = selection.main.head
+  const isParted = hasBefore && hasAfter
+  const split = isParted ? splitPointAt(steps.state, caret) : {from: edge, to: edge, close: "", open: ""}
+  // At the beginning of a line, text that joins the block stays in that line.
+  if (joinsStart && doc.sliceString(split.from, split.to).includes("\n")) split.from = caret
   // Blanks at the ends would not be text there.
   const lead = isText ? /^[ \t]*/.exec(text)![0] : ""
   const trail = hasAfter ? /^[ \t]*/.exec(doc.sliceString(split.to, leaf.to))![0] : ""
   const opening = hasBefore ? split.close + lead + breakFor(place, first) : ""
   // Beside the item that it is put in, what follows becomes an item of its own.
-  const marker = doc.sliceString(doc.lineAt(leaf.start).from + prefix.length, leaf.start)
-  const closing = hasAfter ? (marker ? breakFor(place, last) : gap) + marker + split.open : ""
+  const marker = doc
+    .sliceString(doc.lineAt(leaf.start).from + prefix.length, leaf.start)
+    .replace(/^\d+/, number => String(Number(number) + counted))
+  const closing = hasAfter ? (marker ? breakFor(place, last) : gap) + marker + split.open : place.end
   const body = withPrefix(text.slice(hasBefore ? lead.length : 0), prefix) + trail
   const start = split.from + opening.length
   const end = start + body.length
@@ -168,23 +188,58 @@ function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
   if (pasted) join(steps, {from, to: pasted.from}, steps.state.selection.main.head)
 }
 
+/** Puts items beside others of their kind, which count on behind them. */
+function pasteItems(steps: Steps, place: Place, blocks: Blocks, item: SyntaxNode) {
+  const {state} = steps
+  const {hasBefore, hasAfter} = place
+  const {text, first, joinsStart, joinsEnd} = blocks
+  const start = itemNumber(state, item)?.value ?? 0
+  const isBehind = hasBefore && !joinsStart
+  const own = withMarkersOf(state, item, first!, text, start + Number(isBehind))
+  if (own === undefined) return paste(steps, place, blocks)
+  const count = first!.getChildren("ListItem").length
+  // One takes the place of an empty item, or joins the text of the one that is there.
+  const isJoined = hasBefore ? joinsStart : !hasAfter
+  const isParted = hasBefore && hasAfter && !joinsEnd
+  const added = count - Number(isJoined) + Number(isParted)
+  const numbers = makeRoomForItems(state, item, added, !hasBefore && hasAfter)
+  const pasted = new Steps(state)
+  paste(pasted, {...place, counted: added}, {...blocks, text: own})
+  steps.apply({changes: pasted.changes, selection: pasted.state.selection})
+  steps.apply({changes: numbers.map(pasted.changes)})
+}
+
+function paste(steps: Steps, place: Place, blocks: Blocks) {
+  const isAtCaret =
+    place.hasBefore || (blocks.isText && blocks.joinsEnd && !(place.isInItem && isList(blocks.last)))
+  if (isAtCaret) pasteAtCaret(steps, place, blocks)
+  else pasteAbove(steps, place, blocks)
+}
+
+/** A heading has a single line: a paragraph that joins it becomes one. */
+const inOneLine = (text: string, paragraph: SyntaxNode) =>
+  text.slice(0, paragraph.to).replace(/(?: {2,}|\\)?\n[ \t]*/g, " ") + text.slice(paragraph.to)
+
 /** Pastes Markdown, without the line breaks at its ends, where there is text on both sides of it or none. */
 export function pasteBlocks(steps: Steps, leaf: Leaf, slice: Slice, text: string) {
   const {state} = steps
   const {firstChild: first, lastChild: last} = state.facet(language)!.parser.parse(text).topNode
   const isText = first?.name === "Paragraph"
   const blocks: Blocks = {
-    text,
+    text: isText && leaf.node?.name.startsWith("ATX") ? inOneLine(text, first) : text,
     first,
     last,
     isText,
     // Line breaks at an end part it from the text there.
-    joinsStart: slice.openStart ? slice.text.startsWith(text) : isText,
-    joinsEnd: slice.openEnd && slice.text.endsWith(text),
+    joinsStart: (slice.openStart || isText) && slice.text.startsWith(text),
+    joinsEnd: (slice.openEnd || last?.name === "Paragraph") && slice.text.endsWith(text),
   }
   const place = placeFor(state, leaf, text)
-  const isAtCaret = place.hasBefore || (isText && slice.openEnd && !(place.isInItem && isList(last)))
-  if (isAtCaret) pasteAtCaret(steps, place, blocks)
-  else pasteAbove(steps, place, blocks)
+  // The text of an item would leave its list with a paragraph below pasted ones.
+  if (place.isInItem && isList(first) && !isList(last)) blocks.joinsEnd = false
+  const item = isList(first) ? listItemAt(state, leaf.from) : undefined
+  const isBeside = item && state.doc.lineAt(item.from).from + place.prefix.length === item.from
+  if (isBeside) pasteItems(steps, place, blocks, item)
+  else paste(steps, place, blocks)
   if (!place.hasAfter && /^(?:Table|HTMLBlock)$/.test(last?.name ?? "")) endWithBlank(steps, place.prefix)
 }

@@ -5,8 +5,8 @@ import {
   type Transaction,
   type TransactionSpec,
 } from "@codemirror/state"
-import {parsedAtCaret} from "../keys/parsed-text"
-import {arranged} from "../replace/arranged"
+import {parsedAtCaret} from "../../keys/parsed-text"
+import {arranged} from "../../replace/arranged"
 
 /** Several edits, each made on what the one before has left, as one. */
 export class Steps {

@@ -1,0 +1,55 @@
+import {escapeTablePipes} from "../../../markdown/tables/cell-source"
+import {containerPrefixLength, enclosing} from "../../../syntax"
+import {missingGaps} from "../../empty-line"
+import {continuationPrefix} from "../../lists/items"
+import {leavesWithin} from "../../replace/leaves"
+import type {Slice} from "../slice"
+import {pasteBlocks} from "./blocks"
+import {inlineText} from "./inline-text"
+import {withoutEdgeBreaks, withPrefix} from "./line-breaks"
+import type {Steps} from "./steps"
+import {pasteInline} from "./text"
+
+/** Markdown as a single line, without the marks of blocks. */
+const lineOf = (text: string) =>
+  text
+    .split("\n")
+    .map(line =>
+      line
+        .slice(containerPrefixLength(line))
+        .replace(/^#{1,6} |\\$/g, "")
+        .trim(),
+    )
+    .filter(Boolean)
+    .join(" ")
+
+/** In quotes and lists a table shows as it is written: its cells take text. */
+function pasteIntoCell(steps: Steps, text: string) {
+  const {state} = steps
+  const {main} = state.selection
+  const line = escapeTablePipes(lineOf(text))
+  const node = enclosing(state, main.from, main.from === main.to ? -1 : 1, "TableCell")
+  const part = inlineText(state, line)
+  if (!node || !part || main.to > node.to) return steps.apply(state.replaceSelection(line))
+  const {from, to} = node
+  steps.apply(
+    pasteInline(state, {kind: "text", node, parent: node.parent, from, to, start: from, end: to}, part),
+  )
+}
+
+/** Where there is no text to join: beside blocks of another kind, or in source that shows as it is written. */
+export function pasteElsewhere(steps: Steps, {text}: Slice) {
+  const {state} = steps
+  const {main} = state.selection
+  const [leaf] = leavesWithin(state, main)
+  const blocks = withoutEdgeBreaks(text)
+  if (leaf && main.empty && (main.head <= leaf.start || main.head >= leaf.end)) {
+    const whole = {...leaf, from: leaf.start, to: leaf.end}
+    return pasteBlocks(steps, whole, {text: blocks, openStart: false, openEnd: false}, blocks)
+  }
+  if (leaf?.kind === "table") return pasteIntoCell(steps, text)
+  const {from, to} = main
+  const {above, below} = missingGaps(state, from) ?? {above: "", below: ""}
+  const insert = above + withPrefix(blocks, continuationPrefix(state, from))
+  steps.apply({changes: {from, to, insert: insert + below}, selection: {anchor: from + insert.length}})
+}

@@ -1,0 +1,22 @@
+import {language} from "@codemirror/language"
+import type {EditorState} from "@codemirror/state"
+import {piecesOf} from "../../inline-markup/pieces"
+import type {TextPart} from "../../replace/text"
+
+/** The text of a single paragraph with the blanks around it; nothing for any other Markdown. */
+export function inlineText(state: EditorState, source: string): TextPart | undefined {
+  const top = state.facet(language)!.parser.parse(source).topNode
+  const paragraph = top.firstChild
+  if (paragraph && (paragraph.name !== "Paragraph" || paragraph.nextSibling)) return
+  const [from, to] = paragraph ? [paragraph.from, paragraph.to] : [source.length, source.length]
+  const pieces = paragraph ? piecesOf(paragraph, {from, to}, (from, to) => source.slice(from, to)) : []
+  const before = {from: 0, to: from, markup: []}
+  const after = {from: to, to: source.length, markup: []}
+  return {source, pieces: [before, ...pieces, after].filter(piece => piece.from < piece.to)}
+}
+
+/** The text of Markdown without its marks, for code within a line. */
+export const visibleText = (state: EditorState, source: string) =>
+  inlineText(state, source)
+    ?.pieces.map(({from, to}) => source.slice(from, to))
+    .join("")

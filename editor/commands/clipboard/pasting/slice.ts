@@ -1,0 +1,83 @@
+// Putting Markdown into a note, whatever its source, so that its text joins the text there and its blocks stay blocks.
+import type {EditorState, TransactionSpec} from "@codemirror/state"
+import {containerPrefixLength} from "../../../syntax"
+import {visualEnter} from "../../keys/enter"
+import {continueListOnEnter} from "../../lists/enter"
+import type {Leaf} from "../../replace/leaves"
+import {replacing} from "../../replace/selection"
+import {missingBlank} from "../../replace/text"
+import {textAt} from "../../replace/text-at"
+import {firstOf} from "../../target"
+import type {Slice} from "../slice"
+import {pasteBlocks} from "./blocks"
+import {caretBehind} from "./caret-behind"
+import {pasteElsewhere} from "./elsewhere"
+import {pasteLine} from "./line"
+import {withoutEdgeBreaks} from "./line-breaks"
+import {Steps} from "./steps"
+import {inlineFor, pasteInline} from "./text"
+
+/** Where a slice goes: the block of text with the caret, once what is selected has made room. */
+function makeRoom(steps: Steps, isWhole: boolean) {
+  const {main} = steps.state.selection
+  if (!main.empty) {
+    // A letter shows which block and formatting stay for new text.
+    steps.apply(replacing(steps.state, main, isWhole ? "" : "x"))
+    const {head} = steps.state.selection.main
+    if (!isWhole) steps.apply({selection: {anchor: head - 1, head}})
+  }
+  const {from, head} = steps.state.selection.main
+  const leaf = textAt(steps.state, head)
+  // In front of a heading's mark is in front of its text.
+  if (leaf && from < leaf.from) steps.apply({selection: {anchor: leaf.from}})
+  return leaf
+}
+
+/** The blanks behind a selection with which its block begins. Once that is gone, they would not be text. */
+function blanksBehind({doc, selection: {main}}: EditorState): string {
+  const line = doc.lineAt(main.from)
+  const isFirst = main.from - line.from <= containerPrefixLength(line.text)
+  return main.empty || !isFirst
+    ? ""
+    : /^[ \t]*(?=\S|$)/.exec(doc.sliceString(main.to, doc.lineAt(main.to).to))![0]
+}
+
+function pasteIntoText(steps: Steps, leaf: Leaf, slice: Slice) {
+  const text = withoutEdgeBreaks(slice.text)
+  const inline = text || !slice.text ? inlineFor(steps.state, leaf, slice) : undefined
+  if (inline) {
+    const blank = missingBlank(steps.state, leaf)
+    if (blank) steps.apply({changes: {from: leaf.from, insert: blank}, selection: {anchor: leaf.from + 1}})
+    const room = blank ? textAt(steps.state, leaf.from + 1)! : leaf
+    return steps.apply(pasteInline(steps.state, room, inline))
+  }
+  const {main} = steps.state.selection
+  if (!main.empty) steps.apply(replacing(steps.state, main))
+  const place = main.empty ? leaf : textAt(steps.state, steps.state.selection.main.head)!
+  if (text) return pasteBlocks(steps, place, slice, text)
+  // Nothing but the end of a block.
+  steps.run(firstOf(visualEnter, continueListOnEnter))
+}
+
+/** What goes in place of the selection, whose block keeps its text behind that. */
+function pasteParts(steps: Steps, slice: Slice) {
+  const isWhole = !slice.openEnd && slice.text.endsWith("\n")
+  const blanks = isWhole ? "" : blanksBehind(steps.state)
+  const {from, to} = steps.state.selection.main
+  if (blanks) steps.apply({selection: {anchor: from, head: to + blanks.length}})
+  const added = {...slice, text: slice.text + blanks}
+  const leaf = makeRoom(steps, isWhole)
+  if (leaf) pasteIntoText(steps, leaf, added)
+  else pasteElsewhere(steps, added)
+  if (blanks) steps.apply({selection: {anchor: steps.state.selection.main.head - blanks.length}})
+}
+
+/** Puts a slice in the place of the selection, and the caret behind it. */
+export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec {
+  const steps = new Steps(state)
+  if (slice.isLine && state.selection.main.empty) pasteLine(steps, slice)
+  else pasteParts(steps, slice)
+  const {head} = steps.state.selection.main
+  steps.apply({selection: {anchor: caretBehind(steps.state, head)}})
+  return steps.spec
+}

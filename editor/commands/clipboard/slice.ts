@@ -1,0 +1,41 @@
+/** A part of a note, or of another program's text, as Markdown that stands for itself. */
+export interface Slice {
+  text: string
+  /**
+   * The first block was begun above, or the last one goes on below: pasted, they join the text that is there. So do
+   * paragraphs at both ends, unless the slice has a line break there.
+   */
+  openStart: boolean
+  openEnd: boolean
+  /** A line that was copied without a selection: it goes above the one with the caret. */
+  isLine?: boolean
+}
+
+/**
+ * Text that comes from elsewhere. Terminals and editors end each line with a break: a single one is text all the same,
+ * and behind the last of several the text that is there goes on.
+ */
+export const sliceOf = (text: string): Slice => ({
+  text: /^[^\n]*\n$/.test(text) ? text.slice(0, -1) : text,
+  openStart: false,
+  openEnd: /[^\n]\n$/.test(text),
+})
+
+/** Other windows read from this what the Markdown doesn't tell. */
+const flagsType = "application/x-folivant-slice"
+
+const flags = ["openStart", "openEnd", "isLine"] as const
+
+export function writeSlice(data: DataTransfer, slice: Slice) {
+  data.setData("text/markdown", slice.text)
+  data.setData(flagsType, flags.filter(flag => slice[flag]).join(" "))
+}
+
+/** The Markdown on a clipboard, of this program or another one. */
+export function readSlice(data: DataTransfer): Slice | undefined {
+  const text = data.getData("text/markdown").replace(/\r\n?/g, "\n")
+  if (!text) return
+  if (!data.types.includes(flagsType)) return sliceOf(text)
+  const set = new Set(data.getData(flagsType).split(" "))
+  return {text, openStart: set.has("openStart"), openEnd: set.has("openEnd"), isLine: set.has("isLine")}
+}
