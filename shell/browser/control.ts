@@ -195,6 +195,7 @@ export class BrowserControl {
 
   /** When the display with the windows is gone, they come back on this one, to which the user has moved. */
   offerDisplay(variables: DisplayVariables) {
+    if (!variables.DISPLAY && !variables.WAYLAND_DISPLAY) return
     this.#latestDisplay = variables
     this.#losses = 0
     this.#goOn()

@@ -1,3 +1,4 @@
+import {readFileSync} from "node:fs"
 import type {Session} from "../browser/connection"
 import {findPageProcess} from "../browser/processes"
 import {defer} from "../deferred"
@@ -39,6 +40,9 @@ interface Attached {
 }
 
 type Shown = {page: string; parameters: Record<string, string>} | {html: string}
+
+/** For pages that may load no files. */
+const withContent = (icon: string) => `data:image/png;base64,${readFileSync(new URL(icon), "base64")}`
 
 const isExternal = (url: string) => /^(https?|mailto|tel):/i.test(url)
 
@@ -259,16 +263,17 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
   #documentSettings() {
     const shown = this.#shown
     const isApplicationPage = shown !== undefined && "page" in shown
+    const {pages, icon} = this.#surroundings
     return {
       title: this.options.title,
-      pages: this.#surroundings.pages,
-      icon: this.#surroundings.icon,
+      pages,
+      icon: icon && this.content === "html" ? withContent(icon) : icon,
       isApplicationPage,
       shortcuts: this.#shortcuts.map(({shortcut}) => shortcut),
       bridge: isApplicationPage
         ? {
             address: this.#surroundings.bridgeAddress(this),
-            dictionary: `${this.#surroundings.pages}shell/inject/dictionary.json`,
+            dictionary: `${pages}shell/inject/dictionary.json`,
             parameters: shown.parameters,
           }
         : undefined,
