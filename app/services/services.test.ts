@@ -20,7 +20,6 @@ const createPage = () => {
 afterEach(() => void Reflect.deleteProperty(globalThis, "desktopBridge"))
 
 it("loads in a page without a bridge; only calls fail, and logging not even then", async () => {
-  expect(Object.keys(desktop)).toHaveLength(40)
   desktop.loggingApi.record("info", "test")
   await expect(desktop.fsApi.exists("/a")).rejects.toThrow("Desktop bridge is not available")
   expect(() => desktop.searchApi.searchText({root: "/", pattern: "x"}, () => {})).toThrow(

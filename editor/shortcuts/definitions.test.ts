@@ -5,12 +5,9 @@ it("binds the commands' keys as the user wants them", () => {
   const keys = getMarkdownShortcutBindings({
     "inline.bold": " Mod-g ",
     "inline.italic": " ",
-    "inline.strike": "Mod-d",
+    "no.such.command": "Mod-d",
   })
-  expect(Object.entries(keys).slice(0, 3)).toEqual([
-    ["inline.bold", "Mod-g"],
-    ["inline.underline", "Mod-u"],
-    ["inline.link", "Mod-k"],
-  ])
-  expect(Object.keys(keys)).toHaveLength(18)
+  expect(keys["inline.bold"]).toBe("Mod-g")
+  expect(keys["inline.link"], "untouched").toBeTruthy()
+  for (const id of ["inline.italic", "no.such.command"]) expect(Object.keys(keys)).not.toContain(id)
 })

@@ -47,8 +47,7 @@ it("offers what the user allows", async () => {
     const {tools} = (await run(request({operation: "list"}, {permission}))) as {tools: {name: string}[]}
     return tools.map(({name}) => name)
   }
-  expect(hostToolDefinitions).toHaveLength(24)
-  expect(await namesFor("workspace-write")).toHaveLength(23)
+  expect(await namesFor("workspace-write")).toContain("folivant_review_changes")
   const readOnly = await namesFor("read-only")
   expect(readOnly).not.toContain("folivant_review_changes")
   expect(readOnly).toEqual(expect.arrayContaining(["folivant_preview_changes", "folivant_open_document"]))

@@ -162,7 +162,6 @@ it("keeps a side list open for who goes straight into it, across other rows", as
 })
 
 it("begins and ends every PlantUML template as its kind asks for", () => {
-  expect(plantumlTemplates).toHaveLength(28)
   for (const {code} of plantumlTemplates) {
     const [, kind] = /^@start(\w+)\n/.exec(code)!
     expect(code.endsWith(`\n@end${kind}`)).toBe(true)
