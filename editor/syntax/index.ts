@@ -1,3 +1,4 @@
+export * from "./alerts"
 export * from "./code-context"
 export * from "./inline-content"
 export * from "./language/highlighting"

@@ -2,7 +2,7 @@ import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import type {TextRange} from "../../syntax"
-import {enclosing, isLiteralBlock, isTextBlock, lineContentStart} from "../../syntax"
+import {alertHeadOf, enclosing, isLiteralBlock, isTextBlock, lineContentStart} from "../../syntax"
 
 /** A block whose text can be formatted. */
 export interface FormattableBlock {
@@ -25,13 +25,12 @@ export function textOf(state: EditorState, node: SyntaxNode): TextRange {
   return {from: start, to: Math.max(start, to)}
 }
 
-const alertHead = /^\[!(?:note|tip|important|warning|caution)\][ \t]*$/i
-
 /** Where what can be formatted begins: behind the head of an alert, which would be none with marks around it. */
-export function formattableFrom(state: EditorState, node: SyntaxNode, text: TextRange): number {
-  const line = state.doc.lineAt(node.from)
-  const isAlert = node.parent?.name === "Blockquote" && alertHead.test(line.text.slice(node.from - line.from))
-  return isAlert ? Math.min(line.to, text.to) : text.from
+export function formattableFrom(state: EditorState, {parent}: SyntaxNode, text: TextRange): number {
+  const head = parent?.name === "Blockquote" ? alertHeadOf(state, parent) : undefined
+  if (!head || head.from < text.from || head.to > text.to) return text.from
+  const blanks = /^[ \t]*/.exec(state.sliceDoc(head.to, text.to))![0].length
+  return head.to + blanks
 }
 
 /** A selection without the line breaks at its ends, and what a quote or list puts behind them: those are no text. */

@@ -11,6 +11,8 @@ describe("bold", () => {
     ["a word", "a |word| b", "a **|word|** b"],
     ["without the blanks at its ends", "a| word |b", "a| **word** |b"],
     ["an alert without its head", "a\n\n|> [!NOTE]\n> b| c", "a\n\n|> [!NOTE]\n> **b|** c"],
+    ["an alert whose head has text beside it", "|> [!NOTE] Mind\n> b| c", "|> [!NOTE] **Mind\n> b|** c"],
+    ["what looks like the head of an alert further down", "> a\n>\n> |[!NOTE]|", "> a\n>\n> **|[!NOTE]|**"],
     ["an empty pair", "a | b", "a **|** b"],
     ["an empty pair again", "a **|** b", "a | b"],
     ["a caret in bold text", "a **wo|rd** b", "a wo|rd b"],

@@ -1,6 +1,7 @@
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
+  alertHeadOf,
   codeContextAt,
   containerPrefixLength,
   continuedPrefix,
@@ -27,14 +28,11 @@ export interface BlockTarget extends TextRange {
 
 export const isHeadingTarget = ({name}: BlockTarget) => isHeadingName(name)
 
-const alert = /^>[ \t]*\[![a-z]+\]/i
-
 /** The quote that a line stands for: by its first line it is taken as a whole, and an alert by any. */
 function wholeQuote(state: EditorState, line: Line): SyntaxNode | undefined {
   const start = line.from + containerPrefixLength(line.text)
-  const isAlert = ({from}: SyntaxNode) => alert.test(state.sliceDoc(from, state.doc.lineAt(from).to))
   return [...outward(nodeAt(state, start, start < line.to ? 1 : -1))].findLast(
-    node => node.name === "Blockquote" && (node.from >= line.from || isAlert(node)),
+    node => node.name === "Blockquote" && (node.from >= line.from || alertHeadOf(state, node)?.isAlone),
   )
 }
 

@@ -1,6 +1,8 @@
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
+  type AlertHead,
+  alertHeadOf,
   type BlankRun,
   blankRunAt,
   isBlankQuoteLine,
@@ -16,7 +18,6 @@ import {
   quotePrefix,
   unclosedFenceAtEnd,
 } from "../../syntax"
-import {alertTypeOf} from "./alerts"
 
 /** A quote that a line stands in. */
 export interface EnclosingQuote {
@@ -46,7 +47,7 @@ export interface LineFacts {
   topBlock: SyntaxNode
   hasTopBlock: boolean
   /** The innermost quote around the line that is an alert. */
-  alert: (EnclosingQuote & {type: string}) | undefined
+  alert: (EnclosingQuote & {head: AlertHead}) | undefined
   /** The empty line that a hard break leaves at a paragraph's end. */
   isHardBreakTail: boolean
   /** The line continues a list item through an empty quote line. */
@@ -105,8 +106,8 @@ function readAncestors(state: EditorState, innermost: SyntaxNode, line: number) 
 
 function findAlert(state: EditorState, quotes: readonly EnclosingQuote[]): LineFacts["alert"] {
   for (const quote of quotes) {
-    const type = alertTypeOf(state, quote.node)
-    if (type) return {...quote, type}
+    const head = alertHeadOf(state, quote.node)
+    if (head?.isAlone) return {...quote, head}
   }
 }
 

@@ -67,10 +67,10 @@ export function layoutQuoteLine(context: LineContext) {
 }
 
 export function layoutAlertLine({style, layout, facts}: LineContext) {
-  const {alert, line, prefixLength} = facts
+  const {alert, line} = facts
   if (!alert) return
   style.addClass("qz-alert-line")
-  style.set("data-alert-type", alert.type.toLowerCase())
+  style.set("data-alert-type", alert.head.type.toLowerCase())
   style.declare({
     "padding-left": "1.15em",
     "padding-right": ".95em",
@@ -78,10 +78,7 @@ export function layoutAlertLine({style, layout, facts}: LineContext) {
     "padding-bottom": alert.ends ? alertPadding : "0em",
     "border-left-width": "4px",
   })
-  const head = alert.starts && /^\[![^\]]+\]/.exec(line.text.slice(prefixLength))
-  if (!head) return
-  const from = line.from + prefixLength
-  layout.alerts.set(line.from, {from, to: from + head[0].length, type: alert.type})
+  if (alert.starts) layout.alerts.set(line.from, alert.head)
 }
 
 /** Code in a list or quote stands as far in as the text around it. */

@@ -1,6 +1,7 @@
 import type {EditorState, Range} from "@codemirror/state"
 import type {Decoration} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
+import type {AlertHead} from "../../syntax"
 import type {LineFacts} from "./line-facts"
 import type {LineStyle} from "./line-style"
 import type {QuoteSpacing} from "./quote-spacing"
@@ -20,13 +21,6 @@ export interface LayoutQueries {
 export interface ListMarker {
   depth: number
   task: boolean
-}
-
-/** The head of an alert, "[!NOTE]", and its type in upper case. */
-export interface AlertHead {
-  from: number
-  to: number
-  type: string
 }
 
 export interface LineLayout {
