@@ -67,14 +67,11 @@ async function show() {
 }
 
 let shown: unknown
-function showChanges() {
-  if (shown !== editor.view.state) {
-    shown = editor.view.state
-    show()
-  }
-  requestAnimationFrame(showChanges)
-}
-showChanges()
+setInterval(() => {
+  if (shown === editor.view.state) return
+  shown = editor.view.state
+  show()
+}, 200)
 
 for (const button of document.querySelectorAll<HTMLElement>("[data-mode]"))
   button.onclick = () => editor.setMode(button.dataset.mode as "visual" | "source")

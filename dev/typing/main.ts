@@ -32,9 +32,8 @@ function setMarkedText(marked: string) {
 function showSource() {
   const text = markedText()
   if (source.textContent !== text) source.textContent = text
-  requestAnimationFrame(showSource)
 }
-showSource()
+document.addEventListener("selectionchange", showSource)
 editor.focus()
 
 declare global {
