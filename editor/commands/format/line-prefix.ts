@@ -11,12 +11,14 @@ import {
   continuedPrefix,
   isBlankQuoteLine,
   isLocked,
+  quoteDepthOf,
   quotePrefix,
   rawLineStart,
   type TextRange,
   textBlockAt,
 } from "../../syntax"
 import {listItemAt} from "../lists/items"
+import {ListChanges} from "../lists/numbering"
 import {filledLines, isRawLine, linesOf, marksAcross, rawBlockOf} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
@@ -93,25 +95,24 @@ function missingIndent(places: readonly LinePlace[], {line, from}: LinePlace): s
   return (one!.length < other!.length ? one! : other!).slice(from - line.from)
 }
 
-/** What an item holds besides its first line stands as deep as its new marker is wide; without one it moves out. */
-function indentFurtherLines(state: EditorState, place: LinePlace, marker: string): ChangeSpec[] {
-  const item = itemOn(state, place)
-  const {doc} = state
-  const old = /^(?:[-+*]|\d+[.)])[ \t]+/.exec(state.sliceDoc(place.from, place.to))?.[0].length
-  const change = marker.replace(/\[.*/, "").length - (old ?? marker.length)
-  const changes: ChangeSpec[] = []
-  // Deeper than needed does no harm.
-  if (!item || !change || (marker && change < 0)) return changes
-  for (let {number} = place.line; number < doc.lineAt(item.to).number; number++) {
-    const line = doc.line(number + 1)
-    const from = line.from + place.from - place.line.from
-    if (isBlankQuoteLine(line.text)) continue
-    const blanks = /^ */.exec(state.sliceDoc(from, Math.max(from, line.to)))![0].length
-    changes.push(
-      change > 0 ? {from, insert: " ".repeat(change)} : {from, to: from + Math.min(blanks, -change)},
-    )
+/** What items hold besides their first line stands as deep as their new markers are wide; without one it moves out. */
+function furtherLines(state: EditorState) {
+  const byQuoteDepth = new Map<number, ListChanges>()
+  return {
+    follow(place: LinePlace, marker: string) {
+      const {line, from, to} = place
+      const item = itemOn(state, place)
+      const old = /^(?:[-+*]|\d+[.)])[ \t]+/.exec(state.sliceDoc(from, to))?.[0].length
+      const change = marker.replace(/\[.*/, "").length - (old ?? marker.length)
+      // Deeper than needed does no harm.
+      if (!item || (marker && change < 0)) return
+      const depth = quoteDepthOf(line.text.slice(0, from - line.from))
+      const changes = byQuoteDepth.get(depth) ?? new ListChanges(state, true, depth)
+      byQuoteDepth.set(depth, changes)
+      changes.shiftBelow(item, line.number, change)
+    },
+    changes: (): ChangeSpec[] => [...byQuoteDepth.values()].flatMap(({changes}) => changes),
   }
-  return changes
 }
 
 /** The blank lines that keep what was an item from becoming text of the items above and below. */
@@ -169,17 +170,23 @@ export const toggleLinePrefixCommand =
     const isOn =
       places.some(({isSet}) => isSet) && places.every(({isSet, line}) => isSet || !line.text.trim())
     const nextNumber = numbersIn(state)
-    const changes: ChangeSpec[] = places
+    const further = furtherLines(state)
+    const markers: ChangeSpec[] = places
       .filter(({isSet}) => isSet === isOn || marker === "1. ")
       .flatMap(place => {
         const {line, from, to} = place
-        if (isOn) return [{from, to}, ...(isQuote ? [] : indentFurtherLines(state, place, ""))]
+        if (isOn) {
+          if (!isQuote) further.follow(place, "")
+          return [{from, to}]
+        }
         if (isQuote) return [{from, to, insert: missingIndent(places, place) + marker}]
         const insert = marker.replace("1", String(nextNumber(place)))
         const {ends, begins} = marksAcross(state, line)
-        return [...ends, {from, to, insert: insert + begins}, ...indentFurtherLines(state, place, insert)]
+        further.follow(place, insert)
+        return [...ends, {from, to, insert: insert + begins}]
       })
-    if (isOn && !isQuote) changes.push(...gapsAround(state, lines))
+    const gaps = isOn && !isQuote ? gapsAround(state, lines) : []
+    const changes = [...gaps, ...markers, ...further.changes()]
     // At the end of an item, or of the text above it, the backslash that broke the line would be text.
     const first = lines[0]!.number
     const ended = first > 1 ? [state.doc.line(first - 1), ...lines] : lines
