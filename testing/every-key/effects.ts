@@ -9,6 +9,7 @@ import {normalizeHotkey} from "../../editor/shortcuts"
  * - formats, blocks: changes how the selected letters look, or the blocks that they are in
  * - arranges: indents lines, or comments them out
  * - moves lines, copies lines, swaps: changes the order of letters
+ * - inserts: puts a block in place of the selection, and parts text for it
  * - moves: only the caret or the selection
  */
 export type Effect =
@@ -26,6 +27,7 @@ export type Effect =
   | "moves lines"
   | "copies lines"
   | "swaps"
+  | "inserts"
   | "moves"
 
 export type System = "linux" | "mac"
@@ -39,13 +41,14 @@ const keys: Partial<Record<Effect, string>> = {
   lines: "Mod-Shift-k",
   breaks: "Enter Shift-Enter Ctrl-o",
   leaves: "Mod-Enter Ctrl-Enter",
-  formats: "Mod-b Mod-i Mod-u F1 F2 F3 F4 F5 F6",
+  formats: "Mod-b Mod-i Mod-u strike highlight code sub sup math",
   blocks:
     "Mod-0 Mod-1 Mod-2 Mod-3 Mod-4 Mod-5 Mod-6 Mod-t Mod-Shift-7 Mod-Shift-8 Mod-Shift-9 Mod-Shift-q Mod-Shift-x Mod-Shift-c Mod-Shift-m",
   arranges: "Tab Shift-Tab Mod-] Mod-[ Mod-Alt-\\ Mod-/ Alt-Shift-a",
   "moves lines": "Alt-ArrowUp Alt-ArrowDown",
   "copies lines": "Alt-Shift-ArrowUp Alt-Shift-ArrowDown",
   swaps: "Ctrl-t",
+  inserts: "rule contents drawing",
 }
 const effects = new Map(
   Object.entries(keys).flatMap(([effect, names]) =>

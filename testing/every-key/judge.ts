@@ -8,6 +8,7 @@ import {typed} from "./texts"
 
 const isCode = ({look}: Seen) => /^(?:FencedCode|CodeBlock)/.test(look)
 const isDeletion = (effect: Effect) => /^(?:letter|word|to start|to end|cuts|lines)$/.test(effect)
+const replaces = (effect: Effect) => isDeletion(effect) || effect === "breaks" || effect === "inserts"
 const reorders = (effect: Effect) => /^(?:moves lines|copies lines|swaps)$/.test(effect)
 
 /** Between a letter and code no mark of emphasis is read as such. */
@@ -20,7 +21,7 @@ function mayTake(effect: Effect, {doc, selection}: EditorState, lost: readonly S
   const [line, last] = [doc.lineAt(from), doc.lineAt(to)]
   const between = (start: number, end: number) => (one: Seen) => one.position >= start && one.position < end
   if (effect === "lines" || (effect === "cuts" && empty)) return between(line.from, last.to)
-  if (!empty) return isDeletion(effect) || effect === "breaks" ? between(from, to) : () => false
+  if (!empty) return replaces(effect) ? between(from, to) : () => false
   if (effect === "to start") return between(line.from, from)
   if (effect === "to end") return between(from, line.to)
   if (effect === "letter") return () => lost.length === 1
@@ -56,7 +57,7 @@ function arrangementComplaint(effect: Effect, before: EditorState, after: Editor
     if (isCode(one) !== isCode(there))
       return `${one.letter} ${isCode(there) ? "has become code" : "is code no more"}`
     // Text that is joined with another, or indented, becomes part of a block of another kind.
-    if (isTouched && (effect === "arranges" || effect === "lines")) continue
+    if (isTouched && /^(?:arranges|lines|inserts)$/.test(effect)) continue
     if (lookOf(one) !== lookOf(there)) return `${one.letter} was ${one.look}, is ${there.look}`
     if (!isTouched && /^(?:formats|moves lines)$/.test(effect) && one.around !== there.around)
       return `${one.letter} was in ${one.around || "no list"}, is in ${there.around || "no list"}`
@@ -68,7 +69,7 @@ function strayComplaint(effect: Effect, before: EditorState, after: EditorState)
   const becomesCode = see(after).filter(isCode).length > see(before).filter(isCode).length
   if (becomesCode || effect === "copies lines") return
   // The marks of formats show beside what isn't text.
-  const own = effect === "formats" ? /[*~=`^$<>u/]/g : /(?!)/g
+  const own = effect === "formats" ? /[*~=`^$<>u/]/g : effect === "inserts" ? /[[\]a-z]/g : /(?!)/g
   const [stray, earlier] = [after, before].map(state => strayMarks(state).replace(own, ""))
   if (stray!.length > earlier!.length) return `signs show: ${stray}`
 }
@@ -82,12 +83,11 @@ function judge(effect: Effect, before: EditorState, after: EditorState): string 
   const wrong = lost.filter(one => !isAllowed(one))
   if (wrong.length) return `${wrong.map(({letter}) => letter).join("")} went too`
   const {from, to, empty} = before.selection.main
-  const isReplaced = isDeletion(effect) || effect === "breaks"
   const still = old.find(({letter, position}) => position >= from && position < to && left.has(letter))
-  if (still && isReplaced) return `${still.letter} was selected and is still there`
+  if (still && replaces(effect)) return `${still.letter} was selected and is still there`
   // HTML shows as it is written: its signs are text like any other.
   if (enclosing(before, from, -1, "HTMLBlock") && effect !== "breaks") return
-  if (!isReplaced || effect === "lines")
+  if (!replaces(effect) || /^(?:lines|inserts)$/.test(effect))
     return arrangementComplaint(effect, before, after) ?? strayComplaint(effect, before, after)
   const takes =
     effect === "letter" ? "letter" : effect === "cuts" ? "line" : effect === "breaks" ? undefined : "word"
@@ -116,10 +116,10 @@ export function keyComplaint(key: Effect, before: EditorState, after: EditorStat
   const effect = key === "leaves" ? (isInCode ? "arranges" : "breaks") : key
   if (effect === "moves") return "a key that only moves changes the text"
   const found = judge(effect, before, after)
-  // What waits for text at the caret is tidied up once that leaves.
-  return (
-    found && judge(effect, before, after.update({selection: {anchor: 0}, userEvent: "select"}).state) && found
-  )
+  // What waits for text at the caret is tidied up once that leaves. Meanwhile nothing may read as code either.
+  const isTidied = () =>
+    !judge(effect, before, after.update({selection: {anchor: 0}, userEvent: "select"}).state)
+  return found && (found.endsWith("has become code") || !isTidied()) ? found : undefined
 }
 
 /** The same of the letter that is typed next. */

@@ -1,5 +1,9 @@
-import type {StateCommand} from "@codemirror/state"
-import {isLocked} from "../../syntax"
+import type {EditorState, StateCommand} from "@codemirror/state"
+import {isBlankQuoteLine, isLocked, lineContentStart, lineTextStart} from "../../syntax"
+import {splitPointAt} from "../inline-markup/split"
+import {continuationPrefix} from "../lists/items"
+import {paragraphBreak} from "../paragraph-gaps"
+import {replacing, runAfter} from "../replace/selection"
 
 const emptyRow = "|  |  |  |"
 
@@ -21,25 +25,49 @@ export const templateOf = (id: string): string | undefined =>
     ? `\`\`\`${id.slice(drawing.length)}\n\n\`\`\``
     : blockTemplates[id]
 
-/** Puts a template in place of the selection, on lines of its own that no text touches. */
-export const insertTemplate =
+/** Where a block can stand that comes to a caret, and whether in front of the text there. */
+function placeFor(state: EditorState, caret: number) {
+  const split = splitPointAt(state, caret)
+  const line = state.doc.lineAt(split.from)
+  const start = lineContentStart(state, split.from)
+  if (split.from > lineTextStart(state, split.from)) return {...split, isAbove: false}
+  // No block can come in front of an item's text.
+  const place = start?.listItemStart ? line.to : (start?.to ?? line.from)
+  return {from: place, to: place, close: "", open: "", isAbove: !start?.listItemStart || !line.text.slice(start.to - line.from)}
+}
+
+/** Puts a template on lines of its own where the caret is, inside the quote or item there. */
+const insertAtCaret =
   (template: string): StateCommand =>
-  target => {
-    if (isLocked(target.state)) return false
-    const {state} = target
+  ({state, dispatch}) => {
     const {doc} = state
-    const {from, to} = state.selection.main
-    const line = doc.lineAt(from)
-    const isBelowText = from === line.from && line.number > 1 && doc.line(line.number - 1).text.trim() !== ""
-    const before = from > line.from ? "\n\n" : isBelowText ? "\n" : ""
-    const after = state.sliceDoc(to, doc.lineAt(to).to).trim() ? "\n\n" : "\n"
-    target.dispatch(
+    const {from, to, close, open, isAbove} = placeFor(state, state.selection.main.head)
+    const prefix = continuationPrefix(state, from)
+    const gap = paragraphBreak(prefix)
+    const {number, to: lineEnd} = doc.lineAt(to)
+    // At the top of a note, dashes would begin its properties.
+    const needsLine = number > 1 ? !isBlankQuoteLine(doc.line(number - 1).text) : template.startsWith("---")
+    const before = isAbove ? (needsLine ? `\n${prefix}` : "") : gap
+    const after = state.sliceDoc(to, lineEnd).trim() ? gap : `\n${prefix.trimEnd()}`
+    const insert = close + before + template.replaceAll("\n", `\n${prefix}`) + after + open
+    dispatch(
       state.update({
-        changes: {from, to, insert: before + template + after},
-        selection: {anchor: from + before.length},
+        changes: {from, to, insert},
+        selection: {anchor: from + close.length + before.length},
         scrollIntoView: true,
         userEvent: "input.format",
       }),
     )
     return true
+  }
+
+/** Puts a template in place of the selection. */
+export const insertTemplate =
+  (template: string): StateCommand =>
+  target => {
+    const {state} = target
+    if (isLocked(state)) return false
+    const {main} = state.selection
+    const insert = insertAtCaret(template)
+    return main.empty ? insert(target) : runAfter(state.update(replacing(state, main)), insert)(target)
   }

@@ -2,7 +2,7 @@ import {
   ChangeSet,
   type EditorState,
   type StateCommand,
-  type Transaction,
+  Transaction,
   type TransactionSpec,
 } from "@codemirror/state"
 import {
@@ -82,20 +82,27 @@ export const replacingSelection =
       target.dispatch(state.update(replacing(state, main), {userEvent: "input"}))
       return true
     }
+    return runAfter(deletion, command)(target)
+  }
+
+/** Lets a command act on what a deletion leaves, both as one change. */
+export const runAfter =
+  (deletion: Transaction, command: StateCommand): StateCommand =>
+  ({state, dispatch}) => {
     let result: Transaction | undefined
     const handled = command({
       state: parsedAtCaret(deletion.state),
       dispatch: transaction => (result = transaction),
     })
     if (!handled || !result) return false
-    target.dispatch(
+    dispatch(
       state.update({
         changes: deletion.changes.compose(result.changes),
         selection: result.newSelection,
         effects: result.effects,
         scrollIntoView: true,
         annotations: arranged.of(true),
-        userEvent: "input",
+        userEvent: result.annotation(Transaction.userEvent),
       }),
     )
     return true

@@ -1,15 +1,16 @@
 // Constructs that are still being typed mustn't change how the text below them is read.
 import type {LanguageSupport} from "@codemirror/language"
 import {isOpeningLine} from "../../markdown/front-matter/range"
-import {draftFenceField} from "../state/draft-fence"
+import {draftFenceField, unreadMarker} from "../state/draft-fence"
 import {firstDash, isFrontMatterTyping} from "../state/front-matter-typing"
 import {withAdjustedParsing} from "./adjusted-parsing"
 
 /** Hides a fence from the parser until its opening line is finished. */
 export const withDraftFenceParsing = (support: LanguageSupport) =>
   withAdjustedParsing(support, state => {
-    const {draft, invalidate} = state.field(draftFenceField, false) ?? {}
-    if (draft) return {mask: draft.marker, invalidate: invalidate ?? draft.marker}
+    const {invalidate} = state.field(draftFenceField, false) ?? {}
+    const mask = unreadMarker(state)
+    if (mask !== undefined) return {mask, invalidate: invalidate ?? mask}
     if (invalidate !== undefined) return {invalidate}
   })
 

@@ -1,7 +1,9 @@
 import {syntaxTree} from "@codemirror/language"
 import {type EditorState, StateField, type Text, type Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {containerPrefixLength} from "../lines"
 import {closingFence, enclosing, isLiteralBlock} from "../nodes"
+import {emptyMarksOf} from "./empty-marks"
 import {mathEnabledFacet, visualModeFacet} from "./modes"
 import {defineSignal} from "./signal"
 
@@ -115,11 +117,23 @@ export const draftFenceField = StateField.define<DraftFenceState>({
 export const draftFence = (state: EditorState): DraftFence | undefined =>
   state.field(draftFenceField, false)?.draft
 
+/** Marks around a caret that would open a fence where a line's text begins, until there is text in them. */
+function waitingFence(state: EditorState): number | undefined {
+  const marks = emptyMarksOf(state)
+  if (!marks || !/^(?:~~~~|\$\$)/.test(state.sliceDoc(marks.from, marks.to))) return
+  const line = state.doc.lineAt(marks.from)
+  return containerPrefixLength(line.text) === marks.from - line.from ? marks.from : undefined
+}
+
+/** The first character of what isn't yet, or isn't at all, an open fence. The parser doesn't get to see it. */
+export const unreadMarker = (state: EditorState): number | undefined =>
+  draftFence(state)?.marker ?? waitingFence(state)
+
 const maskedDocuments = new WeakMap<Text, {marker: number; masked: Text}>()
 
-/** The document with the draft's first character replaced, so that nothing in it reads as an open fence. */
+/** The document with that character replaced, so that nothing in it reads as an open fence. */
 export function draftMaskedDocument(state: EditorState): Text {
-  const marker = draftFence(state)?.marker
+  const marker = unreadMarker(state)
   if (marker === undefined) return state.doc
   const known = maskedDocuments.get(state.doc)
   if (known?.marker === marker) return known.masked
