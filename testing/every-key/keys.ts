@@ -1,7 +1,13 @@
 // The keys that the editor binds, and what they run.
 import {type EditorState, Prec} from "@codemirror/state"
 import {type Command, keymap} from "@codemirror/view"
-import {codeShortcutGuard, createFormatCommand, formatShortcutKeymap, frameworkMoves, ruleEditing} from "../../editor/commands"
+import {
+  codeShortcutGuard,
+  createFormatCommand,
+  formatShortcutKeymap,
+  frameworkMoves,
+  ruleEditing,
+} from "../../editor/commands"
 import {inputFilters} from "../../editor/commands/filters"
 import {editingKeymap} from "../../editor/commands/keys/editing-keys"
 import {stateOf} from "../../editor/commands/testing"

@@ -8,6 +8,7 @@ import {joinBlocksCommand} from "./join-blocks"
 import {joinLines} from "./lines"
 import {deleteListIndentSpace, deleteListMarkerBackward, outdentItemBackward} from "./lists"
 import {deleteAtQuoteBoundary, exitEmptyQuoteLine, exitQuoteOnEnter, isAfterQuoteMarker} from "./quotes"
+import {deleteWord} from "./within-line"
 
 describe("joining blocks", () => {
   it.each([
@@ -169,4 +170,14 @@ it("does nothing in a read-only document, or while an input method composes", ()
     expect(joinBlocksCommand(-1)(locked)).toBe(false)
   }
   expect(markedText(run(joinBlocksCommand(-1), state)!)).toBe("one|two")
+})
+
+describe("words", () => {
+  it.each([
+    [-1, "a picture by itself", "see ![p](u) |too", "see |too"],
+    [-1, "a footnote's number", "note[^1] |more", "note|more"],
+    [-1, "over marks", "one **two** |three", "one |three"],
+    [1, "a formula behind a blank", "| $x^2$ too", " | too"],
+    [1, "within a formula", "a $x |+ y$ b", "a $x | y$ b"],
+  ] as const)("%i: %s", (direction, _name, before, after) => check(deleteWord(direction), before, after))
 })

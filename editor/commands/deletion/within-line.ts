@@ -75,9 +75,13 @@ const deleteWithinLine =
     const caret = editableCaret(target)
     if (caret === undefined) return false
     if (deleteEmptyMarks(direction)(target)) return true
-    const [leaf] = leavesWithin(state, {from: caret, to: caret})
-    if (leaf?.kind === "raw") return false
     const line = state.doc.lineAt(caret)
+    const beside = line.text.slice(...(direction < 0 ? [0, caret - line.from] : [caret - line.from]))
+    // Blanks at the ends of a line are no part of its block.
+    const blanks = (direction < 0 ? /[ \t]*$/ : /^[ \t]*/).exec(beside)![0].length
+    const text = caret + direction * blanks
+    const [leaf] = leavesWithin(state, {from: text, to: text})
+    if (leaf?.kind === "raw") return false
     const range =
       direction < 0
         ? {from: Math.max(line.from, leaf?.from ?? caret), to: caret}

@@ -68,6 +68,8 @@ describe("blocks", () => {
     ["block.toc", "a\n|\nb", "a\n\n|[toc]\n\nb"],
     ["block.bulletList", "|1. |", "|- |"],
     ["block.hr", "a\n|", "a\n\n|---\n"],
+    ["block.hr", "> a|b", "> a\n>\n> |---\n>\n> b"],
+    ["block.toc", "a **b|c**", "a **b**\n\n|[toc]\n\n**c**"],
     ["drawing-mermaid", "|", "|```mermaid\n\n```\n"],
     ["block.unknown", "a|", null],
   ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))

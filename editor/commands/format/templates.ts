@@ -33,7 +33,13 @@ function placeFor(state: EditorState, caret: number) {
   if (split.from > lineTextStart(state, split.from)) return {...split, isAbove: false}
   // No block can come in front of an item's text.
   const place = start?.listItemStart ? line.to : (start?.to ?? line.from)
-  return {from: place, to: place, close: "", open: "", isAbove: !start?.listItemStart || !line.text.slice(start.to - line.from)}
+  return {
+    from: place,
+    to: place,
+    close: "",
+    open: "",
+    isAbove: !start?.listItemStart || !line.text.slice(start.to - line.from),
+  }
 }
 
 /** Puts a template on lines of its own where the caret is, inside the quote or item there. */
