@@ -45,7 +45,7 @@ function follow(position: number, changes: readonly TextChange[], side: -1 | 1) 
 
 /** Text whose further lines begin as those of the block that it comes to; a heading has none. */
 export function withLineBreaks({source, pieces}: TextPart, isHeading: boolean, prefix: string): TextPart {
-  const breaks = isHeading ? /(?: {2,}|\\)?\n[ \t]*/g : /\n[ \t]*/g
+  const breaks = isHeading ? /(?: {2,}|\\)?\n[ \t]*/g : /\n/g
   const changes = [...source.matchAll(breaks)].map(({0: {length}, index}) => ({
     from: index,
     to: index + length,

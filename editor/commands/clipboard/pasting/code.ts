@@ -43,7 +43,7 @@ const lineOf = (text: string) => text.replace(/^\s*\n|\n\s*$/g, "").replace(/\s*
 export function pasteIntoCode(state: EditorState, {plain, slice, isRich}: CodeText): TransactionSpec {
   const code = codeContextAt(state)!
   if (code.inline) return state.replaceSelection(lineOf((isRich && visibleText(state, slice.text)) || plain))
-  const lines = code.math ? formulaLines(plain) : plain
+  const lines = code.math && plain.includes("$$") ? formulaLines(plain) : plain
   const insert = lines.replaceAll("\n", `\n${code.prefix}`)
   if (!slice.isLine) return state.replaceSelection(insert)
   const from = rawLineStart(state, code.node, state.doc.lineAt(state.selection.main.head))

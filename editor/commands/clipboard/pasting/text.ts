@@ -34,6 +34,9 @@ export function pasteInline(state: EditorState, leaf: Leaf, part: TextPart): Tra
   return {changes: {from: leaf.from, to: leaf.to, insert: text}, selection}
 }
 
+/** Lines without the indentation of the first. */
+const outdented = (text: string) => text.replace(RegExp(`^[ \\t]{0,${text.search(/\S|$/)}}`, "gm"), "")
+
 /** A slice that is text within a block, for a place there; nothing when it has blocks of its own. */
 export function inlineFor(state: EditorState, leaf: Leaf, {text, openEnd}: Slice): TextPart | undefined {
   const {from, to} = state.selection.main
@@ -43,6 +46,6 @@ export function inlineFor(state: EditorState, leaf: Leaf, {text, openEnd}: Slice
   const isFirst = !state.sliceDoc(leaf.from, from).trim()
   const isLast = isHeading || !state.sliceDoc(to, leaf.to).trim()
   const kept = isLast ? text.replace(/(?:\\| {2,})?\n$/, "") : text
-  const part = inlineText(state, isFirst ? kept.trimStart() : kept)
+  const part = inlineText(state, isFirst ? outdented(kept) : kept)
   return part && withLineBreaks(part, isHeading, continuationPrefix(state, from))
 }
