@@ -98,6 +98,7 @@ it.each([
     "",
     "- a\n- b",
   ],
+  ["empty lines between others", "<div>a</div><div><br></div><div><i>b</i></div>", "", "a\n\n*b*"],
   ["emphasis around blocks", "<b><h1>a</h1><p>b</p><ul><li>c</li></ul></b>", "", "# a\n\n**b**\n\n- **c**"],
   [
     "a link around blocks",

@@ -80,11 +80,13 @@ function removeCodeButtons(content: DocumentFragment) {
   }
 }
 
-/** Line breaks between blocks. */
+/** Line breaks between blocks, also as lines of their own: in Markdown, blocks stand apart anyway. */
 function removeLooseBreaks(content: DocumentFragment) {
   for (const lineBreak of content.querySelectorAll("br")) {
-    const {previousElementSibling: before, nextElementSibling: after} = lineBreak
-    if (before?.matches(block) && (!after || after.matches(block))) lineBreak.remove()
+    const {previousElementSibling: before, nextElementSibling: after, parentElement: line} = lineBreak
+    const isBetween = line?.previousElementSibling && line.nextElementSibling
+    if (isBetween && line.matches("p, div") && line.childNodes.length === 1) line.remove()
+    else if (before?.matches(block) && (!after || after.matches(block))) lineBreak.remove()
   }
 }
 

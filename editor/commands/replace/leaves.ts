@@ -119,6 +119,8 @@ export function leavesWithin(state: EditorState, {from, to}: TextRange): Leaf[] 
 /** The first block that begins at a position or behind it. */
 function leafBelow(state: EditorState, position: number): Leaf | undefined {
   const cursor = syntaxTree(state).cursorAt(position, 1)
+  // Behind the last child in front of the position: a long note isn't searched from its start.
+  cursor.childAfter(position)
   do {
     if (cursor.from >= position && isLeaf(cursor.node)) return leafOf(state, cursor.node)
   } while (cursor.next())

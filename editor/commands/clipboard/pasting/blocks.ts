@@ -237,6 +237,8 @@ export function pasteBlocks(steps: Steps, leaf: Leaf, slice: Slice, text: string
   const place = placeFor(state, leaf, text)
   // The text of an item would leave its list with a paragraph below pasted ones.
   if (place.isInItem && isList(first) && !isList(last)) blocks.joinsEnd = false
+  // In front of a block's text, blanks would not be text.
+  if (isText && !place.hasBefore) blocks.text = blocks.text.trimStart()
   const item = isList(first) ? listItemAt(state, leaf.from) : undefined
   const isBeside = item && state.doc.lineAt(item.from).from + place.prefix.length === item.from
   if (isBeside) pasteItems(steps, place, blocks, item)

@@ -77,7 +77,9 @@ export function pasteSlice(state: EditorState, slice: Slice): TransactionSpec {
   const steps = new Steps(state)
   if (slice.isLine && state.selection.main.empty) pasteLine(steps, slice)
   else pasteParts(steps, slice)
-  const {head} = steps.state.selection.main
-  steps.apply({selection: {anchor: caretBehind(steps.state, head)}})
+  if (/(?:```|~~~|\$\$)\s*$/.test(steps.line.text)) {
+    const {head} = steps.state.selection.main
+    steps.apply({selection: {anchor: caretBehind(steps.state, head)}})
+  }
   return steps.spec
 }

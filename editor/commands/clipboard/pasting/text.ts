@@ -23,6 +23,9 @@ export function pasteInline(state: EditorState, leaf: Leaf, part: TextPart): Tra
   const before = partOf(state, leaf, leaf.from, from)
   const after = partOf(state, leaf, to, leaf.to)
   const look = isPlain ? lookAt(state, leaf) : []
+  const isBesideFormat = [before.pieces.at(-1), after.pieces[0]].some(piece => piece?.markup.length)
+  if (isPlain && !look.length && !isBesideFormat && part.source.trim())
+    return state.replaceSelection(part.source)
   const pieces = isPlain ? part.pieces.map(piece => ({...piece, markup: look})) : part.pieces
   const {text, caret} = joinParts(state, before, {...part, pieces}, after)
   const selection = {anchor: leaf.from + caret}
