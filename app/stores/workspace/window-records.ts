@@ -1,4 +1,4 @@
-import {childPath, hasCode, toForwardSlashes} from "../../../packages/core"
+import {childPath, hasCode, toForwardSlashes, unlessMissing} from "../../../packages/core"
 import {fsApi} from "../../services"
 
 /**
@@ -52,8 +52,9 @@ export async function listWindowRecords(stateFolder: string): Promise<WindowReco
     const match = /^(\d+)\.(open|closed)\.windows\.json$/.exec(name)
     if (!match || !isFile) return []
     const path = childPath(stateFolder, name)
-    const {mtime} = await fsApi.stat(path)
-    return [{identity: match[1]!, path, isOpen: match[2] === "open", modifiedAt: mtime.getTime()}]
+    const status = await fsApi.stat(path).catch(unlessMissing)
+    if (!status) return [] // another window has just taken it
+    return [{identity: match[1]!, path, isOpen: match[2] === "open", modifiedAt: status.mtime.getTime()}]
   })
   const {compare} = new Intl.Collator("en", {numeric: true})
   return (await Promise.all(records))
