@@ -1,6 +1,7 @@
-import {readHtmlTag, skipCodeSpan} from "../html-tags"
+import {readHtmlTag} from "../html-tags"
 import {type ScanBudget, scanBudget} from "../scan-budget"
 import type {FormattingMarker} from "./delimiters"
+import {isFootnoteSign, literalEnd} from "./literals"
 
 /** A run of text between two equal marks. */
 export interface FormattingMatch {
@@ -24,6 +25,8 @@ export interface ScanLimits {
   end?: number
   /** Shared by the scans of one text. */
   budget?: ScanBudget
+  /** Whether "$x$" is a formula, in which no sign marks anything. */
+  math?: boolean
 }
 
 /** Inline elements nested deeper than this are not what anyone writes. */
@@ -53,19 +56,25 @@ export function linkDestinationEnd(text: string, offset: number, end = text.leng
   return -1
 }
 
+/** Whether a link's text ends at an offset, within which its marks close. */
+export const endsLinkText = (text: string, offset: number, end: number) =>
+  text[offset] === "]" && text[offset + 1] === "(" && linkDestinationEnd(text, offset + 1, end) >= 0
+
 /** The offset after the link whose "[" stands at the offset, with its destination, or -1. */
-function linkEnd(text: string, offset: number, end: number, budget: ScanBudget): number {
+export function linkEnd(
+  text: string,
+  offset: number,
+  end: number,
+  {budget, math}: Required<Omit<ScanLimits, "end">>,
+): number {
   let depth = 0
   let at = offset
   while (at < end) {
     const character = text[at]
-    if (character === "\\") at += 2
-    else if (character === "`") at = skipCodeSpan(text, at)
-    else {
-      at++
-      if (character === "[") depth++
-      else if (character === "]" && --depth === 0) break
-    }
+    if (character === "[") depth++
+    if (character === "[" || character === "]") at++
+    else at = literalEnd(text, at, end, math) ?? at + 1
+    if (character === "]" && --depth === 0) break
   }
   const after = depth === 0 && text[at] === "(" ? linkDestinationEnd(text, at, end) : -1
   budget.characters -= (text[at] === "(" && after < 0 ? end : at) - offset
@@ -74,13 +83,12 @@ function linkEnd(text: string, offset: number, end: number, budget: ScanBudget):
 
 type Body = Pick<FormattingMatch, "innerTo" | "html" | "link">
 
-/** Looks for the closing mark of a run. One inside a tag, a link or a code span closes nothing. */
+/** Looks for the closing mark of a run. One inside a tag, a link, code or a formula closes nothing. */
 function scanBody(
   text: string,
   from: number,
   marker: string,
-  end: number,
-  budget: ScanBudget,
+  {end, budget, math}: Required<ScanLimits>,
 ): Body | undefined {
   const markCharacter = marker[0]
   // "x^2 and y^2" holds no superscript.
@@ -100,9 +108,7 @@ function scanBody(
       )
         return at + marker.length <= end && !isSpace(text[at - 1]!) ? {innerTo: at, html, link} : undefined
       at++
-    } else if (character === "\\") at += 2
-    else if (character === "`") at = skipCodeSpan(text, at)
-    else if (character === "<") {
+    } else if (character === "<") {
       const tag = readHtmlTag(text, at, budget)
       at = tag?.end ?? at + 1
       if (!tag) continue
@@ -110,12 +116,13 @@ function scanBody(
       if (tag.closing) {
         if (openElements.pop() !== tag.name) return
       } else if (!tag.selfClosing && openElements.push(tag.name) > maxOpenElements) return
-    } else if (character === "[") {
-      const after = linkEnd(text, at, end, budget)
+    } else if ((isScript && isSpace(character!)) || endsLinkText(text, at, end)) return
+    else {
+      const literal = literalEnd(text, at, end, math)
+      const after = !literal && character === "[" ? linkEnd(text, at, end, {budget, math}) : -1
       if (after >= 0) link = true
-      at = after < 0 ? at + 1 : after
-    } else if (isScript && isSpace(character!)) return
-    else at++
+      at = literal ?? (after < 0 ? at + 1 : after)
+    }
   }
 }
 
@@ -201,13 +208,14 @@ export function scanFormattingDelimiter(
   text: string,
   offset: number,
   markers: readonly FormattingMarker[],
-  {end = text.length, budget = scanBudget(text.length)}: ScanLimits = {},
+  {end = text.length, budget = scanBudget(text.length), math = false}: ScanLimits = {},
 ): FormattingMatch | undefined {
   const marker = markerAt(text, offset, markers)
   if (!marker || text[offset - 1] === marker[0] || text[offset + marker.length] === marker[0]) return
+  if (isFootnoteSign(text, offset)) return
   const innerFrom = offset + marker.length
   if (innerFrom >= end || isSpace(text[innerFrom]!) || budget.characters <= 0) return
-  const body = scanBody(text, innerFrom, marker, end, budget)
+  const body = scanBody(text, innerFrom, marker, {end, budget, math})
   budget.characters -= (body?.innerTo ?? end) - offset
   if (!body) return
   const {innerTo, html, link} = body

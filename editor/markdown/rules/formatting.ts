@@ -1,21 +1,35 @@
 import type {StateInline} from "markdown-it"
 import {type FormattingMarker, formattingMarkers} from "../formatting/delimiters"
 import {FormattingRuns} from "../formatting/runs"
+import type {Tokenizer} from "../tokens"
 
-/** Formats the runs between marks that the standard emphasis rules get wrong: see `FormattingRuns`. */
-export function htmlFormatting(markers: readonly FormattingMarker[], inlineHtml = true) {
+const escapedSign = /\\([ !-/:-@[-`{-~])/g
+
+/**
+ * Formats the runs between marks that the standard emphasis rules get wrong, and raised and lowered text: see
+ * `FormattingRuns`.
+ */
+export function htmlFormatting(
+  {inline}: Tokenizer,
+  markers: readonly FormattingMarker[],
+  inlineHtml: boolean,
+  math: boolean,
+) {
   const firstCharacters = new Set(markers.map(marker => marker.charCodeAt(0)))
   let current: StateInline | undefined
   let runs: FormattingRuns
-
-  return (state: StateInline, silent: boolean): boolean => {
-    const {src: text, pos, posMax: end} = state
-    if (!firstCharacters.has(text.charCodeAt(pos))) return false
+  const runsOf = (state: StateInline) => {
     if (state !== current) {
       current = state
-      runs = new FormattingRuns(text, markers, inlineHtml)
+      runs = new FormattingRuns(state.src, markers, inlineHtml, math)
     }
-    const match = runs.at(pos, end)
+    return runs
+  }
+
+  function formatting(state: StateInline, silent: boolean): boolean {
+    const {src: text, pos, posMax: end} = state
+    if (!firstCharacters.has(text.charCodeAt(pos))) return false
+    const match = runsOf(state).at(pos, end)
     if (!match) return false
     // Who looks ahead for the end of a link's text has to see the link in here: links don't nest.
     if (silent && match.link) return false
@@ -31,4 +45,21 @@ export function htmlFormatting(markers: readonly FormattingMarker[], inlineHtml 
     state.pos = match.to
     return true
   }
+
+  function scripts(state: StateInline, silent: boolean): boolean {
+    const {src: text, pos, posMax} = state
+    if (silent || !firstCharacters.has(text.charCodeAt(pos))) return false
+    const end = runsOf(state).scriptEnd(pos, posMax)
+    if (!end) return false
+    const marker = text[pos] as "^" | "~"
+    const {type, tag} = formattingMarkers[marker]
+    state.push(`${type}_open`, tag, 1).markup = marker
+    state.push("text", "", 0).content = text.slice(pos + 1, end - 1).replace(escapedSign, "$1")
+    state.push(`${type}_close`, tag, -1).markup = marker
+    state.pos = end
+    return true
+  }
+
+  inline.ruler.before("escape", "qz_html_formatting", formatting)
+  inline.ruler.after("emphasis", "qz_scripts", scripts)
 }

@@ -2,8 +2,6 @@
 import type {StateCore} from "markdown-it"
 import {full as emoji} from "markdown-it-emoji"
 import mark from "markdown-it-mark"
-import sub from "markdown-it-sub"
-import sup from "markdown-it-sup"
 import {formattingDelimiters} from "../formatting/delimiters"
 import {plainTildesRule} from "../formatting/plain-tildes"
 import {isSyntaxEnabled, type SyntaxItem, type SyntaxOptions} from "../syntax-options"
@@ -47,7 +45,6 @@ export function installRules(md: Tokenizer, options: SyntaxOptions) {
   if (!has("tables")) md.disable("table")
   if (!has("strikethrough")) md.disable("strikethrough")
   if (has("highlight")) md.use(mark)
-  if (has("scripts")) md.use(sub).use(sup)
   if (has("footnotes")) footnotePlugin(md)
   // Names between colons only: ":)" stays what the user typed.
   if (has("emoji")) md.use(emoji, {shortcuts: {}})
@@ -62,7 +59,7 @@ export function installRules(md: Tokenizer, options: SyntaxOptions) {
 
   if (!has("strikethrough")) inline.ruler.before("escape", "qz_plain_tildes", plainTildesRule)
   const markers = formattingDelimiters(has("highlight"), has("strikethrough"), has("scripts"))
-  inline.ruler.before("escape", "qz_html_formatting", htmlFormatting(markers, options.html.enabled))
+  htmlFormatting(md, markers, options.html.enabled, has("math"))
   core.ruler.after("linkify", "qz_html_autolink_color", autolinkColor(options))
 
   if (has("tasks")) core.ruler.after("inline", "qz_tasks", tasks)

@@ -2,7 +2,7 @@ import type {InlineContext} from "@lezer/markdown"
 
 export type InlineRule = (cx: InlineContext, next: number, start: number) => number
 
-const [space, open, close, backslash, backtick] = [32, 40, 41, 92, 96]
+const [space, open, close, bracket, backslash, closingBracket, backtick] = [32, 40, 41, 91, 92, 93, 96]
 
 /** Where the last run of each number of backticks begins. */
 const lastRuns = new WeakMap<InlineContext, Map<number, number>>()
@@ -41,12 +41,15 @@ function isTooDeep(cx: InlineContext, start: number) {
   return depth > deepest
 }
 
-/** Gives up an address with too many parentheses, where each link would be read up to the text's end. */
+/**
+ * Gives up an address with too many parentheses, where each link would be read up to the text's end. Brackets right behind
+ * others stand for themselves: nothing but an address makes a link.
+ */
 const linkEnd =
   (parse: InlineRule): InlineRule =>
   (cx, next, start) => {
-    const hasAddress = next === 93 && cx.char(start + 1) === open
-    if (!hasAddress || !isTooDeep(cx, start + 2)) return parse(cx, next, start)
+    const behind = next === closingBracket ? cx.char(start + 1) : space
+    if (behind !== bracket && (behind !== open || !isTooDeep(cx, start + 2))) return parse(cx, next, start)
     const char = (position: number) => (position === start + 1 ? space : cx.char(position))
     return parse(Object.create(cx, {char: {value: char}}), next, start)
   }
@@ -56,11 +59,17 @@ interface OpenMarks {
   parts: ({side?: number} | null)[]
 }
 
-/** Brackets without an address are text, and end no link around them, as others do. */
+/** A footnote's mark up to its last bracket. */
+const footnote = /\[\^[^[\]\n]+$/
+const longestFootnote = 1000
+
+/** Brackets without an address are text, and end no link around them, as others and the marks of footnotes do. */
 const linkAroundBrackets =
   (parse: InlineRule): InlineRule =>
   (cx, next, start) => {
-    if (next !== 93 || cx.char(start + 1) === open) return parse(cx, next, start)
+    if (next !== closingBracket || cx.char(start + 1) === open) return parse(cx, next, start)
+    if (footnote.test(cx.slice(Math.max(cx.offset, start - longestFootnote), start)))
+      return parse(cx, next, start)
     const {parts} = cx as unknown as OpenMarks
     const marks = parts.flatMap(mark => (mark?.side ? [{mark, side: mark.side}] : []))
     const end = parse(cx, next, start)

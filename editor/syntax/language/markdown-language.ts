@@ -1,7 +1,7 @@
 import {autoCloseTags, html, htmlCompletionSource, htmlLanguage} from "@codemirror/lang-html"
 import {markdown} from "@codemirror/lang-markdown"
 import {type LanguageDescription, LanguageSupport} from "@codemirror/language"
-import {type MarkdownExtension, Strikethrough, Subscript, Superscript, TaskList} from "@lezer/markdown"
+import {type MarkdownExtension, Strikethrough, TaskList} from "@lezer/markdown"
 import {formattingDelimiters} from "../../markdown/formatting/delimiters"
 import {plainTildesSyntax} from "../../markdown/formatting/plain-tildes"
 import {htmlFormattingSyntax} from "../../markdown/formatting/syntax"
@@ -25,12 +25,12 @@ function inlineSyntax(options: SyntaxOptions): MarkdownExtension {
   return [
     enabled("strikethrough") ? Strikethrough : plainTildesSyntax,
     BareAddress,
-    enabled("scripts") ? [Subscript, Superscript] : [],
     enabled("emoji") ? EmojiName : [],
     enabled("math") ? InlineMath : [],
     htmlFormattingSyntax(
       formattingDelimiters(enabled("highlight"), enabled("strikethrough"), enabled("scripts")),
       options.html.enabled,
+      enabled("math"),
     ),
   ]
 }

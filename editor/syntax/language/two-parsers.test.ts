@@ -141,6 +141,42 @@ it("ends an address in the middle of a sentence where the renderer does", () => 
   expect(ofTree).toHaveLength(5)
 })
 
+/** The text between the marks of raised and lowered text. */
+function scriptsOfTree(text: string) {
+  const found: string[] = []
+  parser.parse(text).iterate({
+    enter({name, from, to}) {
+      if (/^Su(?:b|per)script$/.test(name)) found.push(text.slice(from + 1, to - 1).replaceAll("\\", ""))
+    },
+  })
+  return found
+}
+
+const scriptsOfReader = (text: string) =>
+  reader
+    .parse(text)
+    .flatMap(({children}) => children ?? [])
+    .flatMap(({type}, index, all) => (/^su[bp]_open$/.test(type) ? all[index + 1]!.content : []))
+
+it.each([
+  ["复杂度为O(n^2)，其中$x^2$表示平方", []],
+  ["复杂度为O(n^2)，其中$(x+1)^2$表示平方", []],
+  ["O(n^2)和$x^2$，O(m^2)和`a^b`，O(k^2)和**粗体**，x^2^", ["2"]],
+  ["约~5元，原价~~8元~~，水是H~2~O", ["2"]],
+  ["面积为x^2[^1]，见[[笔记#^段落]]", []],
+  ["见[说明^1](a.md)，以及[上标^](a.md)^", []],
+  [String.raw`x^a\ b\^2^`, ["a b^2"]],
+])(
+  "raises and lowers nothing but text, not the code, formulas and links between two signs: %s",
+  (text, expected) => expect([scriptsOfTree(text), scriptsOfReader(text)]).toEqual([expected, expected]),
+)
+
+it("keeps a link right behind a footnote, and none around one", () => {
+  const addresses = (text: string) => partsOfTree(text, parser.parse(text))
+  for (const text of ["见[^1][链接](a.md)", "见[链接[^1]](a.md)"])
+    expect(addresses(text)).toEqual(partsOfReader(reader.parse(text)))
+})
+
 it("takes two tildes for text where nothing is struck through", () => {
   const withoutStrikes = normalizeSyntaxOptions({extended: {items: {strikethrough: false}}})
   const tree = markdownLanguage(withoutStrikes).language.parser.parse("~~a~~ H~2~O")
