@@ -27,6 +27,17 @@ describe("a caret that is moved", () => {
     ["passes blank lines that don't show", "a|\n|\nb", "a\n\n|b"],
     ["stops on those that do", "a|\n|\n\n\nb", "a\n\n|\n\nb"],
     ["goes into an empty code block", "a|\n\n```\n``|`", "a\n\n```\n|```"],
+    ["goes behind a link and bold text at a line's end", "a|\n\n**b [c|](d)**", "a\n\n**b [c](d)**|"],
+    [
+      "behind underlined text before a break",
+      "a|\n\n<u>b <u>c</u>|</u>\\\nd",
+      "a\n\n<u>b <u>c</u></u>|\\\nd",
+    ],
+    ["behind a footnote's mark", "a|\n\nb[^1|]", "a\n\nb[^1]|"],
+    ["before what a line begins with", "a|\n\n- **`|b`**", "a\n\n- |**`b`**"],
+    ["before an escaped sign", "a|\n\n\\|*b", "a\n\n|\\*b"],
+    ["stays in a format that it was in", "a **|b|**", "a **b|**"],
+    ["and in one in the middle of a line", "a| **b|** c", "a **b|** c"],
   ])("%s", (_name, before, expected) => expect(move(before)).toBe(expected))
 })
 

@@ -88,7 +88,7 @@ function outermost(mark: SyntaxNode, side: "prevSibling" | "nextSibling"): Synta
 function placeBeside(state: EditorState, caret: number, isBlank: boolean): number | undefined {
   const mark = nodeAt(state, caret, -1)
   // Between a link's text and its address it is text.
-  if (mark.name === "LinkMark" && mark.to === caret && mark.from > mark.parent!.from) {
+  if (mark.name === "LinkMark" && mark.to === caret && state.sliceDoc(mark.from, caret) === "]") {
     const next = mark.nextSibling
     return next?.from === caret && /^(?:LinkMark|LinkLabel)$/.test(next.name) ? mark.from : undefined
   }

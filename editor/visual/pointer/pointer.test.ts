@@ -75,6 +75,44 @@ describe("marks that don't show", () => {
   })
 })
 
+describe("the edge of a line's text", () => {
+  const clickBeside = async (word: string, edge: "start" | "end") => {
+    const {x, y} = await edgeOf(word, edge)
+    await page.mouse.click(edge === "end" ? x + 60 : x - 12, y)
+  }
+  const ways: Record<string, (edge: "start" | "end") => Promise<void>> = {
+    "a click": edge => clickBeside("word", edge),
+    "End or Home": async edge => {
+      await press("ArrowDown", edge === "end" ? "End" : "Home")
+    },
+    "an arrow key": async edge => {
+      await press(edge === "end" ? "End" : "Home", "ArrowDown")
+    },
+  }
+
+  it.each(
+    ["**word**", "[word](b.md)", "`word`", "<u>word</u>", "[**word**](b.md)"].flatMap(format =>
+      Object.keys(ways).map(way => [format, way] as const),
+    ),
+  )("is outside of %s, come there by %s", async (format, way) => {
+    for (const edge of ["end", "start"] as const) {
+      await open(`first line|\n\n${format}`)
+      await ways[way]!(edge)
+      await page.keyboard.type("x")
+      expect(await text()).toBe(`first line\n\n${edge === "end" ? `${format}x|` : `x|${format}`}`)
+    }
+  })
+
+  it("is where a click goes into a note that hasn't had the keyboard yet", async () => {
+    await open("|**word** a")
+    await page.evaluate(() => visual.view.contentDOM.blur())
+    await settle()
+    await clickBeside("word", "start")
+    await page.keyboard.type("x")
+    expect(await text()).toBe("x|**word** a")
+  })
+})
+
 describe("a selection that ends in a table", () => {
   const note = "one\n\n| aa | bb |\n| --- | --- |\n| cc | dd |\n\ntwo"
 

@@ -1,7 +1,7 @@
 // Where a click lands. One point on the screen stands for several positions where marks are hidden.
 import type {EditorView, Rect} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import {quotePrefix, visualModeFacet} from "../../syntax"
+import {isTextEdge, quotePrefix, visualModeFacet} from "../../syntax"
 import {inlineConstructsAt, shownRange} from "./inline-constructs"
 
 export interface Point {
@@ -49,8 +49,9 @@ export function nearestInlineBoundary(view: EditorView, {x, y}: Point): number |
       const edges = shownEdges(view, node, isEnd)
       if (!edges || y < edges.rect.top || y > edges.rect.bottom) continue
       const {from, to} = node
-      const isBehindLine = isEnd && to === state.doc.lineAt(to).to && x >= Math.min(...edges.xs) - tolerance
-      const distance = isBehindLine ? 0 : Math.min(...edges.xs.map(edge => Math.abs(x - edge)))
+      const isBeyond = isEnd ? x >= Math.min(...edges.xs) - tolerance : x <= Math.max(...edges.xs) + tolerance
+      const isBesideLine = isBeyond && isTextEdge(state, isEnd ? to : from, isEnd ? 1 : -1)
+      const distance = isBesideLine ? 0 : Math.min(...edges.xs.map(edge => Math.abs(x - edge)))
       const width = to - from
       if (distance > tolerance) continue
       if (!best || width > best.width || (width === best.width && distance < best.distance))

@@ -1,0 +1,61 @@
+// Where the text of a line begins and ends for a reader, whatever marks of formats and links stand there.
+import type {EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
+import {readHtmlTag} from "../../markdown/html-tags"
+import {nodeAt, type TextRange} from "../nodes"
+import {lineTextStart} from "./content-start"
+
+const inlineMark = /^(?:Emphasis|Strikethrough|Highlight|Subscript|Superscript|Code|Link)Mark$/
+
+const tagOf = (state: EditorState, node: SyntaxNode) =>
+  node.name === "HTMLTag" ? readHtmlTag(state.sliceDoc(node.from, node.to), 0) : undefined
+
+/** The HTML element that a tag ends (direction 1) or begins (-1). */
+function elementOf(state: EditorState, node: SyntaxNode, direction: -1 | 1): TextRange | undefined {
+  const tag = tagOf(state, node)
+  if (!tag || tag.selfClosing || tag.closing !== direction > 0) return
+  const next = (node: SyntaxNode) => (direction > 0 ? node.prevSibling : node.nextSibling)
+  let depth = 0
+  for (let other = next(node); other; other = next(other)) {
+    const found = tagOf(state, other)
+    if (found?.name !== tag.name || found.selfClosing) continue
+    if (found.closing === tag.closing) depth++
+    else if (!depth--) return {from: Math.min(node.from, other.from), to: Math.max(node.to, other.to)}
+  }
+}
+
+/** The innermost format, link or the like whose text ends (direction 1) or begins (-1) at a position. */
+function formatAt(state: EditorState, position: number, direction: -1 | 1): TextRange | undefined {
+  const node = nodeAt(state, position, direction)
+  const {name, from, to, parent} = node
+  if (name === "Escape") return direction < 0 && to > position ? node : undefined
+  // The signs before a footnote's label hide with its bracket.
+  const isFootnote = name === "Link" && direction < 0 && position === from + 2
+  if (isFootnote && state.sliceDoc(from, position) === "[^") return node
+  if ((direction > 0 ? from : to) !== position) return
+  if (name === "HTMLTag") return elementOf(state, node, direction)
+  if (!parent || !inlineMark.test(name) || parent.name === "FencedCode") return
+  return (direction > 0 ? from > parent.from : from === parent.from) ? parent : undefined
+}
+
+/** The outermost format, link or the like whose text ends (direction 1) or begins (-1) at a position. */
+export function outermostFormatAt(
+  state: EditorState,
+  position: number,
+  direction: -1 | 1,
+): TextRange | undefined {
+  let outermost: TextRange | undefined
+  for (
+    let format = formatAt(state, position, direction);
+    format;
+    format = formatAt(state, direction > 0 ? format.to : format.from, direction)
+  )
+    outermost = format
+  return outermost
+}
+
+/** Whether a line's text begins (direction -1) or ends (1) at a position: no more than a line break's mark is left. */
+export function isTextEdge(state: EditorState, position: number, direction: -1 | 1): boolean {
+  if (direction < 0) return position === lineTextStart(state, position)
+  return /^[ \t]*\\?$/.test(state.sliceDoc(position, state.doc.lineAt(position).to))
+}
