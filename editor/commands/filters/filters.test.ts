@@ -37,6 +37,7 @@ describe("a caret that is moved", () => {
     ["before what a line begins with", "a|\n\n- **`|b`**", "a\n\n- |**`b`**"],
     ["before an escaped sign", "a|\n\n\\|*b", "a\n\n|\\*b"],
     ["stays in a format that it was in", "a **|b|**", "a **b|**"],
+    ["between parentheses that wait for an address", "a|\n\n[b](|)", "a\n\n[b](|)"],
     ["and in one in the middle of a line", "a| **b|** c", "a **b|** c"],
   ])("%s", (_name, before, expected) => expect(move(before)).toBe(expected))
 })
@@ -107,6 +108,7 @@ describe("typing", () => {
     ["a blank within its last mark", "a **b*|* c", " ", "a **b** | c"],
     ["a sign within a mark", "a *|*b** c", "*", "a **|*b** c"],
     ["a letter between a link's text and its address", "a [b]|(c)", "d", "a [bd|](c)"],
+    ["a letter between parentheses that wait for an address", "a [b](|)", "c", "a [b](c|)"],
     ["a letter between two links", "[a](b)|[c](d)", "e", "[a](b)e|[c](d)"],
     ["a word within an empty heading's mark", "a\n\n#|## ", "c", "a\n\n### c|"],
     ["above a rule", "|---", "a", "a|\n\n---"],

@@ -4,8 +4,10 @@ import type {EditorView} from "@codemirror/view"
 import {
   clampCaretToContent,
   isComposing,
+  isTextEdge,
   lineContentStart,
   lineTextStart,
+  outermostFormatAt,
   sourceRangeOf,
   visualModeFacet,
 } from "../../syntax"
@@ -64,11 +66,18 @@ export const toTextStart =
     return view.moveToLineBoundary(main, false).head < start && moveTo(view, start, extend)
   }
 
-/** End goes to the end of the line that shows. Where a link's source wraps between its parts, that is its text's end. */
+/**
+ * End goes to the end of the line that shows. Where a link's source wraps between its parts, that is the end of its text,
+ * or of the link where no more text follows.
+ */
 export const toTextEnd =
   (extend: boolean) =>
   (view: EditorView): boolean => {
     if (isOff(view)) return false
-    const {head} = view.moveToLineBoundary(view.state.selection.main, true)
-    return view.state.sliceDoc(head - 1, head + 1) === "](" && moveTo(view, head - 1, extend)
+    const {state} = view
+    const {head} = view.moveToLineBoundary(state.selection.main, true)
+    if (state.sliceDoc(head - 1, head + 1) !== "](") return false
+    const link = outermostFormatAt(state, head, 1)
+    const isLast = link !== undefined && isTextEdge(state, link.to, 1)
+    return moveTo(view, isLast ? link.to : head - 1, extend)
   }

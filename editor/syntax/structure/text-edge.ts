@@ -24,6 +24,15 @@ function elementOf(state: EditorState, node: SyntaxNode, direction: -1 | 1): Tex
   }
 }
 
+/** Whether marks hide away from the caret: those around text do, but for brackets without an address, which are text. */
+function hidesMarks(state: EditorState, node: SyntaxNode): boolean {
+  if (node.name === "FencedCode") return false
+  if (node.name !== "Link") return node.firstChild!.to < node.lastChild!.from
+  const [opening, closing] = node.getChildren("LinkMark")
+  const isFootnote = state.sliceDoc(node.from, node.from + 2) === "[^"
+  return opening!.to < (closing?.from ?? 0) && (isFootnote || node.getChild("URL") !== null)
+}
+
 /** The innermost format, link or the like whose text ends (direction 1) or begins (-1) at a position. */
 function formatAt(state: EditorState, position: number, direction: -1 | 1): TextRange | undefined {
   const node = nodeAt(state, position, direction)
@@ -34,8 +43,9 @@ function formatAt(state: EditorState, position: number, direction: -1 | 1): Text
   if (isFootnote && state.sliceDoc(from, position) === "[^") return node
   if ((direction > 0 ? from : to) !== position) return
   if (name === "HTMLTag") return elementOf(state, node, direction)
-  if (!parent || !inlineMark.test(name) || parent.name === "FencedCode") return
-  return (direction > 0 ? from > parent.from : from === parent.from) ? parent : undefined
+  const isEdge =
+    parent && inlineMark.test(name) && (direction > 0 ? from > parent.from : from === parent.from)
+  return isEdge && hidesMarks(state, parent) ? parent : undefined
 }
 
 /** The outermost format, link or the like whose text ends (direction 1) or begins (-1) at a position. */
