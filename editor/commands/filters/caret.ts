@@ -3,6 +3,7 @@ import {
   clampCaretToContent,
   isDragging,
   lineContentStart,
+  outsideFormats,
   sourceRangeIn,
   sourceRangeOf,
   type TextRange,
@@ -21,7 +22,7 @@ export const caretClampFilter = visualFilter(
     const isDrag = isDragging(startState) && transaction.isUserEvent("select.pointer")
     const source = sourceRangeIn(transaction)
     const ranges = selection.ranges.map(range => {
-      if (range.empty) return clampCaret(source, startState, range)
+      if (range.empty) return clampCaret(transaction, source, range)
       return isDrag ? withoutMarker(source, startState, range) : range
     })
     if (ranges.every((range, index) => range === selection.ranges[index])) return transaction
@@ -30,10 +31,14 @@ export const caretClampFilter = visualFilter(
   {inSource: true},
 )
 
-function clampCaret(source: TextRange | null, state: EditorState, range: SelectionRange) {
+function clampCaret(transaction: Transaction, source: TextRange | null, range: SelectionRange) {
   const {head} = range
   if (source && head >= source.from && head <= source.to) return range
-  const position = clampCaretToContent(state, head, state.selection.main.head)
+  const {startState: state} = transaction
+  const previous = state.selection.main.head
+  const shown = clampCaretToContent(state, head, previous)
+  // Commands put the caret where they mean it.
+  const position = transaction.isUserEvent("select") ? outsideFormats(state, shown, previous) : shown
   return position === head ? range : movedCaret(range, position)
 }
 

@@ -4,7 +4,6 @@ import {closingFence, nodeAt, outward, topNode} from "../nodes"
 import {blankRunAt} from "./blank-runs"
 import {lineContentStart} from "./content-start"
 import {trailingGapPosition} from "./document-end"
-import {isTextEdge, outermostFormatAt} from "./text-edge"
 
 /** Whether a closing fence follows its opening line directly: the block has no line for text yet. */
 export function isEmptyClosedFence(state: EditorState, code: CodeContext | undefined): code is CodeContext {
@@ -52,20 +51,6 @@ function offFenceLine(state: EditorState, position: number, previous: number): n
     : code.from
 }
 
-/**
- * A caret that comes to the edge of a line's text from elsewhere stands outside of the formats and links there, whose marks
- * don't show: what is typed next is plain text. One that was in such a format or beside it goes where it is put.
- */
-function outsideFormats(state: EditorState, position: number, previous: number) {
-  for (const direction of [-1, 1] as const) {
-    const format = outermostFormatAt(state, position, direction)
-    if (!format || (previous >= format.from && previous <= format.to)) continue
-    const edge = direction > 0 ? format.to : format.from
-    if (isTextEdge(state, edge, direction)) return edge
-  }
-  return position
-}
-
 /** The properties that a document begins with. */
 export function frontMatterNode(state: EditorState) {
   const first = topNode(state).firstChild
@@ -92,7 +77,6 @@ export function clampCaretToContent(state: EditorState, position: number, previo
     return code.to
 
   let caret = position === last ? (trailingGapPosition(state) ?? position) : position
-  caret = outsideFormats(state, caret, previous)
   caret = behindHeadingMark(state, caret, previous)
   caret = offHiddenLine(state, caret, previous)
   return offFenceLine(state, Math.max(caret, lineContentStart(state, caret)?.to ?? caret), previous)

@@ -69,3 +69,17 @@ export function isTextEdge(state: EditorState, position: number, direction: -1 |
   if (direction < 0) return position === lineTextStart(state, position)
   return /^[ \t]*\\?$/.test(state.sliceDoc(position, state.doc.lineAt(position).to))
 }
+
+/**
+ * A caret that comes to the edge of a line's text from elsewhere stands outside of the formats and links there, whose marks
+ * don't show: what is typed next is plain text. One that was in such a format or beside it goes where it is put.
+ */
+export function outsideFormats(state: EditorState, position: number, previous: number): number {
+  for (const direction of [-1, 1] as const) {
+    const format = outermostFormatAt(state, position, direction)
+    if (!format || (previous >= format.from && previous <= format.to)) continue
+    const edge = direction > 0 ? format.to : format.from
+    if (isTextEdge(state, edge, direction)) return edge
+  }
+  return position
+}
