@@ -22,7 +22,7 @@ export {dropPosition} from "./pointer/snapping"
 export {searchMatchField, showQzEditorSearchMatch} from "./search-match"
 export type {CaretStep} from "./tables/cell-input"
 export {HtmlInput} from "./tables/html-input"
-export {MarkdownInput, markCellBreak} from "./tables/markdown-input"
+export {cellExtension, MarkdownInput, markCellBreak} from "./tables/markdown-input"
 export {focusedTable, type TableView, tableExtension} from "./tables/table-view"
 export {
   clearDropCursor,

@@ -22,7 +22,7 @@ export const caretClampFilter = visualFilter(
     const isDrag = isDragging(startState) && transaction.isUserEvent("select.pointer")
     const source = sourceRangeIn(transaction)
     const ranges = selection.ranges.map(range => {
-      if (range.empty) return clampCaret(transaction, source, range)
+      if (range.empty) return clampCaret(source, startState, range)
       return isDrag ? withoutMarker(source, startState, range) : range
     })
     if (ranges.every((range, index) => range === selection.ranges[index])) return transaction
@@ -31,16 +31,25 @@ export const caretClampFilter = visualFilter(
   {inSource: true},
 )
 
-function clampCaret(transaction: Transaction, source: TextRange | null, range: SelectionRange) {
+function clampCaret(source: TextRange | null, state: EditorState, range: SelectionRange) {
   const {head} = range
   if (source && head >= source.from && head <= source.to) return range
-  const {startState: state} = transaction
-  const previous = state.selection.main.head
-  const shown = clampCaretToContent(state, head, previous)
-  // Commands put the caret where they mean it.
-  const position = transaction.isUserEvent("select") ? outsideFormats(state, shown, previous) : shown
+  const position = clampCaretToContent(state, head, state.selection.main.head)
   return position === head ? range : movedCaret(range, position)
 }
+
+/**
+ * A caret that the user brings to the edge of a line's text goes outside of the formats there. Commands put it where they
+ * mean it.
+ */
+export const outsideFormatsFilter = visualFilter(transaction => {
+  const {selection, startState, docChanged} = transaction
+  if (docChanged || !selection?.main.empty || !transaction.isUserEvent("select")) return transaction
+  const {head} = selection.main
+  const position = outsideFormats(startState, head, startState.selection.main.head)
+  if (position === head) return transaction
+  return [transaction, {selection: selection.replaceRange(movedCaret(selection.main, position))}]
+})
 
 /** A drag within an item's first line never selects the marker. */
 function withoutMarker(source: TextRange | null, state: EditorState, range: SelectionRange) {

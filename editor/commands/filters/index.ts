@@ -1,7 +1,7 @@
 import type {Extension} from "@codemirror/state"
 import {deletionGapField, emptyMarksField} from "../../syntax"
 import {editGate} from "../replace/gate"
-import {caretClampFilter} from "./caret"
+import {caretClampFilter, outsideFormatsFilter} from "./caret"
 import {
   emptyFenceTypingFilter,
   fenceCloseOnLeaveFilter,
@@ -35,8 +35,19 @@ export const inputFilters: Extension = [
   // After the filter below: the line that it adds may be one that would close the block.
   fenceExtensionFilter,
   emptyFenceTypingFilter,
+  // After the clamping to what shows.
+  outsideFormatsFilter,
   caretClampFilter,
   mathCloseFilter,
   frontMatterEndFilter,
+  editGate,
+]
+
+/** The same in the cells of tables, which hold no blocks. */
+export const cellFilters: Extension = [
+  emptyMarksField,
+  leaveMarksFilter,
+  besideMarksFilter,
+  outsideFormatsFilter,
   editGate,
 ]

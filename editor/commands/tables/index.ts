@@ -1,7 +1,8 @@
 import type {Extension} from "@codemirror/state"
 import {keyName} from "../../shortcuts"
 import {isComposing} from "../../syntax"
-import {runKey, type TableView, tableExtension} from "../../visual"
+import {cellExtension, runKey, type TableView, tableExtension} from "../../visual"
+import {cellEditing} from "./cell-editing"
 import {copyFromTable, pasteIntoTable} from "./clipboard"
 import {bindColumnResize} from "./column-resize"
 import {onTableContext, type TableContext} from "./context-events"
@@ -73,4 +74,8 @@ function bindTable(table: TableView) {
 }
 
 /** What keys, clipboard and pointer do in tables. */
-export const tableEditing: Extension = [tableKeymap, tableExtension.of(bindTable)]
+export const tableEditing: Extension = [
+  tableKeymap,
+  tableExtension.of(bindTable),
+  cellExtension.of(cellEditing),
+]

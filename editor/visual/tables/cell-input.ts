@@ -1,3 +1,4 @@
+import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 
 export interface Point {
@@ -39,6 +40,8 @@ export interface CellInput {
 /** What an input tells the table. */
 export interface CellInputOwner {
   readonly editor: EditorContext
+  /** The document around it. */
+  readonly view: EditorView
   /** Something was typed; `userEvent` says how, in the framework's words. */
   onInput(userEvent: string): void
 }

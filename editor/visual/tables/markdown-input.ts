@@ -1,6 +1,15 @@
 import {standardKeymap} from "@codemirror/commands"
 import {type LanguageSupport, syntaxTree} from "@codemirror/language"
-import {EditorSelection, EditorState, MapMode, StateEffect, StateField, Transaction} from "@codemirror/state"
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  Facet,
+  MapMode,
+  StateEffect,
+  StateField,
+  Transaction,
+} from "@codemirror/state"
 import {EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import {drawnSelection} from "../../drawn-selection"
 import {isInlineHtmlTagAllowed, type SyntaxOptions} from "../../markdown"
@@ -19,6 +28,9 @@ import {buildTextDecorations} from "../decorations/inline"
 import {isOnLineOf} from "../navigation/caret"
 import {inlineMathOffsetAtX} from "../widgets/inline-html"
 import type {CaretPlace, CaretStep, CellInput, CellInputOwner} from "./cell-input"
+
+/** Adds keys and the like to each Markdown cell while it is written in. Asked for in the document around it. */
+export const cellExtension = Facet.define<Extension>()
 
 /** Says that the line break at an offset is one of these, not the usual one. */
 export const markCellBreak = StateEffect.define<CellBreak>({
@@ -90,6 +102,7 @@ export class MarkdownInput implements CellInput {
         doc: text,
         extensions: [
           breaksField.init(() => breaks),
+          owner.view.state.facet(cellExtension),
           syntaxOptionsFacet.of(syntaxOptions),
           visualModeFacet.of(true),
           cellLanguageFor(syntaxOptions),
