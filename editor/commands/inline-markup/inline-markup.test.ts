@@ -58,6 +58,12 @@ describe("other formats", () => {
     ["highlight", "==", "|a|", "==|a|=="],
     ["math", "$", "a |x | b", "a $|x$ | b"],
     ["no math", "$", "a $|x|$ b", "a |x| b"],
+    ["math over half a link", "$", "[a|b](c) d|e", "[a$|b$](c) $d|$e"],
+    ["math over half a bold word", "$", "a| b **c|d**", "a| $b$ **$c|$d**"],
+    ["math around a bold word", "$", "|a **b** c|", "$|a **b** c|$"],
+    ["no footnote's number", "*", "a[^|1|]", "a[^|1|]"],
+    ["a footnote's mark with the text before it", "*", "|a[^1|] b", "*|a[^1|]* b"],
+    ["half a formula", "**", "a $b|c$ d| e", "a **$b|c$ d|** e"],
   ])("%s", (_name, open, before, after) => expect(toggle(before, open)).toBe(after))
 
   it("underlines with an HTML element", () => {

@@ -26,9 +26,13 @@ function cutPieces({node, text, selected}: FormattableBlock, read: ReadText): Pi
 export const isWithin = (inner: TextRange, outer: TextRange) =>
   inner.from >= outer.from && inner.to <= outer.to
 
+/** Whether brackets are the mark of a footnote, which holds no text. */
+export const isFootnote = ({kind, innerFrom}: Markup, read: ReadText) =>
+  kind === "Link" && read(innerFrom, innerFrom + 1) === "^"
+
 export interface Selected {
   pieces: Piece[]
-  /** The selected ones that hold more than blanks. */
+  /** The selected ones that hold more than blanks and the marks of footnotes. */
   chosen: Piece[]
   kind: string
 }
@@ -36,7 +40,10 @@ export interface Selected {
 export function selectedPieces(block: FormattableBlock, kind: string, read: ReadText): Selected {
   const pieces = cutPieces(block, read)
   const chosen = pieces.filter(
-    piece => isWithin(piece, block.selected) && !isBlank(read(piece.from, piece.to)),
+    piece =>
+      isWithin(piece, block.selected) &&
+      !isBlank(read(piece.from, piece.to)) &&
+      !piece.markup.some(markup => isFootnote(markup, read)),
   )
   return {pieces, chosen, kind}
 }

@@ -1,4 +1,5 @@
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
+import {nodeAt, outward, type TextRange} from "../../syntax"
 import type {TextChange} from "./render"
 
 export const formatted = (
@@ -19,4 +20,20 @@ export function formatSelection(state: EditorState, changes: readonly TextChange
     changes,
     isForward ? EditorSelection.single(start, end) : EditorSelection.single(end, start),
   )
+}
+
+/** What shows as one thing, or means one, and holds no formats. */
+const indivisible = /^(?:InlineMath|Image|Autolink|URL|Emoji|Escape|Entity|HTMLTag)$/
+
+/** A selection that takes in the whole formula, footnote mark or the like in which it begins or ends. */
+export function withWholeParts(state: EditorState, range: TextRange): TextRange {
+  let {from, to} = range
+  for (const end of from < to ? [from, to] : [])
+    for (const node of outward(nodeAt(state, end))) {
+      const isFootnote = node.name === "Link" && state.sliceDoc(node.from, node.from + 2) === "[^"
+      if (!(isFootnote || indivisible.test(node.name)) || node.from >= end || node.to <= end) continue
+      from = Math.min(from, node.from)
+      to = Math.max(to, node.to)
+    }
+  return {from, to}
 }

@@ -5,7 +5,7 @@ import {type FormattableBlock, formattableBlocks} from "./blocks"
 import {isLiteral, type Markup, type ReadText} from "./pieces"
 import type {RestyledPiece, TextChange} from "./render"
 import {changesFor, isWithin, selectedPieces} from "./restyle"
-import {formatSelection} from "./selection"
+import {formatSelection, withWholeParts} from "./selection"
 import {toggleInlineMarkup} from "./toggle"
 
 export type StyledProperty = "color" | "background-color" | "font-size"
@@ -67,9 +67,9 @@ function styleBlock(
 
 /** Gives the selected text a colour or size, block by block; what it had besides stays. */
 export function setTextStyle(state: EditorState, property: StyledProperty, value: string): Transaction {
-  const {from, to, empty} = state.selection.main
+  const {empty} = state.selection.main
   if (empty) return toggleInlineMarkup(state, openingTag(new Map([[property, value]])), "</span>")
-  const blocks = formattableBlocks(state, {from, to})
+  const blocks = formattableBlocks(state, withWholeParts(state, state.selection.main))
   return formatSelection(
     state,
     blocks.flatMap(block => styleBlock(state, block, property, value)),

@@ -17,10 +17,23 @@ export function runHistoryKey(view: EditorView, event: KeyboardEvent): boolean {
   return isHistoryKey && runKey(view, event)
 }
 
+/** Whether a key writes a letter. */
+function writesText(event: KeyboardEvent) {
+  const isShortcut = event.ctrlKey || event.metaKey || event.altKey
+  return /^\S$/u.test(event.key) && (!isShortcut || event.getModifierState("AltGraph"))
+}
+
+/** Keys for the whole document: they lead to its ends or select it. */
+const isDocumentKey = ({ctrlKey, metaKey, altKey, shiftKey, key}: KeyboardEvent) =>
+  (ctrlKey || metaKey) &&
+  !altKey &&
+  !shiftKey &&
+  (metaKey ? /^(?:a|Home|End|ArrowUp|ArrowDown)$/i : /^(?:a|Home|End)$/i).test(key)
+
 /**
  * Makes a block widget what is selected while its element has the focus, so that it is copied and cut, and gives the
- * element its keys: arrows lead on, Enter shows the source, Backspace and Delete remove the block. Undo and redo go to
- * the editor.
+ * element its keys: arrows lead on, Enter shows the source, Backspace and Delete remove the block. What is
+ * typed comes behind it. Undo, redo and the keys for the whole document go to the editor.
  */
 export function bindBlockWidgetKeys(
   editor: EditorWith<"isReadOnly" | "replaceRange" | "revealSource">,
@@ -45,6 +58,16 @@ export function bindBlockWidgetKeys(
     } else return false
     return true
   }
+  const goBehind = () => {
+    view.dispatch({selection: {anchor: range().to}, filter: false, userEvent: "select"})
+    view.focus()
+  }
+  const runDocumentKey = (event: KeyboardEvent) => {
+    goBehind()
+    if (!/^a$/i.test(event.key)) return runKey(view, event)
+    view.dispatch({selection: {anchor: 0, head: view.state.doc.length}, userEvent: "select"})
+    return true
+  }
   element.addEventListener("focus", () => {
     const {from, to} = range()
     const {main} = view.state.selection
@@ -53,7 +76,12 @@ export function bindBlockWidgetKeys(
   })
   element.addEventListener("keydown", event => {
     if (event.target !== element) return
-    if (!runHistoryKey(view, event) && !(isPlainKey(view, event) && run(event.key))) return
+    // The browser then puts the letter behind the block, which stays.
+    if (writesText(event) && !editor.isReadOnly() && !isComposing(view.state)) return goBehind()
+    const isDone = isDocumentKey(event)
+      ? runDocumentKey(event)
+      : runHistoryKey(view, event) || (isPlainKey(view, event) && run(event.key))
+    if (!isDone) return
     event.preventDefault()
     event.stopPropagation()
   })

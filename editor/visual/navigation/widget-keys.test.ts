@@ -1,0 +1,31 @@
+import {describe, expect, it} from "vitest"
+import {useVisualPage} from "../../../testing/visual-page"
+
+const editor = useVisualPage()
+const {open, press, settle, text} = editor
+
+describe("a picture that is chosen", () => {
+  const picture = "![a](data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=)"
+  const choose = async () => {
+    await open(`one|\n\n${picture}\n\ntwo`)
+    await press("ArrowDown")
+    expect(await text()).toBe(`one\n\n‹${picture}›\n\ntwo`)
+  }
+
+  it.each([
+    ["Control+Home", `|one\n\n${picture}\n\ntwo`],
+    ["Control+End", `one\n\n${picture}\n\ntwo|`],
+    ["Control+a", `‹one\n\n${picture}\n\ntwo›`],
+  ])("is left by %s", async (key, expected) => {
+    await choose()
+    await press(key)
+    expect(await text()).toBe(expected)
+  })
+
+  it("stays when a letter is typed, which comes behind it", async () => {
+    await choose()
+    await editor.page.keyboard.type("ab")
+    await settle()
+    expect(await text()).toBe(`one\n\n${picture}ab|\n\ntwo`)
+  })
+})
