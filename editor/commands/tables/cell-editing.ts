@@ -1,7 +1,7 @@
 import type {Extension} from "@codemirror/state"
 import {type Command, keymap} from "@codemirror/view"
 import type {Direction} from "../deletion/delete"
-import {deleteWord} from "../deletion/word"
+import {deleteWord} from "../deletion/within-line"
 import {cellFilters} from "../filters"
 import {isAtTextEdge} from "../keys/horizontal"
 
