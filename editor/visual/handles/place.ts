@@ -33,6 +33,15 @@ function widgetMiddle(widget: Element): number {
   return top + Math.min(height, 1.5 * buttonWidth) / 2
 }
 
+/** Where a block begins on the page. The marks of a heading hang out of their own box into the margin. */
+function leftOf(element: Element): number {
+  const mark = element.querySelector(".qz-heading-mark")
+  if (!mark) return element.getBoundingClientRect().left
+  const range = element.ownerDocument.createRange()
+  range.selectNodeContents(mark)
+  return range.getBoundingClientRect().left
+}
+
 export interface HandlesPlace {
   left: number
   top: number
@@ -56,10 +65,7 @@ export function placeHandles(
   const element = elementAt(view, code?.fenced ? code.from : from)
   const isLine = element?.classList.contains("cm-line")
   const middle = element ? (isLine ? firstLineMiddle(element) : widgetMiddle(element)) : area.top
-  // The marks of a heading hang in the margin.
-  const text =
-    element?.querySelector(".qz-heading-mark") ?? element ?? view.contentDOM.querySelector(".cm-line")
-  const margin = (text ?? view.contentDOM).getBoundingClientRect().left - area.left
+  const margin = leftOf(element ?? view.contentDOM.querySelector(".cm-line") ?? view.contentDOM) - area.left
   const both = 2 * buttonWidth + gap
   const fitsBoth = margin >= both + distance
   if (margin < buttonWidth + distance) return
