@@ -2,6 +2,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {closingFence, nodeAt, outward} from "../syntax"
+import {drawnBlockBeside} from "../visual"
 import {continuationPrefix} from "./lists/items"
 import {paragraphBreak} from "./paragraph-gaps"
 
@@ -11,6 +12,8 @@ export const gapBeside = (state: EditorState, block: SyntaxNode): string =>
 
 /** The block whose last line ends at a position, with nothing but blanks between them. */
 export function blockEndingAt(state: EditorState, position: number): SyntaxNode | undefined {
+  const drawn = drawnBlockBeside(state, position, -1)
+  if (drawn) return [...outward(nodeAt(state, position, -1))].findLast(({from}) => from >= drawn.from)
   const line = state.doc.lineAt(position)
   const end = line.from + line.text.slice(0, position - line.from).trimEnd().length
   if (line.text.slice(end - line.from).trim()) return

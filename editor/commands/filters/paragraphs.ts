@@ -10,6 +10,7 @@ import {
   nodeAt,
   outward,
 } from "../../syntax"
+import {drawnBlockBeside} from "../../visual"
 import {blockEndingAt, gapBeside} from "../beside-block"
 import {missingGaps} from "../empty-line"
 import {continuationPrefix} from "../lists/items"
@@ -89,7 +90,8 @@ export const beforeBlockFilter = visualFilter(transaction => {
     rest !== "" && /^#{1,6}[ \t]+$/.test(line.text.slice(lineTextStart(startState, head) - line.from))
   const block = [...outward(nodeAt(startState, head, 1))].find(({name}) => blocks.test(name))
   const isInMark = block?.name.startsWith("ATXHeading") && head < lineTextStart(startState, head)
-  const isBefore = isEmptyHeading || isInMark || block?.from === head
+  const isBefore =
+    isEmptyHeading || isInMark || block?.from === head || drawnBlockBeside(startState, head, 1) !== undefined
   if (!empty || !isBefore || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
   const typed = insertedAtCaret(transaction)
   if (!typed) return transaction
@@ -121,7 +123,8 @@ export const behindBlockFilter = visualFilter(transaction => {
   const {head, empty} = startState.selection.main
   if (!empty || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
   const typed = insertedAtCaret(transaction)
-  const block = typed && /^[^\S\n]*\S/.test(typed.text) ? blockEndingAt(startState, head) : undefined
+  // Other signs may still make a link of "[toc]".
+  const block = typed && /^[^\S\n]*[^\s([:]/.test(typed.text) ? blockEndingAt(startState, head) : undefined
   if (!typed || !block) return transaction
   const above = gapBeside(startState, block)
   const {anchor} = newSelection.main

@@ -1,13 +1,13 @@
 import {EditorView, type PluginValue, type ViewUpdate} from "@codemirror/view"
 import {
   endsNatively,
-  frontMatterNode,
   isLocked,
   setSourceRange,
   sourceRangeOf,
   trailingGapPosition,
   visualModeFacet,
 } from "../../syntax"
+import {drawnBlockBeside} from "../drawn-block"
 import {focusQuietly} from "../navigation/caret"
 import {clearDropCursor, focusTailInput, tailControllers, tailInputOf} from "./focus"
 import {tailHitTest} from "./hit-test"
@@ -48,15 +48,15 @@ export class VirtualTailController implements PluginValue {
     return state.facet(visualModeFacet) && !isLocked(state)
   }
 
-  /** A document of nothing but properties has no other line to write in. */
-  private leaveLoneCard() {
+  /** A document of nothing but a drawn block, such as the card of its properties, has no other line to write in. */
+  private leaveLoneBlock() {
     const {state, hasFocus} = this.view
     if (!hasFocus || !this.isEditable || sourceRangeOf(state) || !state.selection.main.empty) return
-    if (frontMatterNode(state)?.to === state.doc.length) this.focus()
+    if (drawnBlockBeside(state, state.doc.length, -1)?.from === 0) this.focus()
   }
 
   update({selectionSet, focusChanged, docChanged}: ViewUpdate) {
-    if (selectionSet || focusChanged || docChanged) queueMicrotask(() => this.leaveLoneCard())
+    if (selectionSet || focusChanged || docChanged) queueMicrotask(() => this.leaveLoneBlock())
   }
 
   private endDrag() {
