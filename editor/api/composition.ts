@@ -1,6 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {Extension} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
+import {makeRoomForPhrase} from "../commands"
 import {nextTask} from "../pace"
 import {isElement} from "../page-nodes"
 import {keyName} from "../shortcuts"
@@ -124,10 +125,15 @@ export function guardComposition(view: EditorView, composition: Composition): ()
     },
     // Before the framework hears of it, which deletes a selection over several lines.
     compositionstart(event: Event) {
-      if (isOwn(event)) composition.isKnown = true
+      if (!isOwn(event)) return
+      makeRoomForPhrase(view)
+      composition.isKnown = true
     },
     beforeinput(event: InputEvent) {
       if (isOwn(event)) composition.text.beforeInput(event, view)
+    },
+    input(event: Event) {
+      if (isOwn(event)) composition.text.input()
     },
     blur() {
       // It goes on when the window gets the keyboard back.

@@ -1,67 +1,148 @@
+import {isolateHistory} from "@codemirror/commands"
 import {
-  type ChangeSet,
+  ChangeSet,
   type ChangeSpec,
   EditorState,
   type Extension,
+  StateEffect,
   StateField,
   type Text,
+  Transaction,
+  type TransactionSpec,
 } from "@codemirror/state"
-import {isComposing, setComposing} from "../syntax"
+import type {EditorView} from "@codemirror/view"
+import {isComposing, isLocked, setComposing, visualModeFacet} from "../syntax"
+import {roomForText} from "./replace/room"
 
-interface Composition {
+/** What an input method composes. */
+interface Phrase {
   /** The text before it began. */
   start: EditorState
+  /** What made room for it, and where that is. */
+  room: ChangeSet
+  place: number
   changes: ChangeSet
 }
 
-/** What an input method has composed so far; nothing once anything else has changed the text. */
-const compositionField = StateField.define<Composition | null>({
+const makesRoom = StateEffect.define()
+
+const begin = ({startState, state, changes}: Transaction): Phrase => ({
+  start: startState,
+  room: changes,
+  place: state.selection.main.head,
+  changes: state.changes(),
+})
+
+/** The phrase so far; nothing once anything else has changed the text. */
+const phraseField = StateField.define<Phrase | null>({
   create: () => null,
   update(value, transaction) {
-    const {startState, state, changes, docChanged} = transaction
+    const {startState, state, changes, docChanged, effects} = transaction
+    if (effects.some(effect => effect.is(makesRoom))) return begin(transaction)
     if (!isComposing(state)) return null
-    if (!isComposing(startState)) return {start: startState, changes}
+    if (!isComposing(startState)) return value ?? begin(transaction)
     if (!value || !docChanged) return value
     return transaction.isUserEvent("input") ? {...value, changes: value.changes.compose(changes)} : null
   },
 })
 
-/** What was composed in the place of the selection. The browser may have written letters beside it anew. */
-function phraseOf({start, changes}: Composition, doc: Text): ChangeSpec {
-  const {from, to} = start.selection.main
-  let phrase: ChangeSpec = changes
+/** What was composed. The browser may have written letters beside it anew. */
+function textOf({start, room, place, changes}: Phrase, doc: Text): string | undefined {
+  const before = room.apply(start.doc)
+  let composed: string | undefined
   changes.iterChangedRanges((fromA, toA, fromB, toB) => {
-    const [before, after] = [start.sliceDoc(fromA, from), start.sliceDoc(to, toA)]
+    const [left, right] = [before.sliceString(fromA, place), before.sliceString(place, toA)]
     const text = doc.sliceString(fromB, toB)
-    const isAround = fromA <= from && toA >= to && text.length >= before.length + after.length
-    if (isAround && text.startsWith(before) && text.endsWith(after))
-      phrase = {from, to, insert: text.slice(before.length, text.length - after.length)}
+    const isAround = fromA <= place && toA >= place && text.length >= left.length + right.length
+    if (isAround && text.startsWith(left) && text.endsWith(right))
+      composed = text.slice(left.length, text.length - right.length)
   })
-  return phrase
+  return composed
+}
+
+/** Types the phrase as a whole where the selection was, in place of what came of it so far. */
+function typeAnew(phrase: Phrase, {doc, selection}: EditorState): TransactionSpec {
+  const {start, room, place, changes} = phrase
+  const text = textOf(phrase, doc)
+  // An input method may take other text away, too.
+  if (text === undefined) return {}
+  const {from, to} = start.selection.main
+  const typed = start.update({
+    changes: {from, to, insert: text},
+    selection: {anchor: from + text.length},
+    userEvent: "input.type",
+  })
+  // Input methods keep the caret anywhere in the phrase. One that stands elsewhere by now stays there.
+  const {head} = selection.main
+  const isInPhrase = head >= place && head <= place + text.length
+  return {
+    changes: room.compose(changes).invert(start.doc).compose(typed.changes),
+    selection: isInPhrase ? typed.newSelection : undefined,
+    effects: typed.effects,
+    userEvent: "input.type.compose",
+  }
 }
 
 /**
  * While an input method composes, nothing may change around its text: it begins anew when the node of the page in which
- * it composes goes. So what follows from typing waits. With its end the phrase is typed once more, as a whole, and the
- * text becomes what comes of that, in the same undo step.
+ * it composes goes. So what follows from typing waits. With its end the phrase is typed once more, and the text becomes
+ * what comes of that, in the same undo step.
  */
 const typePhrase = EditorState.transactionFilter.of(transaction => {
   const {startState, effects} = transaction
-  const composition = startState.field(compositionField)
+  const phrase = startState.field(phraseField)
+  if (!phrase) return transaction
+  const {room, changes} = phrase
+  // The history adds changes of this kind to its last step.
+  if (!room.empty && transaction.isUserEvent("input.type.compose.start"))
+    return [{userEvent: "input.type.compose"}, transaction]
   const ends = effects.some(effect => effect.is(setComposing) && !effect.value)
-  if (!ends || !composition || composition.changes.empty) return transaction
-  const {start, changes} = composition
-  const phrase = phraseOf(composition, startState.doc)
-  const typed = start.update({changes: phrase, selection: startState.selection, userEvent: "input.type"})
-  return [
-    transaction,
-    {
-      changes: changes.invert(start.doc).compose(typed.changes),
-      selection: typed.newSelection,
-      effects: typed.effects,
-      userEvent: "input.type.compose",
-    },
-  ]
+  return ends && !(room.empty && changes.empty) ? [transaction, typeAnew(phrase, startState)] : transaction
 })
 
-export const composedPhrases: Extension = [compositionField, typePhrase]
+/**
+ * Composing never takes a line's end away. The framework, which reads the text back from the page, overlooks it where a
+ * widget stands below the line.
+ */
+const keepLineEnd = EditorState.transactionFilter.of(transaction => {
+  const {startState, changes, selection} = transaction
+  const userEvent = transaction.annotation(Transaction.userEvent)
+  if (!userEvent?.startsWith("input.type.compose") || !isComposing(startState)) return transaction
+  let kept: ChangeSpec | undefined
+  changes.iterChanges((from, to, _fromB, _toB, insert) => {
+    if (from < to && insert.lines === 1 && startState.sliceDoc(to - 1, to) === "\n")
+      kept = {from, to: to - 1, insert}
+  })
+  return kept ? {changes: kept, selection, userEvent, scrollIntoView: true} : transaction
+})
+
+/** What puts the caret where a letter would come that is typed now; nothing when it stands there. */
+function roomForPhrase(state: EditorState): TransactionSpec | undefined {
+  const {main} = state.selection
+  if (!main.empty) return roomForText(state)
+  const typed = state.update(state.replaceSelection("x"), {userEvent: "input.type"})
+  const {head} = typed.newSelection.main
+  if (head === main.head + 1 && typed.newDoc.length === state.doc.length + 1) return
+  const deletion = ChangeSet.of({from: head - 1, to: head}, typed.newDoc.length)
+  return {changes: typed.changes.compose(deletion), selection: {anchor: head - 1}}
+}
+
+/**
+ * To be called before an input method begins. Over a selection and beside what is drawn, the browser would write into
+ * whatever the page has there; so the text gets a line for the phrase first.
+ */
+export function makeRoomForPhrase(view: EditorView) {
+  const {state} = view
+  if (isLocked(state) || !state.facet(visualModeFacet)) return
+  const room = roomForPhrase(state)
+  if (room)
+    view.dispatch({
+      ...room,
+      effects: makesRoom.of(null),
+      annotations: isolateHistory.of("full"),
+      userEvent: "delete.selection",
+      filter: false,
+    })
+}
+
+export const composedPhrases: Extension = [phraseField, typePhrase, keepLineEnd]

@@ -164,6 +164,17 @@ describe("in the real browser", () => {
       ["```js\n|```", "```js\n你好|\n```"],
       ["|---", "你好|\n\n---"],
       ["|# b", "# 你好|b"],
+      ["# |a<br>b", "# 你好|a<br>b"],
+      ["# [|a](b) c|", "# [你好|](b)"],
+      ["|a **b**|", "你好|"],
+      ["|a $x^2$|", "你好|"],
+      ["|$$\nx\n$$\n\na|", "你好|"],
+      ["a |b\n\n$$\nx\n$$\n\nc| d", "a 你好| d"],
+      ["a|b\n\n|[c](d)", "a你好|\n\n[c](d)"],
+      ["|[toc]\n\na", "你好|\n\n[toc]\n\na"],
+      ["[toc]|\n\na", "[toc]\n\n你好|\n\na"],
+      ["a\n\n<p>b</p>|", "a\n\n<p>b</p>\n\n你好|"],
+      ["![](b)|\n\na", "![](b)你好|\n\na"],
     ])("writes in %j", async (before, after) => {
       expect(await compose(before)).toBe(after)
       await undo()
