@@ -135,9 +135,9 @@ export function guardComposition(view: EditorView, composition: Composition): ()
     input(event: Event) {
       if (isOwn(event)) composition.text.input()
     },
-    blur() {
+    blur(event: Event) {
       // It goes on when the window gets the keyboard back.
-      if (!contentDOM.ownerDocument.hasFocus()) return
+      if (!isOwn(event) || !composition.isRunning || !contentDOM.ownerDocument.hasFocus()) return
       // The browser ends a composition before the focus leaves, even if that comes back at once.
       setTimeout(() => {
         if (composition.isRunning) endLostComposition(contentDOM)

@@ -243,6 +243,18 @@ describe("in the real browser", () => {
     expect((await press(...keys)).at(-1)).toBe(after)
   })
 
+  it("goes to the last line of a long note that was opened just now", async () => {
+    const isInText = await page.evaluate(() => {
+      window.setMarkedText("|")
+      const {contentDOM} = window.editor.view
+      window.editor.setContent("A line of a long note.\n\n".repeat(6000))
+      const key = {key: "End", code: "End", keyCode: 35, ctrlKey: true, bubbles: true, cancelable: true}
+      contentDOM.dispatchEvent(new KeyboardEvent("keydown", key))
+      return document.activeElement === contentDOM
+    })
+    expect(isInText).toBe(true)
+  })
+
   it("goes on when the browser forgets to end a composition", async () => {
     const begin = () =>
       page.evaluate(() => {

@@ -53,19 +53,27 @@ export async function realMethod(): Promise<Method> {
   await page.goto(inject("pageServer") + address, {timeout: 0})
   await page.waitForFunction(() => window.editor)
   await page.evaluate(() => window.editor.focus())
+  // The window may be there before it has the keyboard.
+  let hasKeyboard = false
+  const firstKey = page.evaluate(
+    () => new Promise(resolve => addEventListener("keydown", () => resolve(1), {once: true})),
+  )
+  const heard = firstKey.then(() => {
+    hasKeyboard = true
+  })
+  while (!hasKeyboard) await Promise.race([heard, method.press("Escape").then(() => sleep(200))])
   await method.turn(true)
   return {
     page,
     async compose(spelling) {
       await method.type(spelling)
       await method.press("space")
-      // The keys go through another process: until the phrase is there, or comes no more.
+      // The keys go through another process.
       const isThere = (phrase: string) => {
         const {value, textContent} = document.activeElement as HTMLInputElement
         return !window.editor.isComposing && (value ?? textContent).includes(phrase)
       }
-      for (let tries = 0; tries < 30 && !(await page.evaluate(isThere, phrases[spelling])); tries++)
-        await sleep(40)
+      await page.waitForFunction(isThere, phrases[spelling], {timeout: 10_000}).catch(() => {})
     },
     async close() {
       await browser.close()

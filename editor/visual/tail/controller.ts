@@ -1,3 +1,4 @@
+import {forceParsing} from "@codemirror/language"
 import {EditorView, type PluginValue, type ViewUpdate} from "@codemirror/view"
 import {
   endsNatively,
@@ -14,6 +15,8 @@ import {tailHitTest} from "./hit-test"
 import type {TailFiles} from "./widget"
 
 const framesToWait = 6
+/** How long who goes to the end waits for the text to be parsed up to there, in ms. */
+const patience = 250
 
 /** Leads clicks, dragged files and the caret into the line below the last block. */
 export class VirtualTailController implements PluginValue {
@@ -66,8 +69,14 @@ export class VirtualTailController implements PluginValue {
     clearDropCursor(this.view)
   }
 
+  /** The text tells how it ends once it is parsed up to there: a line that went then would take the keyboard along. */
+  private readEnd() {
+    forceParsing(this.view, this.view.state.doc.length, patience)
+  }
+
   private focusEnd() {
     const {view} = this
+    this.readEnd()
     const input = tailInputOf(view)
     if (input) return focusQuietly(input)
     const {state} = view
@@ -117,7 +126,9 @@ export class VirtualTailController implements PluginValue {
   /** Moves the focus below the last block; false where the document has an empty line of its own. */
   focus(): boolean {
     const {view} = this
-    if (!view.state.facet(visualModeFacet) || view.state.readOnly || endsNatively(view.state)) return false
+    if (!view.state.facet(visualModeFacet) || view.state.readOnly) return false
+    this.readEnd()
+    if (endsNatively(view.state)) return false
     const input = tailInputOf(view)
     if (input) return focusTailInput(view, input)
     const {doc} = view.state
