@@ -12,7 +12,8 @@ import {
 } from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {isComposing, isLocked, setComposing, visualModeFacet} from "../syntax"
-import {roomForText} from "./replace/room"
+import {parsedAtCaret} from "./keys/parsed-text"
+import {replacing} from "./replace/selection"
 
 /** What an input method composes. */
 interface Phrase {
@@ -119,12 +120,16 @@ const keepLineEnd = EditorState.transactionFilter.of(transaction => {
 /** What puts the caret where a letter would come that is typed now; nothing when it stands there. */
 function roomForPhrase(state: EditorState): TransactionSpec | undefined {
   const {main} = state.selection
-  if (!main.empty) return roomForText(state)
-  const typed = state.update(state.replaceSelection("x"), {userEvent: "input.type"})
+  const typed = main.empty
+    ? state.update(state.replaceSelection("x"), {userEvent: "input.type"})
+    : state.update(replacing(state, main, "x"), {filter: false})
   const {head} = typed.newSelection.main
-  if (head === main.head + 1 && typed.newDoc.length === state.doc.length + 1) return
-  const deletion = ChangeSet.of({from: head - 1, to: head}, typed.newDoc.length)
-  return {changes: typed.changes.compose(deletion), selection: {anchor: head - 1}}
+  if (main.empty && head === main.head + 1 && typed.newDoc.length === state.doc.length + 1) return
+  const letter = {from: head - 1, to: head}
+  const {changes = letter, selection = {anchor: letter.from}} = main.empty
+    ? {}
+    : replacing(parsedAtCaret(typed.state), letter)
+  return {changes: typed.changes.compose(ChangeSet.of(changes, typed.newDoc.length)), selection}
 }
 
 /**
