@@ -78,10 +78,14 @@ function endOfText(state: EditorState): number {
 /** The Markdown of the selection. */
 export const copyMarkdownSource = (state: EditorState) => selectedCode(state) ?? selectedSlice(state).text
 
+/** Markdown for other programs: the mark of a line break is nothing without the next line, unless it is code. */
+const plainLines = (state: EditorState, text: string) =>
+  codeContextAt(state) ? text : text.replace(/(?:\\| {2,})\n$/, "\n")
+
 function copyRange(state: EditorState): Copied {
   const {from, to} = state.selection.main
   const slice = selectedSlice(state)
-  const plain = selectedCode(state) ?? plainWords(state) ?? slice.text
+  const plain = selectedCode(state) ?? plainWords(state) ?? plainLines(state, slice.text)
   return {plain, slice, doc: state.doc, range: {from, to}, end: endOfText(state)}
 }
 
@@ -101,7 +105,7 @@ export function copySelection(state: EditorState): Copied {
     last = copyRange(state.update({selection: rowAround(state, table), filter: false}).state)
   else {
     const line = lineAround(state)
-    last = {...line, plain: line.slice.text.replace(/(?:\\| {2,})\n$/, "\n"), doc}
+    last = {...line, plain: plainLines(state, line.slice.text), doc}
   }
   return last
 }

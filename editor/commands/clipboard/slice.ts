@@ -18,7 +18,7 @@ export interface Slice {
 export const sliceOf = (text: string): Slice => ({
   text: /^[^\n]*\n$/.test(text) ? text.slice(0, -1) : text,
   openStart: false,
-  openEnd: /[^\n]\n$/.test(text),
+  openEnd: /\n[^\n]+\n$/.test(text),
 })
 
 /** Other windows read from this what the Markdown doesn't tell. */

@@ -15,7 +15,7 @@ import {
 import {splitPointAt} from "../../inline-markup/split"
 import {continuationPrefix, listItemAt} from "../../lists/items"
 import {itemNumber} from "../../lists/numbering"
-import {gapBelow, paragraphBreak} from "../../paragraph-gaps"
+import {gapBelow} from "../../paragraph-gaps"
 import {type Leaf, leavesWithin} from "../../replace/leaves"
 import {joinTexts} from "../../replace/replace"
 import {partOf} from "../../replace/text"
@@ -77,13 +77,15 @@ function placeFor(state: EditorState, leaf: Leaf, source: string): Place {
   const hasText = (from: number, to: number) => partOf(state, leaf, from, to).pieces.length > 0
   const [hasBefore, hasAfter] = [hasText(leaf.from, head), hasText(head, leaf.to)]
   const prefix = prefixFor(state, leaf, source, hasBefore && !hasAfter)
+  // A quote goes on in the one around it.
+  const between = /^\s*>/.test(source) ? continuationPrefix(state, leaf.from) : prefix
   return {
     leaf,
     isInItem: listItemAt(state, leaf.from) !== undefined,
     hasBefore,
     hasAfter,
     prefix,
-    gap: paragraphBreak(prefix),
+    gap: `\n${between.trimEnd()}\n${prefix}`,
     end: leaf.node ? gapBelow(state, leaf.node) : "",
   }
 }
