@@ -55,7 +55,7 @@ export type ClipboardHtmlResult =
       value: string
       rich: true
       /** The same text with its special characters escaped. */
-      renderMarkdown?(): string
+      renderMarkdown(): string
     }
 
 const withoutLeadingBlankLines = (text: string) => text.replace(/^(?:[ \t]*\n)+/, "")

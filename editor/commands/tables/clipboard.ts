@@ -140,7 +140,9 @@ export function pasteIntoTable(table: TableView, paste: CellPaste): boolean {
   const images = inCode ? undefined : readImages(table, paste)
   const html = inCode || images ? "" : withoutTransientImages(paste.html)
   const result = html ? clipboardHtmlToMarkdown(html, paste.plain) : undefined
-  const text = withLineFeeds(result?.value ?? paste.plain)
+  // An HTML cell gets it rendered, where signs that are text would be none.
+  const markdown = result?.rich && table.model.html ? result.renderMarkdown() : result?.value
+  const text = withLineFeeds(markdown ?? paste.plain)
   if (!text && !images) return false
   if (!table.open) {
     if (!images && !result?.rich) return fillCells(table, readLines(text))

@@ -414,7 +414,7 @@ describe("the clipboard", () => {
     ],
     [
       "cells of a table",
-      {"text/plain": "| 1 | x\\|y |\n| - | - |"},
+      {"text/plain": "| 1 | x\\|y |\n| - | - |\n\n"},
       ["| a | b |  |", "| --- | --- | --- |", "| c | 1 | x\\|y |"],
     ],
     ["formatted text", {"text/html": "<b>x</b> y"}, ["| a | b |", "| --- | --- |", "| c | **x** yd |"]],
@@ -448,10 +448,20 @@ describe("the clipboard", () => {
     expect(await doc()).toBe(around(table))
   })
 
+  it("fills marked cells from the first of them on, whichever was touched last", async () => {
+    await show(around(table))
+    await clickCell("d")
+    await page.click('[data-qz-table] >> text="a"', {modifiers: ["Shift"]})
+    await paste({"text/plain": "1\t2\n3\t4"})
+    await settle()
+    expect(await doc()).toBe(around(lines("| 1 | 2 |", "| --- | --- |", "| 3 | 4 |")))
+  })
+
   it.each([
     ["<p>x</p><p>y</p>", "<p>hex</p><p>yad</p>"],
     ["<p>x</p><p>y</p><p>z</p>", "<p>hex</p><p>y</p><p>zad</p>"],
     ["<b>x</b> y", "he<strong>x</strong> yad"],
+    ["<b>x</b> &lt;i&gt; *y*", "he<strong>x</strong> &lt;i&gt; *y*ad"],
   ])("parts the text of an HTML cell around %s", async (data, result) => {
     await show(around(html))
     await clickCell("head")
@@ -474,7 +484,9 @@ describe("the clipboard", () => {
     await press("End")
     await paste({"text/plain": "*x*|y"})
     await settle()
-    expect(await doc()).toContain(">d*x*|y</p></td>")
+    await page.keyboard.type("z")
+    await settle()
+    expect(await doc()).toContain(">d*x*|yz</p></td>")
     await page.evaluate(() =>
       visual.updatePreferences({
         syntaxOptions: {html: {enabled: true, items: {html_tables: false}}} as never,
