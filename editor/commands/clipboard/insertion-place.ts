@@ -5,6 +5,7 @@ import {withLineFeeds} from "../../../packages/core"
 import type {InsertionTarget} from "../../context"
 import type {TextRange} from "../../syntax"
 import {editorTexts} from "../../texts"
+import {arranged} from "../replace/arranged"
 import {pasteSlice} from "./pasting/slice"
 import {sliceOf} from "./slice"
 
@@ -119,7 +120,7 @@ export function captureTextInsertion(editor: InsertionTarget, place?: TextRange 
         changes,
         selection: isWaiting ? selection : undefined,
         scrollIntoView: isWaiting,
-        annotations: [isolateHistory.of("full"), target.arrived()],
+        annotations: [isolateHistory.of("full"), arranged.of(true), target.arrived()],
         userEvent: "input.paste",
       })
     },

@@ -2,6 +2,7 @@ import {EditorView} from "@codemirror/view"
 import {withLineFeeds} from "../../../packages/core"
 import type {FileTarget} from "../../context"
 import {codeContextAt, visualModeFacet} from "../../syntax"
+import {parseAtCaret} from "../keys/parsed-text"
 import {clipboardHtmlToMarkdown} from "./convert"
 import {copiedHere} from "./copy"
 import {pasteFiles} from "./files"
@@ -9,7 +10,7 @@ import {extractHtmlFragment, parseInert} from "./fragment"
 import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImages} from "./images"
 import {captureTextInsertion, type OpenPlace, pasteTargets} from "./insertion-place"
 import {type Clip, pasteClip} from "./pasting/clip"
-import {selectedCode} from "./pasting/code"
+import {codeAround} from "./pasting/code"
 import {readSlice, sliceOf} from "./slice"
 
 /** The HTML on a clipboard; another Markdown editor has a type of its own for it. */
@@ -50,11 +51,12 @@ export function pasteStored(editor: FileTarget, data: DataTransfer, place?: Open
 
 function readClip({options}: FileTarget, data: DataTransfer, asPlainText: boolean): Clip {
   const plain = withLineFeeds(data.getData("text/plain"))
-  const copied = plain ? copiedHere(plain) : undefined
+  const html = htmlOf(data)
+  // Notes are never copied as HTML.
+  const copied = plain && !html ? copiedHere(plain) : undefined
   const own = asPlainText ? undefined : (copied?.slice ?? readSlice(data))
   if (own) return {plain, slice: own, isRich: true, copied}
-  const html = asPlainText ? "" : htmlOf(data)
-  if (!html) return {plain, slice: sliceOf(plain), isRich: false, copied}
+  if (!html || asPlainText) return {plain, slice: sliceOf(plain), isRich: false, copied}
   const kept = options.onInsertImage ? html : withoutTransientImages(html)
   const {value, rich} = clipboardHtmlToMarkdown(kept, plain)
   return {plain, slice: sliceOf(withLineFeeds(value)), isRich: rich}
@@ -63,12 +65,13 @@ function readClip({options}: FileTarget, data: DataTransfer, asPlainText: boolea
 function handlePaste(editor: FileTarget, {clipboardData}: ClipboardEvent, view: EditorView): boolean {
   const asPlainText = editor.plainTextPastePending
   editor.plainTextPastePending = false
+  if (!clipboardData || view.state.readOnly) return false
+  parseAtCaret(view)
   const {state} = view
-  if (!clipboardData || state.readOnly) return false
   // In the source text stands as it is, but a screenshot has none.
   if (!state.facet(visualModeFacet))
     return !clipboardData.getData("text/plain") && !codeContextAt(state) && pasteFiles(editor, clipboardData)
-  const isText = asPlainText || clipboardData.types.includes("text/markdown") || selectedCode(state)
+  const isText = asPlainText || clipboardData.types.includes("text/markdown") || codeAround(state)
   if (!isText && pasteStored(editor, clipboardData)) return true
   // The framework gives each caret a line.
   if (state.selection.ranges.length > 1) return false

@@ -19,7 +19,7 @@ const formulaLines = (text: string) =>
     .join("\n")
 
 /** The code or formula in which the selection lies. */
-export function selectedCode(state: EditorState): CodeContext | undefined {
+export function codeAround(state: EditorState): CodeContext | undefined {
   const {from, to} = state.selection.main
   const code = codeContextAt(state)
   return code && from >= code.from && to <= code.to ? code : undefined
@@ -28,7 +28,7 @@ export function selectedCode(state: EditorState): CodeContext | undefined {
 /** Whether a slice goes into the code there. In a line, copied lines go above it, all but plain words beside it. */
 export function goesIntoCode(state: EditorState, {text, isLine}: Slice): boolean {
   const {from, to} = state.selection.main
-  const code = selectedCode(state)
+  const code = codeAround(state)
   if (!code?.inline) return code !== undefined
   const isEdge = from === to && (from === code.from || to === code.to)
   const pieces = /!\[|</.test(text) ? undefined : inlineText(state, text)?.pieces
