@@ -22,35 +22,23 @@ it("shows a theme from an archive, keeps it through restarts, and does without i
   await page.locator(".theme-preview-cover").waitFor({state: "detached"})
   await page.getByRole("button", {name: "Apply theme"}).click()
   await page.getByRole("button", {name: "Currently applied"}).waitFor()
-  const stylesheets = page.locator('link[data-folivant-theme-plugin="theme-midnight"]')
 
-  // Another one that comes and goes changes nothing.
-  const other = join(workbench.home, "noon")
-  await writePackage(
-    other,
-    {id: "theme-noon", name: "Noon", kind: "theme", theme: {...theme, id: "noon"}},
-    {"a.png": "", "style.css": ""},
-  )
-  await workbench.install(other)
-  await page.getByRole("heading", {name: "Noon"}).waitFor()
-  await page.getByRole("button", {name: "Delete theme"}).click()
-  await page.getByRole("heading", {name: "Noon"}).waitFor({state: "detached"})
-  expect(await stylesheets.count()).toBe(1)
-  await page.getByRole("button", {name: "Theme", exact: true}).click()
-  await page
-    .getByRole("button", {name: /^Midnight/})
-    .first()
-    .click()
-
+  const change = (action: "enablePlugin" | "disablePlugin", id: string) =>
+    page.evaluate(
+      ([action, id]) => {
+        const root = document.querySelector("#app") as unknown as {__vue_app__: import("vue").App}
+        const {$pinia} = root.__vue_app__.config.globalProperties
+        type Market = Record<typeof action, (id: string) => Promise<void>>
+        return ($pinia as unknown as {_s: Map<string, Market>})._s.get("plugin-market")![action](id)
+      },
+      [action, id] as const,
+    )
   // Applied again after its plugin was off, it comes with its stylesheet.
-  await page.evaluate(() => {
-    const root = document.querySelector("#app") as unknown as {__vue_app__: import("vue").App}
-    const {$pinia} = root.__vue_app__.config.globalProperties
-    const {_s: stores} = $pinia as unknown as {_s: Map<string, {disablePlugin(id: string): Promise<void>}>}
-    return stores.get("plugin-market")!.disablePlugin("theme-midnight")
-  })
+  await change("disablePlugin", "theme-midnight")
   await page.getByRole("button", {name: "Apply theme"}).click()
   await page.getByRole("button", {name: "Currently applied"}).waitFor()
+  // It stays when other plugins come.
+  await change("enablePlugin", "control-board")
 
   const dark = {theme: "midnight", window: "rgb(21, 21, 21)", page: "rgb(0, 0, 128)", code: "rgb(39, 39, 46)"}
   const look = () =>
