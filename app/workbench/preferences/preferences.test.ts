@@ -24,6 +24,8 @@ it("acts on every open note at once, keeps the keyboard, and is still there afte
   await workbench.goToEnd()
   await button("Settings").click()
   await openPage("Editor")
+  // The note behind the dialog stays in its mode.
+  await page.keyboard.press("Control+Shift+3")
   await switchOf("Strike through completed tasks").click()
   await switchOf("Text highlighting").click()
   await workbench.text.getByText("==a==").waitFor()
