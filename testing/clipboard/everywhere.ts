@@ -16,7 +16,7 @@ const ways = {"in the editor": (clip: Clip) => clip, "as plain text": asPlainTex
 const isOnPages = ({slice: {text}}: Clip) => text.trim() !== "" && !/\$|\\\s*$/.test(text)
 
 /** One selection for each kind of content that a clipboard gets: which letters it has makes no difference. */
-export function allClips(): Copied[] {
+function allClips(): Copied[] {
   const clips = new Map<string, Copied>()
   for (const text of Object.values(sources))
     for (const from of selections(openText(text, "copied"))) {

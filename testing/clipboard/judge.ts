@@ -16,7 +16,7 @@ export const read = (state: EditorState): Content => ({state, seen: see(state), 
 const kindOf = ({look}: Seen) => look.replace(/>.*/, "")
 const formatsOf = ({look}: Seen) => look.split(">").slice(1)
 export const isRaw = ({look}: Seen) => /^(?:FencedCode|CodeBlock|HTMLBlock|FrontMatter)/.test(look)
-export const lettersOf = (seen: readonly Seen[]) => seen.map(({letter}) => letter).join("")
+const lettersOf = (seen: readonly Seen[]) => seen.map(({letter}) => letter).join("")
 const areOneBlock = (one: Seen, next: Seen) => one.block === next.block
 
 /** Whether a blank or line break stands between two letters. */
