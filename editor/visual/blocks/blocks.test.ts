@@ -148,8 +148,9 @@ it("shows what is in an element that ends in another block, and its marks where 
   expect(await editor.shown()).toBe("a\nb\n</details>\n\nc\n<!-- d -->")
 })
 
+const dot = "data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7"
+
 it("gives pictures the size that the text names, and their form where there is less room", async () => {
-  const dot = "data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7"
   await open(
     `|a\n\n<img src="${dot}" width="100" height="20">\n\n<img src="${dot}" width="4000" height="400">`,
   )
@@ -170,6 +171,19 @@ it("gives pictures the size that the text names, and their form where there is l
 const note = Array.from({length: 30}, (_, number) => `word ${number}\n\n${formula(`x_{${number}}`)}`).join(
   "\n\n",
 )
+
+it("keeps the tools of a small picture on the page", async () => {
+  await open(`|a\n\n![](${dot}) text`)
+  await page.locator(".qz-image .qz-rendered-block").focus()
+  const leftOf = (selector: string) =>
+    page
+      .locator(selector)
+      .first()
+      .evaluate(element => element.getBoundingClientRect().left)
+  const bar = ".qz-image .qz-block-tools"
+  await page.locator(bar).waitFor()
+  expect(await leftOf(bar)).toBeGreaterThanOrEqual(await leftOf(".cm-line"))
+})
 
 it("keeps drawings when the text around them or the settings change", async () => {
   await open(`|a\n\n${note}`)

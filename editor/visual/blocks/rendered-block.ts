@@ -41,7 +41,7 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     block.addEventListener("pointerdown", event => this.onPress(event))
     for (const approach of ["pointerenter", "focusin"])
       block.addEventListener(approach, () => this.showTools())
-    block.addEventListener("focus", () => this.keepToolsOnPage())
+    block.addEventListener("focusin", () => this.keepToolsOnPage())
     block.addEventListener("dblclick", event => this.isOnBody(event) && this.showSource())
     // A link of the document would take the window along.
     block.addEventListener("click", event => {
