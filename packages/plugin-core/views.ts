@@ -27,6 +27,8 @@ export interface StandaloneEditorOptions {
   /** For options that depend on the file's place. */
   path?: string
   markdown: string
+  /** The caret begins behind the text, for who writes on. */
+  startsAtEnd?: boolean
   onChange?(markdown: string): void
   signal?: unknown
 }

@@ -7,7 +7,7 @@ import {startWorkbench, type Workbench} from "../../testing/workbench"
 let workbench: Workbench
 let asked: ProviderRequest[] = []
 
-async function start(files: Record<string, string>, models = ["echo"], stored = {}) {
+async function start(files: Record<string, string>, models = ["echo"], stored = {}, more = {}) {
   asked = []
   const reply = (body: ProviderRequest) => {
     asked.push(body)
@@ -15,7 +15,7 @@ async function start(files: Record<string, string>, models = ["echo"], stored = 
   }
   const model = await startModel({reply}, models)
   onTestFinished(model.stop)
-  workbench = await startWorkbench({...model, files, stored: {...model.stored, ...stored}})
+  workbench = await startWorkbench({...model, files, stored: {...model.stored, ...stored}, ...more})
   return talkIn(workbench.page)
 }
 
@@ -149,4 +149,29 @@ it("tells what has become of the edits that it proposed", async () => {
   await page.getByRole("button", {name: "Accept all"}).first().click()
   await list.getByText("2 accepted, 1 gone").waitFor()
   await workbench.holds("a.md", "new\n\nnew\n\nthreex\n")
+})
+
+it.runIf(process.platform === "linux")("talks with the pet's user apart from the window's talk", async () => {
+  const plugins = ["assistant", "control-board"]
+  const {page, list, say} = await start(
+    {"a.md": ""},
+    ["echo"],
+    {},
+    {
+      settings: {"plugins.installed": plugins, "plugins.enabled": plugins},
+      // The pet asks whether there is a screen; nothing is shown on it here.
+      environment: {DISPLAY: ":4096"},
+    },
+  )
+  await say("in the window", "You said: in the window")
+  await page.getByRole("button", {name: "Control board"}).click()
+  await page.getByRole("switch", {name: "Pet on the desktop"}).first().click()
+  const pet = await workbench.application.page("companion/index.html")
+  await pet.locator("[data-panel=conversation]").click()
+  const panel = await workbench.application.page("about:blank")
+  await panel.getByRole("textbox", {name: "Write a message"}).fill("to the pet")
+  await panel.keyboard.press("Enter")
+  await panel.getByText("You said: to the pet").waitFor()
+  await page.locator(".tab", {hasText: "a.md"}).click()
+  expect(await list.innerText()).toMatch(/^in the window.*You said: in the window$/s)
 })

@@ -18,6 +18,7 @@ export function createStandaloneEditor({
   element,
   path,
   markdown,
+  startsAtEnd,
   onChange,
   readOnly,
 }: StandaloneEditorOptions & {readOnly?: boolean}) {
@@ -39,6 +40,10 @@ export function createStandaloneEditor({
     readOnly,
     standalone: true,
   })
+  if (startsAtEnd) {
+    const end = editor.view.state.doc.length
+    editor.restoreSelectionRange({anchor: end, head: end})
+  }
   const stops = [
     watch(theme, now => editor.setTheme(now)),
     watch(preferences, now => editor.updatePreferences(now)),

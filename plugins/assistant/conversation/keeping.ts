@@ -8,11 +8,16 @@ const LONGEST_UNSAVED = 5000
 
 /**
  * Keeps a conversation for the next start. Each window has its own.
+ * @param name tells it from others of the window
  * @param isGrowing whether its last message is still being written
  * @returns resolves when the last one is back
  */
-export function keepConversation(conversation: Conversation, isGrowing: () => boolean): Promise<void> {
-  const window = windowApi.getWindowId()
+export function keepConversation(
+  name: string,
+  conversation: Conversation,
+  isGrowing: () => boolean,
+): Promise<void> {
+  const window = name + windowApi.getWindowId()
   /** The messages that are kept and won't change any more. */
   let kept: Message[] = []
   let saving: ReturnType<typeof setTimeout> | undefined
