@@ -51,6 +51,7 @@ it("saves by itself, makes its files with the first letter, and knows what day i
   await eventually(() => expect(agenda()).toBe(tasks.map(task => `- [ ] ${task}\n`).join("")))
   const shown = () => page.locator(".agenda li").allInnerTexts()
   expect(await shown()).toEqual(["First", "second"])
+  await page.getByRole("status").filter({hasText: "Noted for"}).waitFor()
   await moveClock(page, 24)
   await page.locator(".agenda li", {hasText: "tomorrow"}).waitFor()
 

@@ -11,6 +11,12 @@ it("reads tasks with their day and time", () => {
     ["- [ ] 2027-01-06 08:00 Train", "Train", "2027-01-06", at(8, 0, 6)],
     ["- [ ] 2027-01-06 Pay rent", "Pay rent", "2027-01-06"],
     ["- [ ] 15：30开会", "开会", undefined, at(15, 30)],
+    ["- [ ] 3:40 pm Tea", "Tea", undefined, at(15, 40)],
+    ["- [ ] 12:05 a.m. Fireworks", "Fireworks", undefined, at(0, 5)],
+    ["- [ ] 2027-01-06 9PM News", "News", "2027-01-06", at(21, 0, 6)],
+    ["- [ ] 3:40 pmt", "pmt", undefined, at(3, 40)],
+    ["- [ ] 3 pmt", "3 pmt"],
+    ["- [ ] 3 apples", "3 apples"],
     ["- [ ] 25:70 odd", "25:70 odd"],
     ["- [ ] 2027-02-30 odd", "2027-02-30 odd"],
   ]
@@ -22,9 +28,17 @@ it("reads tasks with their day and time", () => {
   expect(tasks.map(({isDone}) => isDone).indexOf(true)).toBe(1)
 })
 
-it("has the tasks of the day, open ones first", () => {
-  const text = "- [x] done\n- [ ] open\n- [ ] 2027-01-04 past\n- [ ] 2027-01-05 today"
-  expect(tasksFor(text, today).map(({title}) => title)).toEqual(["open", "today", "done"])
+it("has the tasks of the day in the order of time, open ones first", () => {
+  const tasks = [
+    "[x] done",
+    "[ ] 14:00 late",
+    "[ ] 9:30 early",
+    "[ ] open",
+    "[ ] 2027-01-04 past",
+    `[ ] ${today} today`,
+  ]
+  const text = tasks.map(task => `- ${task}`).join("\n")
+  expect(tasksFor(text, today).map(({title}) => title)).toEqual(["open", "today", "early", "late", "done"])
 })
 
 it("ticks the task that was meant, wherever it is by now, or none", () => {

@@ -17,14 +17,27 @@ export interface Task {
 
 const item = /^(\s*[-*+] \[)([ xX])(\] +)(.+?)\s*$/
 const date = /^(\d{4}-\d{2}-\d{2})\s+(.+)$/
-/** Chinese keyboards have a colon of their own, and Chinese needs no blank behind a time. */
-const clock = /^([01]?\d|2[0-3])[:：]([0-5]\d)(?:\s+|(?=\p{Script=Han}))(.+)$/u
+/**
+ * "14:30", "2:30 pm" or "2 pm". Chinese keyboards have a colon of their own, and Chinese needs no blank behind a time.
+ */
+const clock =
+  /^([01]?\d|2[0-3])(?=[:：]|\s*[ap]\.?m\b)(?:[:：]([0-5]\d))?(?:\s*([ap])\.?m\b\.?)?(?:\s+|(?=\p{Script=Han}))(.+)$/iu
 
 const twoDigits = (value: number) => String(value).padStart(2, "0")
 export const dayOf = (date: Date) =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join("-")
 
 const isDay = (text: string) => dayOf(new Date(`${text}T00:00`)) === text
+
+/** The time at the beginning of a task's words, and what follows it. */
+function readTime(words: string, day: string) {
+  const [, digits, minute = "00", half, title] = clock.exec(words) ?? []
+  if (!digits) return
+  const said = Number(digits)
+  const isOfHalf = half !== undefined && said <= 12
+  const hour = isOfHalf ? (said % 12) + (half.toLowerCase() === "p" ? 12 : 0) : said
+  return {due: new Date(`${day}T${twoDigits(hour)}:${minute}`), title: title!}
+}
 
 /** @param today is the day of those that name only a time */
 export function readTasks(markdown: string, today: string): Task[] {
@@ -34,20 +47,18 @@ export function readTasks(markdown: string, today: string): Task[] {
     if (!words) return []
     const [, day, more] = date.exec(words) ?? []
     const dated = day && isDay(day) ? {day, title: more!} : {title: words}
-    const [, hour, minute, title] = clock.exec(dated.title) ?? []
-    const timed = hour && {
-      due: new Date(`${dated.day ?? today}T${hour.padStart(2, "0")}:${minute}`),
-      title: title!,
-    }
+    const timed = readTime(dated.title, dated.day ?? today)
     const twins = seen.get(source) ?? 0
     seen.set(source, twins + 1)
     return {line, source, twins, isDone: box !== " ", ...dated, ...timed}
   })
 }
 
-/** The tasks of a day, the open ones first. */
+/** The tasks of a day, the open ones first: those for the whole day, then the others in the order of time. */
 export function tasksFor(markdown: string, today: string): Task[] {
-  const tasks = readTasks(markdown, today).filter(({day}) => day === undefined || day === today)
+  const tasks = readTasks(markdown, today)
+    .filter(({day}) => day === undefined || day === today)
+    .sort((a, b) => (a.due?.getTime() ?? 0) - (b.due?.getTime() ?? 0))
   return [...tasks.filter(({isDone}) => !isDone), ...tasks.filter(({isDone}) => isDone)]
 }
 
