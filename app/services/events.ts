@@ -92,7 +92,7 @@ export type AppEvents = {
   /** A plugin has drawn the picture of one of its files, which notes may show. */
   "diagram-preview/written": {path: string}
   /** The user picked a heading; `occurrence` counts earlier headings with the same label. */
-  "markdown-outline-jump": {path: string; id: number; label: string; occurrence: number}
+  "markdown-outline-jump": {path: string; id: number}
 }
 
 /** The window's event bus. */

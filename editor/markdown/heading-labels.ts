@@ -1,16 +1,5 @@
 import emojis from "markdown-it-emoji/lib/data/full.mjs"
 
-/** The plain text by which a heading is found again. */
-export const cleanHeadingLabel = (text: string) =>
-  text
-    .replace(/!\[([^\]]*)\]\([^)]*\)/g, "$1")
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, "$1")
-    .replace(/<[^>]+>/g, "")
-    .replace(/[`*_~=]+/g, "")
-    .replace(/\\([\\`*_[\]{}()#+\-.!])/g, "$1")
-    .replace(/\s+/g, " ")
-    .trim()
-
 /** Emphasis and its like around a text. Underscores within a word belong to it. */
 const formats = [
   /(\*{1,3}|~~|==)(?=\S)(.+?)(?<=\S)\1/g,
@@ -52,14 +41,6 @@ export function headingAsRead(markdown: string): string {
     .trim()
 }
 
-export interface HeadingPosition {
-  /** Start of the heading's line. */
-  offset: number
-  /** Its end, before the line break. */
-  caret: number
-  lineIndex: number
-}
-
 /** The level and the Markdown of a heading that begins with number signs; a run of them at its end doesn't count. */
 export function parseHeadingLine(line: string): {level: number; markdown: string} | undefined {
   const start = /^ {0,3}(#{1,6})[ \t]+/.exec(line)
@@ -73,24 +54,4 @@ export function parseHeadingLine(line: string): {level: number; markdown: string
   skipBack("#")
   skipBack(" \t")
   return {level: start[1]!.length, markdown: line.slice(start[0].length, end)}
-}
-
-/** Finds a heading by its label and the number of earlier headings with the same one. */
-export function findHeadingOccurrence(
-  text: string,
-  label: string,
-  occurrence: number,
-): HeadingPosition | null {
-  const target = cleanHeadingLabel(label)
-  if (!target) return null
-  let offset = 0
-  let count = 0
-  for (const [lineIndex, line] of text.split("\n").entries()) {
-    const content = line.replace(/\r$/, "")
-    const heading = parseHeadingLine(content)
-    if (heading && cleanHeadingLabel(heading.markdown) === target && count++ === occurrence)
-      return {offset, caret: offset + content.length, lineIndex}
-    offset += line.length + 1
-  }
-  return null
 }

@@ -13,10 +13,11 @@ describe("the outline", () => {
     ])
 
   it.each([
-    ["## A", ["1 1.1 A"]],
-    ["\ufeff# A\r\n### B\r## C\n# D", ["1 1 A", "  2 1.1.1 B", "  3 1.2 C", "4 2 D"]],
-    ["# **\n#tag\n    # code\n   # *Some* [link](a.md) ##  ", ["1 1 Some link"]],
-    ["```\n# in code\n```\nnot\n===", ["1 1 in code"]],
+    ["## A", ["0 1.1 A"]],
+    ["\ufeff# A\r\n### B\r## C\n# D", ["0 1 A", "  5 1.1.1 B", "  11 1.2 C", "16 2 D"]],
+    ["# \n#tag\n    # code\n   # *my_case* [link](a.md) ##  ", ["19 1 *my_case* [link](a.md)"]],
+    ["---\r\n# comment\r\n---\r\n```sh\r\n# fetch\r\n```js\r\n```\r\n# A", ["42 1 A"]],
+    ["```code```\n# A\nnot\n===", ["11 1 A"]],
     ["", []],
   ])("of %j", (text, outline) => expect(lines(parseHeadingOutline(text))).toEqual(outline))
 

@@ -1,5 +1,4 @@
 import {EditorView} from "@codemirror/view"
-import {findHeadingOccurrence} from "../../../editor/markdown/heading-labels"
 import {samePath} from "../../../packages/core"
 import {
   type AppEvents,
@@ -36,18 +35,12 @@ export function createNavigation({state}: ViewContext) {
     return true
   }
 
-  function jumpToHeading({path, id, label, occurrence}: AppEvents["markdown-outline-jump"]) {
+  function jumpToHeading({path, id}: AppEvents["markdown-outline-jump"]) {
     const editor = documentAt(path) && editorRepo.getCurEditor()
     if (!editor) return
-    // The outline of the page tells where its headings are; that of the source only counts them.
-    const position =
-      state.mode === "source"
-        ? findHeadingOccurrence(editor.view.state.doc.toString(), label, occurrence)?.offset
-        : id
-    if (position === undefined) return
-    editor.jumpToPosition(position)
+    editor.jumpToPosition(id)
     editorRepo.getPreview()?.view.dispatch({
-      effects: EditorView.scrollIntoView(position, {y: "start", yMargin: JUMP_MARGIN}),
+      effects: EditorView.scrollIntoView(id, {y: "start", yMargin: JUMP_MARGIN}),
     })
     editorRepo.rememberCurrentSelection()
   }

@@ -39,9 +39,3 @@ export function openRows(rows: readonly OutlineRow[], open: ReadonlySet<string>)
     return [isOpen === row.isOpen ? row : {...row, isOpen}]
   })
 }
-
-/** Tells equal headings apart: how many with the same text stand above one. */
-export function occurrenceOf(rows: readonly OutlineRow[], {key, node}: OutlineRow): number {
-  const at = rows.findIndex(row => row.key === key)
-  return rows.slice(0, at).filter(row => row.node.label === node.label).length
-}

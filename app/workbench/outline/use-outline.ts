@@ -10,7 +10,7 @@ import {
 import {appEvents} from "../../services"
 import {useExtensionTabsStore, useFileTreeStore, useLayoutStore} from "../../stores"
 import {createExpandedHeadings} from "./expanded-headings"
-import {type OutlineRow, occurrenceOf, openRows, outlineRows} from "./outline-rows"
+import {type OutlineRow, openRows, outlineRows} from "./outline-rows"
 
 /** The headings of the active file, the same in each panel that shows them. */
 export const useOutline = createSharedComposable(() => {
@@ -69,15 +69,13 @@ export const useOutline = createSharedComposable(() => {
     toggle({key, isOpen}: OutlineRow) {
       setOpen(isOpen ? [...open.value].filter(other => other !== key) : [...open.value, key])
     },
-    async jumpTo(row: OutlineRow) {
-      const {id, label} = row.node
+    async jumpTo({node: {id}}: OutlineRow) {
       // Whatever lies over the text goes away.
       useExtensionTabsStore().showDocument()
       useLayoutStore().showMiddle()
       await nextTick()
       if (!isMarkdownNote(path.value)) return navigatePluginOutline(path.value, id)
-      const occurrence = occurrenceOf(allRows.value, row)
-      appEvents.emitSync("markdown-outline-jump", {path: path.value, id: Number(id), label, occurrence})
+      appEvents.emitSync("markdown-outline-jump", {path: path.value, id: Number(id)})
     },
   }
 })
