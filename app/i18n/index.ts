@@ -1,5 +1,5 @@
 import {createI18n} from "vue-i18n"
-import {errorMessage, inPlainWords} from "../../packages/core"
+import {failureWords} from "../../packages/core"
 import {en} from "./en"
 import {detectLocale, type Locale} from "./locale"
 import {zhCN} from "./zh-CN"
@@ -26,11 +26,15 @@ export const i18n = createI18n({
   fallbackWarn: false,
 })
 
-/** The text of a key in the current language, with its placeholders filled. */
-export const t = (key: MessageKey, values: Record<string, unknown> = {}): string => i18n.global.t(key, values)
+/**
+ * The text of a key in the current language, with its placeholders filled. Where it has two forms, parted by "|", the
+ * second is for a count other than one.
+ */
+export const t = (key: MessageKey, values: Record<string, unknown> = {}): string =>
+  i18n.global.t(key, values, {plural: Number(values.count ?? 1)})
 
-/** What to show of anything that was thrown, or of a failure's message. */
-export const failureText = (failure: unknown) => inPlainWords(errorMessage(failure), i18n.global.locale.value)
+/** What to show of anything that was thrown, or of its report or message. */
+export const failureText = (failure: unknown) => failureWords(failure, i18n.global.locale.value)
 
 /** How the language writes hours and minutes: "9:30 AM", "09:30". */
 export const clockTime = (): Intl.DateTimeFormatOptions => ({

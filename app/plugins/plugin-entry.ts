@@ -1,4 +1,5 @@
 import {type Component, defineAsyncComponent} from "vue"
+import {failure} from "../../packages/core"
 import type {PluginManifest} from "../../packages/plugin-core"
 import {pluginFileUrl} from "../services"
 
@@ -57,7 +58,7 @@ async function loadEntry(id: string, address: string, styles: string): Promise<P
     stylesheets.delete(link)
     link.remove()
     script.remove()
-    throw new Error(`Could not load installed plugin: ${id}`)
+    throw failure("pluginNotLoaded", id)
   }
   const entry = page[global]
   if (!entry?.runtime) throw new Error(`Plugin runtime missing: ${id}`)

@@ -1,4 +1,4 @@
-import {baseName, toForwardSlashes} from "../../packages/core"
+import {baseName, errorFrom, toForwardSlashes} from "../../packages/core"
 import type {FilesClient} from "./clients/files"
 import {appEvents} from "./events"
 
@@ -24,8 +24,8 @@ export async function writeDiagramPreview(
 ): Promise<void> {
   const preview = getDiagramPreviewPath(path)
   const folder = await fs.mkdir(getBaseFromPath(preview), {recursive: true})
-  if (!folder.success) throw new Error(folder.message || "Could not create preview cache")
+  if (!folder.success) throw errorFrom(folder)
   const file = await fs.writeFile(preview, svg)
-  if (!file.success) throw new Error(file.message || "Could not save drawing preview")
+  if (!file.success) throw errorFrom(file)
   appEvents.emitSync("diagram-preview/written", {path})
 }

@@ -1,3 +1,4 @@
+import {failure} from "../../packages/core"
 import {themeCompatibility} from "../../packages/plugin-core"
 import {modeColors, type ThemeDescriptor} from "./builtin-themes"
 import {loadStylesheet} from "./load-stylesheet"
@@ -63,7 +64,7 @@ export async function applyThemeStylesheet(descriptor: ThemeStylesheet): Promise
   cancelThemeStylesheet()
   const {signal} = loading
   const address = themeStylesheetUrl(descriptor)
-  if (!address) throw new Error(`Theme stylesheet is unavailable: ${pluginId}/${stylesheet}`)
+  if (!address) throw failure("noStylesheet", `${pluginId}/${stylesheet}`)
   const before = themeLinks()
   // The page itself has loaded the one of the last window.
   const present = before.find(({href}) => href === address)

@@ -1,3 +1,5 @@
+import {failure} from "../../packages/core"
+
 /** Milliseconds that a stylesheet may take. */
 const PATIENCE = 15_000
 
@@ -23,8 +25,8 @@ export async function loadStylesheet(
   try {
     isLoaded = await new Promise<boolean>((resolve, reject) => {
       link.onload = () => resolve(true)
-      link.onerror = () => reject(new Error(`Could not load theme stylesheet: ${name}`))
-      timer = setTimeout(() => reject(new Error(`Timed out loading theme stylesheet: ${name}`)), PATIENCE)
+      link.onerror = () => reject(failure("stylesheetNotLoaded", name))
+      timer = setTimeout(() => reject(failure("stylesheetTimeout", name)), PATIENCE)
       const cancel = () => {
         // At once: whoever looks next must not take it for one that is in force.
         link.remove()

@@ -1,6 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {Extension} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
+import {failure} from "../../packages/core"
 import {makeRoomForPhrase} from "../commands"
 import {nextTask} from "../pace"
 import {isElement} from "../page-nodes"
@@ -105,7 +106,7 @@ export class Composition {
     await nextTask()
     if (this.isRunning) endLostComposition(input)
     await nextTask()
-    if (this.isRunning) throw new Error("Finish input composition before continuing")
+    if (this.isRunning) throw failure("compositionRuns")
   }
 }
 

@@ -2,6 +2,7 @@ import {closeCompletion} from "@codemirror/autocomplete"
 import {historyField} from "@codemirror/commands"
 import {EditorState, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
+import {failure} from "../../packages/core"
 import {fixUndoSelection} from "../commands"
 import type {EditorContext} from "../context"
 import {keyboardOf} from "../keyboard"
@@ -247,7 +248,7 @@ export class QzEditor extends DocumentAgent implements EditorContext {
   }
 
   private endExports() {
-    for (const exporting of this.exports) exporting.abort(new Error("Document changed during export"))
+    for (const exporting of this.exports) exporting.abort(failure("changedDuringExport"))
   }
 
   getDocumentDigest(): string {

@@ -87,6 +87,7 @@ export const en: typeof zh = {
     plantumlTimeout: "The PlantUML server did not answer in time: {server}",
     timeout: "This diagram takes too long to draw.",
   },
+  taskDone: "Task done",
   table: {
     cell: "Cell text",
     tools: "Table tools",
@@ -107,11 +108,6 @@ export const en: typeof zh = {
     toHtml: "Convert to HTML table",
     resizeColumn: "Drag to change the column's width",
     /** Why something can't be done, by the model's own words. */
-    reasons: {
-      "Merged cells require an HTML table": "Only HTML tables can have merged cells",
-      "Invalid table selection": "These cells can't become one",
-      "Selection must contain complete cells": "A merged cell reaches out of what is marked",
-    } as Record<string, string>,
   },
   formulas: {
     syntaxError: "Syntax error:",

@@ -1,4 +1,4 @@
-import {errorMessage, inPlainWords} from "../../packages/core"
+import {failureWords} from "../../packages/core"
 import {en} from "./en"
 import {zh} from "./zh"
 
@@ -9,4 +9,4 @@ export const editorTexts = (locale: string | undefined): EditorTexts => (locale 
 
 /** What has failed, in the same language. */
 export const failureText = (failure: unknown, locale: string | undefined) =>
-  inPlainWords(errorMessage(failure), locale === "en" ? "en" : "zh-CN")
+  failureWords(failure, locale === "en" ? "en" : "zh-CN")

@@ -87,6 +87,7 @@ export const zh = {
     plantumlTimeout: "PlantUML 服务响应超时，源码已保留：{server}",
     timeout: "此图形绘制时间过长。",
   },
+  taskDone: "任务完成状态",
   table: {
     cell: "单元格内容",
     tools: "表格工具",
@@ -107,11 +108,6 @@ export const zh = {
     toHtml: "转换为 HTML 表格",
     resizeColumn: "拖动调整列宽",
     /** Why something can't be done, by the model's own words. */
-    reasons: {
-      "Merged cells require an HTML table": "只有 HTML 表格才能合并单元格",
-      "Invalid table selection": "这些单元格无法合并",
-      "Selection must contain complete cells": "所选区域只包含了合并单元格的一部分",
-    } as Record<string, string>,
   },
   formulas: {
     syntaxError: "语法错误:",

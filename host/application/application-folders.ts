@@ -1,7 +1,7 @@
 import {constants} from "node:fs"
 import {copyFile, mkdir, readFile, rm} from "node:fs/promises"
 import {isAbsolute, join, resolve} from "node:path"
-import {hasCode, toForwardSlashes, unlessMissing} from "../../packages/core"
+import {failure, hasCode, toForwardSlashes, unlessMissing} from "../../packages/core"
 import type {InitialLanguage, InterfaceLanguage} from "../../packages/core/channels/application"
 import type {Application} from "../../shell"
 import {logErrorEvent} from "../logging"
@@ -28,7 +28,7 @@ const readMembers = async (path: string) => {
 export async function copyWelcomeNote(notesFolder: string, source: string, language: string) {
   await makeFolder(notesFolder).catch(error => {
     // So says the system also where it has no folders but its own.
-    throw hasCode(error, "ENOENT") ? new Error("No folder can be made there. Choose another place.") : error
+    throw hasCode(error, "ENOENT") ? failure("noFolderThere") : error
   })
   const isChinese = /^zh($|[-_])/i.test(language.trim())
   const [note, other] = isChinese ? [welcomeNotes.zh, welcomeNotes.en] : [welcomeNotes.en, welcomeNotes.zh]
@@ -93,7 +93,7 @@ export class ApplicationFolders {
   /** Makes the folder ready for the first notes and remembers it. */
   async prepareInitialNotesDirectory(folder: unknown, language: unknown): Promise<string> {
     const chosen = typeof folder === "string" ? folder.trim() : ""
-    if (!isAbsolute(chosen)) throw new Error("Please choose an absolute notes directory")
+    if (!isAbsolute(chosen)) throw failure("chooseAbsoluteFolder")
     const directory = resolve(chosen)
     await this.prepareWelcomeNote(directory, language)
     await this.notesFile

@@ -1,9 +1,10 @@
-import {inPlainWords} from "../../packages/core"
+import {failureWords} from "../../packages/core"
 import type {Dialogs, MessageBoxOptions, ShellWindow} from "../../shell"
 import {type DocumentTexts, texts} from "./texts"
 
 interface Question<Answer extends string> extends Pick<MessageBoxOptions, "kind" | "title" | "detail"> {
-  message: string
+  /** A text, or what has failed. */
+  message: unknown
   /** From left to right; the last one is also the answer of Escape. */
   buttons: Record<Answer, string>
   /** Default: the last button. */
@@ -25,7 +26,7 @@ export function createAsk(dialogs: Dialogs): Ask {
     const index = await dialogs.showMessage(
       {
         ...box,
-        message: inPlainWords(message, language),
+        message: failureWords(message, language),
         buttons: answers.map(answer => buttons[answer]),
         defaultButton: defaultButton ? answers.indexOf(defaultButton) : last,
         cancelButton: last,

@@ -1,5 +1,5 @@
 import {randomUUID} from "node:crypto"
-import {closeCancelled} from "../../packages/core"
+import {closeCancelled, failure} from "../../packages/core"
 import type {PreparationReason} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import type {ShellWindow} from "../../shell"
@@ -115,10 +115,7 @@ export class Preparations {
         if (error) reject(error)
         else resolve()
       }
-      const timer = setTimeout(
-        () => settle(new Error("Document editor did not respond; operation cancelled")),
-        timeLimit,
-      )
+      const timer = setTimeout(() => settle(failure("editorSilent")), timeLimit)
       this.pending.set(id, {windowId: window.id, timer, settle})
       this.ipc.send(window, documents.prepare, {id, reason, finalizesWindow})
     })

@@ -1,4 +1,4 @@
-import {closeCancelled, type DocumentState, errorMessage, hasCode, isDocumentDirty} from "../../packages/core"
+import {closeCancelled, type DocumentState, failure, hasCode, isDocumentDirty} from "../../packages/core"
 import type {PreparationReason} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import type {Shell, ShellWindow} from "../../shell"
@@ -181,8 +181,7 @@ export class DocumentProtocol {
         if (id === null || id === requestingWindowId) continue
         const window = this.shell.windows.all().find(one => one.id === id)
         if (!window || window.isDestroyed) throw new Error("An open repository editor is unavailable")
-        if (this.writableDocuments(window).some(({frozen}) => frozen))
-          throw new Error("Another window is preparing a document operation; try again after it finishes")
+        if (this.writableDocuments(window).some(({frozen}) => frozen)) throw failure("otherWindowPrepares")
         held.push(window)
         await hold(window)
       }
@@ -232,7 +231,7 @@ export class DocumentProtocol {
             ({operationFailed, closeDetail, tryAgain, closeWithoutSaving, cancel}) => ({
               kind: "error",
               title: operationFailed,
-              message: errorMessage(error),
+              message: error,
               detail: closeDetail,
               buttons: {retry: tryAgain, discard: closeWithoutSaving, cancel},
             }),
@@ -281,7 +280,7 @@ export class DocumentProtocol {
           this.ask(({operationFailed, quitDetail, tryAgain, quitWithoutSaving, cancel}) => ({
             kind: "error",
             title: operationFailed,
-            message: errorMessage(error),
+            message: error,
             detail: quitDetail,
             buttons: {retry: tryAgain, discard: quitWithoutSaving, cancel},
           })),

@@ -1,5 +1,6 @@
 import {join} from "node:path"
 import type {DocumentState} from "../../packages/core"
+import {failure} from "../../packages/core"
 import type {DiscardOptions} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import type {Shell, ShellWindow} from "../../shell"
@@ -55,13 +56,13 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
     saveAs: (window, documentId, path) => service.saveAs(documentId, window.id, path),
     async versions(window, documentId) {
       const document = find(service.list(window.id), documentId)
-      if (!document) throw new Error("Document closed")
+      if (!document) throw failure("documentClosed")
       await service.refresh(document.path)
       return service.versions(documentId, window.id)
     },
     state(window, documentId) {
       const document = find(service.list(window.id), documentId)
-      if (!document) throw new Error("Document session is closed")
+      if (!document) throw failure("sessionClosed")
       return withRight(document, window)
     },
     list: window => service.list(window.id).map(({content: _, ...facts}) => withRight(facts, window)),
@@ -103,8 +104,7 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
         await service.refresh(path)
         const {disk} = service.versions(documentId, window.id)
         const isMissing = find(service.list(window.id), documentId)?.resourceState === "missing"
-        if (isMissing || disk !== choice.expectedDisk)
-          throw new Error("File changed again; review the latest disk version before continuing")
+        if (isMissing || disk !== choice.expectedDisk) throw failure("changedAgain")
       }
       await service.discard(documentId, window.id)
       await service.refresh(path)
@@ -112,13 +112,13 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
       if (!frozen) service.freeze(window.id, false)
     }
     const state = find(service.list(window.id), documentId)
-    if (!state) throw new Error("Document closed")
+    if (!state) throw failure("documentClosed")
     return withRight(state, window)
   }
 
   async function takeOver(window: ShellWindow, documentId: string) {
     const document = find(service.list(), documentId)
-    if (!document) throw new Error("Document closed")
+    if (!document) throw failure("documentClosed")
     const writer = shell.windows
       .all()
       .find(({id, isDestroyed}) => id === document.writerId && id !== window.id && !isDestroyed)

@@ -1,6 +1,14 @@
 import {access, constants, link, open, realpath, rename, rm, stat} from "node:fs/promises"
 import {basename, dirname, join} from "node:path"
-import {ChunkedText, codedError, errorMessage, hasCode, isMissing, whenReleased} from "../../packages/core"
+import {
+  ChunkedText,
+  codedError,
+  errorMessage,
+  failure,
+  hasCode,
+  isMissing,
+  whenReleased,
+} from "../../packages/core"
 import {copyFileAttributes} from "../file-attributes"
 import {isTaken} from "../path-checks"
 import {replaceFile, writeWhole} from "../replace-file"
@@ -107,7 +115,7 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
     const oldText = await whenReleased(() => readText(document, expectedText))
     if (oldText.equals(newText)) return false
     if (expectedText && !oldText.equals(expectedText))
-      throw codedError("ECONFLICT", "Document was modified outside this session; unsaved edits retained")
+      throw codedError("ECONFLICT", failure("changedElsewhere"))
     if (oldText.isLossy)
       throw codedError(
         "EENCODING",
@@ -132,11 +140,7 @@ export async function writeExistingDocument(path: string, text: Text, expected?:
         async confirm() {
           const [old, whole] = await Promise.all([examine(document), examine(temporary)])
           written = whole
-          if (!isSameVersion(old, before))
-            throw codedError(
-              "ECONFLICT",
-              "Document changed on disk; unsaved edits retained instead of overwriting it",
-            )
+          if (!isSameVersion(old, before)) throw codedError("ECONFLICT", failure("changedMeanwhile"))
         },
       },
     )

@@ -3,10 +3,10 @@ import {
   ChunkedText,
   codedError,
   type DocumentState,
-  errorMessage,
   hasCode,
   isDocumentDirty,
   isMissing,
+  reportOf,
   type SaveResult,
   type SentDocumentState,
   toFilePath,
@@ -42,8 +42,8 @@ const saved = ({state}: DocumentSession, status: "saved" | "unchanged", revision
 const refused = (
   {state}: DocumentSession,
   status: Exclude<SaveResult["status"], "saved" | "unchanged">,
-  message: string,
-): Result => ({status, message, snapshot: {...state}})
+  reason: unknown,
+): Result => ({status, ...reportOf(reason), snapshot: {...state}})
 
 /** Where a drive was ejected, its empty mount point remains: a file made there would vanish under the drive's return. */
 async function assertSameDrive(path: string, identity: string | undefined) {
@@ -84,7 +84,7 @@ export class DocumentSaver {
       if (!hasCode(error, "EDELETED")) throw error
       if (session.state.pathEpoch !== pathEpoch) return refused(session, "cancelled", "Document path changed")
       this.setResource(session, "missing")
-      return refused(session, "missing", errorMessage(error))
+      return refused(session, "missing", error)
     })
   }
 
@@ -231,6 +231,6 @@ export class DocumentSaver {
     this.sessions.publishFacts(session)
     const {resourceState} = state
     const status = resourceState === "present" ? "failed" : resourceState
-    return refused(session, hasCode(error, "EUNCERTAIN") ? "uncertain" : status, errorMessage(error))
+    return refused(session, hasCode(error, "EUNCERTAIN") ? "uncertain" : status, error)
   }
 }

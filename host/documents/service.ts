@@ -6,6 +6,7 @@ import {
   codedError,
   type DocumentState,
   type EditRequest,
+  failure,
   isDocumentDirty,
   type SaveResult,
   type SentDocumentState,
@@ -235,8 +236,7 @@ export class DocumentService {
   /** After a successful preparation: nothing of this window can change any more. */
   seal(windowId: number) {
     const isReady = (session: DocumentSession) => session.state.frozen && !hasUnsavedEdits(session)
-    if (!this.sessions.writtenBy(windowId).every(isReady))
-      throw new Error("Document changed after preparation; operation cancelled")
+    if (!this.sessions.writtenBy(windowId).every(isReady)) throw failure("changedAfterPreparation")
     this.sealedOwners.add(windowId)
   }
 

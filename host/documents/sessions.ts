@@ -1,4 +1,10 @@
-import {type ChunkedText, type DocumentState, isAtOrBelow, type SentDocumentState} from "../../packages/core"
+import {
+  type ChunkedText,
+  type DocumentState,
+  failure,
+  isAtOrBelow,
+  type SentDocumentState,
+} from "../../packages/core"
 import {type DocumentSession, followDisk, keyOf, stateOf} from "./session"
 
 /** Delivers a document's new state to windows. */
@@ -36,9 +42,9 @@ export class DocumentSessions {
   /** Throws unless the window views the document and, if asked for, may edit it. */
   get(documentId: string, windowId: number, mustWrite: boolean): DocumentSession {
     const session = this.sessions.get(documentId)
-    if (!session) throw new Error("Document session is closed")
+    if (!session) throw failure("sessionClosed")
     if (!session.viewers.has(windowId) || (mustWrite && session.state.writerId !== windowId))
-      throw new Error("Document is read-only in this window")
+      throw failure("readOnlyHere")
     return session
   }
 

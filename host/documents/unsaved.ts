@@ -1,4 +1,4 @@
-import {type DocumentState, errorMessage, isDocumentDirty} from "../../packages/core"
+import {type DocumentState, isDocumentDirty} from "../../packages/core"
 import type {Dialogs, ShellWindow} from "../../shell"
 import type {Ask} from "./ask"
 import type {DocumentService} from "./service"
@@ -88,7 +88,7 @@ export class UnsavedDocuments {
       await this.service.saveAs(documentId, writer.id, target)
       return true
     } catch (error) {
-      await this.ask(({ok}) => ({kind: "error", message: errorMessage(error), buttons: {ok}}), writer.window)
+      await this.ask(({ok}) => ({kind: "error", message: error, buttons: {ok}}), writer.window)
       return false
     }
   }

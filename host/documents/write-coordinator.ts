@@ -1,4 +1,4 @@
-import {codedError, fileKey, isAtOrBelow} from "../../packages/core"
+import {codedError, failure, fileKey, isAtOrBelow} from "../../packages/core"
 import {exists} from "../path-checks"
 
 const overlaps = (one: string, other: string) => isAtOrBelow(one, other) || isAtOrBelow(other, one)
@@ -16,8 +16,7 @@ export class WriteCoordinator {
   /** Runs the operation after all others on overlapping paths, unless the path was deleted. */
   write<Result>(path: string, operation: () => Promise<Result>): Promise<Result> {
     return this.enqueue([path], async () => {
-      if (await this.isRemoved(path))
-        throw codedError("EDELETED", "Document was deleted; pending save discarded")
+      if (await this.isRemoved(path)) throw codedError("EDELETED", failure("documentDeleted"))
       return operation()
     })
   }

@@ -1,6 +1,7 @@
 import {promisify} from "node:util"
 import {crc32, deflateRaw} from "node:zlib"
 import type {ZipInputFile} from "fflate"
+import {failure} from "../../packages/core"
 import type {ExportAttachment} from "../../packages/core/channels/export"
 import {readWhole} from "../read-file"
 
@@ -9,7 +10,7 @@ const compress = promisify<Buffer, {level: number}, Buffer>(deflateRaw)
 /** A name that unpacks below the folder that the user chooses, on every system. */
 function assertEntryPath(path: string) {
   const isSafe = !/^[a-z]:|[\\\0]/i.test(path) && path.split("/").every(part => !/^\.{0,2}$/.test(part))
-  if (!isSafe) throw new Error(`Invalid name in the archive: ${path}`)
+  if (!isSafe) throw failure("nameInArchive", path)
 }
 
 /**
@@ -25,7 +26,7 @@ export async function createMarkdownZip(
   for (const {entryPath, sourcePath} of attachments) {
     assertEntryPath(entryPath)
     if (sources.has(entryPath) && sources.get(entryPath) !== sourcePath)
-      throw new Error(`Two files have the same name in the archive: ${entryPath}`)
+      throw failure("twiceInArchive", entryPath)
     sources.set(entryPath, sourcePath)
   }
 

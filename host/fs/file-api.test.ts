@@ -14,7 +14,8 @@ let files: FileApi
 
 const at = (...names: string[]) => join(folder, ...names)
 const text = (...names: string[]) => readFile(at(...names), "utf8")
-const failure = (code: string, message = expect.any(String)) => ({success: false, code, message})
+const failure = (code: string, message = expect.any(String)) =>
+  expect.objectContaining({success: false, code, message})
 const done = {success: true, data: true}
 
 beforeEach(async () => {

@@ -3,7 +3,8 @@ import {basename, dirname, join, relative} from "node:path"
 import {
   codedError,
   errorCode,
-  errorMessage,
+  failure,
+  reportOf,
   toForwardSlashes,
   unlessMissing,
   whenReleased,
@@ -43,7 +44,7 @@ export async function toResult<Data>(operation: () => Promise<Data>): Promise<Fi
     const code = errorCode(error)
     return {
       success: false,
-      message: errorMessage(error) || "Unknown fs error",
+      ...reportOf(error),
       code: typeof code === "string" ? code : "FS_UNKNOWN_ERROR",
     }
   }
@@ -55,7 +56,7 @@ const fsResult = (change: () => Promise<unknown>): Promise<FileResult> =>
     return true as const
   })
 
-const alreadyExists = () => codedError("EEXIST", "Destination already exists")
+const alreadyExists = () => codedError("EEXIST", failure("destinationExists"))
 
 /** Whether only the letters' case differs and the file system takes both names for the same entry. */
 async function isCaseChange(source: string, destination: string) {
@@ -91,7 +92,7 @@ async function refuseLinkedState(path: string) {
   if (start < 0) return
   for (let end = start + 1; end <= parts.length; end++) {
     const status = await lstat(parts.slice(0, end).join("/")).catch(unlessMissing)
-    if (status?.isSymbolicLink()) throw codedError("EPERM", `A link stands in the way: ${path}`)
+    if (status?.isSymbolicLink()) throw codedError("EPERM", failure("linkInTheWay", path))
   }
 }
 
@@ -198,7 +199,7 @@ export function createFileApi({documentService, writeCoordinator}: FileApiOption
           if (!(await isCaseChange(source, destination))) {
             // The name of an open note is taken, also while its file is missing.
             if (await documentService.managed(destination))
-              throw codedError("DOCUMENT_MANAGED", "Destination already exists")
+              throw codedError("DOCUMENT_MANAGED", failure("destinationExists"))
             if (await isTaken(destination)) throw alreadyExists()
           }
           await moveEntry(source, destination)

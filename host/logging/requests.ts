@@ -1,6 +1,6 @@
 import {readFile} from "node:fs/promises"
 import {dirname, join} from "node:path"
-import {unlessMissing} from "../../packages/core"
+import {failure, unlessMissing} from "../../packages/core"
 import * as logging from "../../packages/core/channels/logging"
 import type {Shell, ShellWindow} from "../../shell"
 import {isInsideFolder} from "../inside-folder"
@@ -23,8 +23,7 @@ async function exportLogs({dialogs, app}: Shell, store: LogStore, window: ShellW
   )
   if (!destination) return false
   await store.flush()
-  if (await isInsideFolder(store.directory, dirname(destination)))
-    throw new Error("Choose a destination outside the log directory")
+  if (await isInsideFolder(store.directory, dirname(destination))) throw failure("amongLogs")
   const contents = await Promise.all(store.files.map(file => readFile(file, "utf8").catch(unlessMissing)))
   await putFile(destination, contents.join(""), 0o600)
   return true
@@ -35,7 +34,7 @@ export function registerLoggingIpc(shell: Shell, ipc: Ipc, store: LogStore, page
     record: (window, record) => pages.record(window, record),
     async openDirectory() {
       await store.flush()
-      if (await shell.desktop.openPath(store.directory)) throw new Error("Cannot open log directory")
+      if (await shell.desktop.openPath(store.directory)) throw failure("logsNotOpened")
     },
     exportLogs: window => exportLogs(shell, store, window),
   })

@@ -1,7 +1,7 @@
 import {randomUUID} from "node:crypto"
 import {realpath} from "node:fs/promises"
 import {isAbsolute} from "node:path"
-import {codedError, errorMessage} from "../../packages/core"
+import {codedError, errorMessage, failure} from "../../packages/core"
 import type {
   HostOperation,
   HostOperationMessage,
@@ -29,7 +29,7 @@ const operations: Partial<Record<HostOperation, Operation>> = {
   async encrypt({secrets}, {secrets: hidden}, value: unknown) {
     const text = String(value)
     hidden.add(text)
-    if (!(await secrets.isAvailable())) throw new Error("Secure credential storage is unavailable")
+    if (!(await secrets.isAvailable())) throw failure("noCredentialStore")
     return Buffer.from(await secrets.encrypt(text)).toString("base64")
   },
 

@@ -1,4 +1,4 @@
-import {errorCode, inPlainWords, toError} from "../../packages/core"
+import {errorCode, failureWords, toError} from "../../packages/core"
 import type {Language} from "../../shell"
 import {failuresFrom, messageIn} from "../localized-error"
 
@@ -44,7 +44,7 @@ export function inWordsFor(language: Language, error: unknown): Error {
   const code = errorCode(error)
   const systemError = `${code}: `
   const known = (texts[language] as Record<string, unknown>)[String(code)]
-  const sentence = known ?? inPlainWords(systemError, language)
+  const sentence = known ?? failureWords(systemError, language)
   const words = sentence === systemError ? message : `${sentence} (${message})`
   return Object.assign(new Error(words), {code, cause: error})
 }

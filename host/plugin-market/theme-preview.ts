@@ -1,4 +1,4 @@
-import {codedError, pictureType} from "../../packages/core"
+import {codedError, failure, pictureType} from "../../packages/core"
 import {readBody} from "../network"
 import {fetchLogged} from "./market-fetch"
 
@@ -12,9 +12,9 @@ const kinds = [
 
 /** The image as a data address, when its bytes are what the ending of its path says. */
 export function themePreviewDataUrl(bytes: Uint8Array, path: string): string {
-  if (!bytes.length) throw new Error("Theme preview is empty")
+  if (!bytes.length) throw failure("previewEmpty")
   const kind = kinds.find(({ending}) => ending.test(path))
-  if (!kind) throw new Error("Unsupported theme preview format")
+  if (!kind) throw failure("previewFormat")
   if (pictureType(bytes) !== kind.type) throw new Error(`Invalid ${kind.name} preview`)
   return `data:${kind.type};base64,${Buffer.from(bytes).toString("base64")}`
 }

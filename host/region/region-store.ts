@@ -1,6 +1,6 @@
 import {join} from "node:path"
 import {normalizeRegion, serviceUrl} from "../../config/folivant-services"
-import {codedError, hasCode} from "../../packages/core"
+import {codedError, failure, hasCode} from "../../packages/core"
 import type {ServiceRegion} from "../../packages/core/channels/region"
 import * as channels from "../../packages/core/channels/region"
 import type {Ipc} from "../ipc"
@@ -61,7 +61,7 @@ export class RegionStore {
 
   /** Runs a request to the maker's servers in the region, which stays the same meanwhile. */
   async runInRegion<Result>(operation: (region: ServiceRegion) => Promise<Result>): Promise<Result> {
-    if (this.isSwitching) throw codedError("OVERTAKEN", "Service region is changing. Please try again.")
+    if (this.isSwitching) throw codedError("OVERTAKEN", failure("regionChanges"))
     this.running++
     try {
       return await operation(await this.getRegion())
@@ -77,8 +77,7 @@ export class RegionStore {
 
   async setRegion(value: unknown): Promise<ServiceRegion> {
     const region = normalizeRegion(value)
-    if (this.isSwitching || this.running)
-      throw new Error("Wait for official service requests or downloads to finish before switching region.")
+    if (this.isSwitching || this.running) throw failure("serviceBusy")
     this.isSwitching = true
     try {
       const isInForce = (await this.getRegion()) === region

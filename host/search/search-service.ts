@@ -1,7 +1,7 @@
 import {isAbsolute, relative, sep} from "node:path"
 import {setImmediate as nextTurn} from "node:timers/promises"
 import {Worker} from "node:worker_threads"
-import {errorMessage} from "../../packages/core"
+import {failure, reportOf} from "../../packages/core"
 import type {SearchEvent, SearchKind, SearchRequest, SearchSummary} from "../../packages/core/channels/search"
 import {
   DEFAULT_MAX_FILE_SIZE,
@@ -76,8 +76,8 @@ export function createSearchService({
     void Promise.resolve(session.listener({type: "complete", summary})).catch(() => {})
   }
 
-  const fail = (id: string, message: string, elapsedMs = 0) =>
-    complete(id, {status: "failed", resultCount: 0, limitHit: false, elapsedMs, message})
+  const fail = (id: string, reason: unknown, elapsedMs = 0) =>
+    complete(id, {status: "failed", resultCount: 0, limitHit: false, elapsedMs, ...reportOf(reason)})
 
   function cancelSession(id: string, session: Session) {
     if (session.cancelled) return
@@ -169,8 +169,7 @@ export function createSearchService({
       if (isDisposed) throw new Error("Search service is disposed")
       if (sessions.has(id)) throw new Error("Duplicate search session")
       const own = [...sessions.values()].filter(session => session.contextId === contextId)
-      if (own.length >= SESSIONS_PER_WINDOW || sessions.size >= SESSIONS)
-        throw new Error("Too many concurrent searches")
+      if (own.length >= SESSIONS_PER_WINDOW || sessions.size >= SESSIONS) throw failure("tooManySearches")
       const session: Session = {
         contextId,
         listener,
@@ -185,7 +184,7 @@ export function createSearchService({
       run(id, session, kind, query).catch(error => {
         if (!hasSession(id, session)) return
         cancelSession(id, session)
-        fail(id, errorMessage(error))
+        fail(id, error)
       })
     },
 

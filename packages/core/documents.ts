@@ -1,5 +1,6 @@
 /** The part of the documents service that host and windows must agree on. */
 import {codedError} from "./errors"
+import type {FailureReport} from "./failures"
 import type {FilePath} from "./file-path"
 
 /** "conflict": the file holds another text than the one that the unsaved edits started from. */
@@ -84,7 +85,7 @@ export type SaveResult<State = DocumentState> = {
 } & (
   | {status: "saved"; revision: number}
   | {status: "unchanged"; revision: number}
-  | {status: "cancelled" | "missing" | "conflict" | "uncertain" | "failed"; message: string}
+  | ({status: "cancelled" | "missing" | "conflict" | "uncertain" | "failed"} & FailureReport)
 )
 
 export const DOCUMENT_CLOSE_CANCELLED = "Document close cancelled by user"

@@ -53,7 +53,8 @@ export type ErrorCode =
   /** The plugin needs another version of the application. */
   | "PACKAGE_INCOMPATIBLE"
 
-export const codedError = (code: ErrorCode, message: string) => Object.assign(new Error(message), {code})
+export const codedError = (code: ErrorCode, error: string | Error) =>
+  Object.assign(typeof error === "string" ? new Error(error) : error, {code})
 
 /** The code of a failure, or of the one that caused it. */
 export function errorCode(error: unknown): unknown {

@@ -1,9 +1,10 @@
 import {decodeAddress, hasScheme, splitAddress} from "./addresses"
+import {failure} from "./failures"
 import {type FilePath, toFilePath} from "./file-path"
 import {folderOf, toForwardSlashes} from "./paths"
 import type {System} from "./system"
 
-const invalid = () => new Error("Invalid file reference")
+const invalid = () => failure("invalidReference")
 
 function pathOfFileAddress(address: string): string {
   const match = /^file:(?:\/\/([^/?#]*))?([^?#]*)/i.exec(address)!

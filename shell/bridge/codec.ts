@@ -80,17 +80,25 @@ function packBytes(value: Uint8Array, attachments: Attachments) {
   return mark("bytes", value.length)
 }
 
-/** What of an error reaches the other side: class instances don't, codes do. */
-export function packError(error: unknown): {name: string; message: string; code?: string | number} {
-  if (!(error instanceof Error)) return {name: "Error", message: String(error)}
-  const {name, message, code} = error as Error & {code?: string | number}
-  return {name, message, code}
+interface PackedError {
+  name: string
+  message: string
+  code?: string | number
+  /** Names the text that people read in its place, … */
+  key?: string
+  /** … and what that is about. */
+  about?: string
 }
 
-export function unpackError({name, message, code}: ReturnType<typeof packError>): Error {
-  const error = new Error(message)
-  error.name = name
-  return code === undefined ? error : Object.assign(error, {code})
+/** What of an error reaches the other side: class instances don't, codes and names of texts do. */
+export function packError(error: unknown): PackedError {
+  if (!(error instanceof Error)) return {name: "Error", message: String(error)}
+  const {name, message, code, key, about} = error as Error & PackedError
+  return {name, message, ...(code !== undefined && {code}), ...(key !== undefined && {key, about})}
+}
+
+export function unpackError({message, ...rest}: PackedError): Error {
+  return Object.assign(new Error(message), rest)
 }
 
 /** Takes the next attachment of its kind. */

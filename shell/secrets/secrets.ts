@@ -48,6 +48,7 @@ export class KeyStoreSecrets implements Secrets {
       this.#key = undefined
       throw Object.assign(new Error("The system's key store is unavailable", {cause: error}), {
         code: "unavailable",
+        key: "noKeyStore",
       })
     })
     return this.#key

@@ -1,5 +1,7 @@
 import {
   encodePathUri,
+  errorFrom,
+  failure,
   hasCode,
   hasEnding,
   isOnForeignMachine,
@@ -16,7 +18,7 @@ import {assetFolderFor, useEditorPreferencesStore, useFileTreeStore, usePluginMa
  */
 export function resolveEmbeddedFilePath(note: string, src: string, endings: readonly string[]): string {
   const path = resolveFileReference(note, encodePathUri(src.replaceAll("\\", "/")))
-  if (!hasEnding(path, endings)) throw new Error("Invalid diagram file reference")
+  if (!hasEnding(path, endings)) throw failure("invalidDiagramReference")
   return path
 }
 
@@ -40,9 +42,9 @@ export async function createEmbeddedPluginFile(note: string, manifest: PluginMan
   if (!/^\.[a-z0-9]+$/i.test(extension)) throw new Error("Plugin does not support Markdown embedding")
   const {referenceLocation: location, customReferenceDirectory: customDirectory} = useEditorPreferencesStore()
   const folder = assetFolderFor(note, {location, customDirectory})
-  if (!folder) throw new Error("No referenced file directory configured")
+  if (!folder) throw failure("noReferencedFolder")
   const made = await fsApi.mkdir(folder, {recursive: true})
-  if (!made.success) throw new Error(made.message || "Could not create referenced file directory")
+  if (!made.success) throw errorFrom(made)
   const content = usePluginMarketStore().getCreateFileInitialContent(extension)
   const stem = `${folder}/${timeStamp()}`
   for (let number = 0; ; number++) {
@@ -56,6 +58,6 @@ export async function createEmbeddedPluginFile(note: string, manifest: PluginMan
         title: "",
         rollback: () => fsApi.remove(path),
       }
-    if (!hasCode(result, "EEXIST")) throw new Error(result.message || "Could not save diagram")
+    if (!hasCode(result, "EEXIST")) throw errorFrom(result)
   }
 }

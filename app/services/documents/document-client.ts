@@ -3,6 +3,8 @@ import {
   ChunkedText,
   type ContentRequest,
   type DocumentState,
+  errorFrom,
+  failure,
   type PatchRequest,
   toError,
 } from "../../../packages/core"
@@ -238,8 +240,8 @@ export class DocumentClient {
   }
 
   private checkWritable() {
-    if (this.state.writable === false) throw new Error("Document is read-only in this window")
-    if (this.state.frozen) throw new Error("Document is preparing to close")
+    if (this.state.writable === false) throw failure("readOnlyHere")
+    if (this.state.frozen) throw failure("documentCloses")
   }
 
   /** What the user sees and edits. */
@@ -417,7 +419,7 @@ export class DocumentClient {
 
   private finishSaving(result: Awaited<ReturnType<DocumentsApi["save"]>>) {
     this.receive({...result.snapshot, writable: this.state.writable})
-    if (result.status !== "saved" && result.status !== "unchanged") throw new Error(result.message)
+    if (result.status !== "saved" && result.status !== "unchanged") throw errorFrom(result)
   }
 
   /** Gives up the window's edits for the text on disk. False when the user declined. */

@@ -139,7 +139,7 @@ it("says that it could not be saved, and tries until it is", async () => {
   const editor = show()
   editor.type(" two")
   await vi.waitUntil(() => document.facts.condition === "failed", 10_000)
-  expect(document.facts.failure).toContain("ENOSPC")
+  expect(document.facts.failure).toBe("The disk is full. Make room and try again.")
   editor.type(" three")
   save.mockRestore()
   await vi.waitUntil(() => document.facts.condition === "clean", 10_000)

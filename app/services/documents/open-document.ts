@@ -1,6 +1,7 @@
 import {shallowReactive} from "vue"
-import {type ChangeBatch, type DocumentState, errorMessage} from "../../../packages/core"
+import type {ChangeBatch, DocumentState} from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
+import {failureText} from "../../i18n"
 import {AutosaveTimer} from "./autosave-timer"
 import {DocumentClient} from "./document-client"
 import {documentsApi, type OpenOptions} from "./documents-api"
@@ -204,7 +205,7 @@ export class OpenDocument {
     facts.isReadOnly = writable === false
     facts.isLossy = isLossy
     facts.condition = this.condition
-    facts.failure = facts.condition === "failed" ? errorMessage(client.failure ?? this.saveFailure) : ""
+    facts.failure = facts.condition === "failed" ? failureText(client.failure ?? this.saveFailure) : ""
     markPending(facts.path, client.dirty)
     if (!this.autosave.isWaiting) this.saveSoon()
   }

@@ -1,4 +1,4 @@
-import {type ChangeBatch, driveKey} from "../../../packages/core"
+import {type ChangeBatch, driveKey, failure} from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {assertCurrent, registerTextNavigator, type TextLocation} from "../navigation"
 import {registerSearchPreparation} from "../search/preparation"
@@ -111,7 +111,7 @@ export class PluginDocument {
             updated?.()
             if (facts.condition === told) return
             told = facts.condition
-            if (told === "conflict") error(client.failure ?? new Error("Document changed on disk"))
+            if (told === "conflict") error(client.failure ?? failure("changedOnDisk"))
             if (told === "failed") error(new Error(facts.failure))
           },
           onSaved: async () => {

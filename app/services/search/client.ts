@@ -1,4 +1,4 @@
-import {type EventChannel, errorMessage, type RequestChannel} from "../../../packages/core"
+import {type EventChannel, type RequestChannel, reportOf} from "../../../packages/core"
 import * as search from "../../../packages/core/channels/search"
 import {ask, type BridgePage, hear} from "../bridge"
 import {prepareTextSearch} from "./preparation"
@@ -88,7 +88,7 @@ export function createSearchClient(transport: SearchTransport, prepareText?: () 
         if (state.finished) return
         const summary = {
           ...emptySummary(state.cancelled ? "cancelled" : "failed"),
-          message: errorMessage(error),
+          ...reportOf(error),
         }
         try {
           await onEvent({type: "complete", summary})

@@ -1,4 +1,4 @@
-import {hasCode, isRecord} from "../../../packages/core"
+import {errorFrom, hasCode, isRecord} from "../../../packages/core"
 import {fsApi} from "../clients"
 import {mergeValues} from "./merge-values"
 
@@ -123,7 +123,7 @@ export class JsonStateFile {
     if (result.success) return true
     if (current === undefined ? hasCode(result, "EEXIST") : hasCode(result, "ECONFLICT", "ENOENT"))
       return false
-    throw new Error(result.message)
+    throw errorFrom(result)
   }
 
   private async valuesOfOthers(text = ""): Promise<Values> {
@@ -133,7 +133,7 @@ export class JsonStateFile {
       // Someone may still find their settings in it.
       const copy = `${this.filePath}.damaged-${Date.now()}`
       const result = await fsApi.copy(this.filePath, copy)
-      if (!result.success) throw new Error(result.message)
+      if (!result.success) throw errorFrom(result)
       return new Map()
     }
   }

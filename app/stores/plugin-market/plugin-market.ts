@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
 import {computed, onScopeDispose, ref, shallowRef} from "vue"
-import {createTurns, hasEnding} from "../../../packages/core"
+import {createTurns, failure, hasEnding} from "../../../packages/core"
 import type {ServiceRegion} from "../../../packages/core/channels/region"
 import {isPluginId, type PluginManifest, pluginCompatibilityMessage} from "../../../packages/plugin-core"
 import {failureText} from "../../i18n"
@@ -155,7 +155,7 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   }
 
   async function setDownloadSource(region: ServiceRegion) {
-    if (downloading.value) throw new Error("Wait for plugin downloads to finish before switching source")
+    if (downloading.value) throw failure("pluginsDownload")
     await Promise.allSettled(running.values())
     offers.downloadSource.value = await pluginMarketApi.setSource(region)
     await refreshAvailablePlugins()
@@ -185,7 +185,7 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
   async function installPlugin(id: string) {
     if (!findPlugin(id)) await refreshAvailablePlugins()
     const plugin = findPlugin(id)
-    if (!plugin) throw new Error(`Plugin not found: ${id}`)
+    if (!plugin) throw failure("pluginNotFound", id)
     assertCompatible(plugin.updateManifest)
     if (await download(id)) await adopt(id, !installedPluginIds.value.includes(id))
   }

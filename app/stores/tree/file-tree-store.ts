@@ -1,6 +1,7 @@
 import {defineStore} from "pinia"
 import {watch} from "vue"
 import {
+  errorFrom,
   type FilePath,
   hasCode,
   isOnForeignMachine,
@@ -128,7 +129,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     try {
       const result = await fsApi.moveToTrash(path)
       const isCancelled = hasCode(result, "CANCELLED")
-      if (!result.success && !isCancelled) throw new Error(result.message || "Delete failed")
+      if (!result.success && !isCancelled) throw errorFrom(result)
       const removal = result.success ? result.data : "kept"
       if (removal === "kept") undo()
       else {

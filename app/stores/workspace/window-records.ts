@@ -1,4 +1,4 @@
-import {childPath, hasCode, toForwardSlashes, unlessMissing} from "../../../packages/core"
+import {childPath, errorFrom, hasCode, toForwardSlashes, unlessMissing} from "../../../packages/core"
 import {fsApi} from "../../services"
 
 /**
@@ -24,7 +24,7 @@ const UNSHARED = ".gitignore\n*.windows.json\nfile-registry.json\nblock-folds.js
 export async function openStateFolder(workspace: string): Promise<string> {
   const folder = stateFolderOf(workspace)
   const made = await fsApi.mkdir(folder, {recursive: true})
-  if (!made.success) throw new Error(made.message)
+  if (!made.success) throw errorFrom(made)
   if (!(await fsApi.isWritable(folder))) throw new Error(`No permission to write: ${folder}`)
   const ignored = childPath(folder, ".gitignore")
   const [hasVersions, isTold] = await Promise.all(

@@ -1,4 +1,4 @@
-import {type DocumentFacts, isAtOrBelow, isDocumentDirty, tabPathKey} from "../../../packages/core"
+import {type DocumentFacts, failure, isAtOrBelow, isDocumentDirty, tabPathKey} from "../../../packages/core"
 import {failureText} from "../../i18n"
 import type {DocumentsApi} from "../../services"
 
@@ -96,7 +96,7 @@ async function settle(
       if (!decision.save.includes(documentId)) return false
       const result = await documents.save(documentId, inConflict, expectedDisk, true)
       if (result.status === "saved" || result.status === "unchanged") return true
-      error = failureText(result.message)
+      error = failureText(result)
     } catch (cause) {
       error = failureText(cause)
     }
@@ -111,6 +111,6 @@ export async function discardDirtyDocuments(
   for (const document of await documents.list()) {
     if (!isConcerned(document, paths) || !isDocumentDirty(document)) continue
     if (!(await documents.discard(document.documentId, {skipConfirm: true})))
-      throw new Error(`Could not discard changes for ${document.path}`)
+      throw failure("notDiscarded", document.path)
   }
 }

@@ -1,5 +1,11 @@
 import {computed, onBeforeUnmount, type Ref, ref, shallowReactive, watch} from "vue"
-import {type DocumentState, isDocumentDirty} from "../../../packages/core"
+import {
+  type DocumentState,
+  errorFrom,
+  type FailureKey,
+  failure,
+  isDocumentDirty,
+} from "../../../packages/core"
 import {failureText} from "../../i18n"
 import {loadInstalledPluginEntry} from "../../plugins/plugin-entry"
 import {
@@ -149,10 +155,10 @@ export function usePluginDocument(
   // ------------------------------------------------------------------------------ after a failure
 
   /** Lets the plugin take one of the ways out. */
-  async function ask<Way extends "retry" | "getDraft" | "discard">(way: Way, refusal: string) {
+  async function ask<Way extends "retry" | "getDraft" | "discard">(way: Way, refusal: FailureKey) {
     const present = runtime.value
     const take = present?.[way]
-    if (!take) throw new Error(refusal)
+    if (!take) throw failure(refusal)
     try {
       return (await take.call(present)) as Awaited<ReturnType<NonNullable<DocumentRuntime[Way]>>>
     } finally {
@@ -168,21 +174,21 @@ export function usePluginDocument(
     },
     versions: () => documentsApi.versions(documentId.value),
     async save() {
-      await ask("retry", "Plugin does not support retry")
+      await ask("retry", "pluginWithoutRetry")
       facts.failure = ""
     },
     async overwrite(expectedDisk) {
       const result = await documentsApi.save(documentId.value, true, expectedDisk)
-      if (result.status !== "saved" && result.status !== "unchanged") throw new Error(result.message)
+      if (result.status !== "saved" && result.status !== "unchanged") throw errorFrom(result)
     },
     async discard(options) {
       if (options) return (await documentsApi.discard(documentId.value, options)) !== null
-      await ask("discard", "Plugin does not support discard")
+      await ask("discard", "pluginWithoutDiscard")
       return true
     },
     async draft() {
-      const draft = await ask("getDraft", "Plugin does not expose its unsaved draft")
-      if (draft === undefined) throw new Error("Plugin does not expose its unsaved draft")
+      const draft = await ask("getDraft", "pluginWithoutDraft")
+      if (draft === undefined) throw failure("pluginWithoutDraft")
       return draft
     },
     async takeOver() {

@@ -1,4 +1,4 @@
-import {baseName} from "../../../packages/core"
+import {baseName, errorFrom} from "../../../packages/core"
 import {dialogApi, fsApi} from "../../services"
 
 /** The path with "-unsaved" before the file's last extension. */
@@ -13,8 +13,8 @@ export async function saveUnsavedCopy(path: string, text: string): Promise<boole
   const target = await dialogApi.saveFile(unsavedCopyPath(path))
   if (!target) return false
   const created = await fsApi.create(target)
-  if (!created.success) throw new Error(created.message || "Choose a new file name")
+  if (!created.success) throw errorFrom(created)
   const written = await fsApi.writeExistingFile(target, text, "")
-  if (!written.success) throw new Error(written.message || "Could not save draft")
+  if (!written.success) throw errorFrom(written)
   return true
 }

@@ -1,4 +1,4 @@
-import {hasCode, relativeHref} from "../../../packages/core"
+import {errorFrom, failure, hasCode, relativeHref} from "../../../packages/core"
 import {fsApi} from "../../services"
 import {assetFolderFor, useMarkdownImageStore} from "../../stores"
 
@@ -14,7 +14,7 @@ async function convertImageToPng(image: Blob): Promise<Blob> {
     canvas.getContext("2d")!.drawImage(element, 0, 0)
     return await canvas.convertToBlob({type: "image/png"})
   } catch (cause) {
-    throw new Error("PNG conversion failed", {cause})
+    throw Object.assign(failure("imageNotConverted"), {cause})
   } finally {
     URL.revokeObjectURL(address)
   }
@@ -26,22 +26,22 @@ async function reserveFile(folder: string): Promise<{path: string; number: numbe
     const path = `${folder}/${number}.png`
     const result = await fsApi.create(path)
     if (result.success) return {path, number}
-    if (!hasCode(result, "EEXIST")) throw new Error(result.message || "Failed to save image")
+    if (!hasCode(result, "EEXIST")) throw errorFrom(result)
   }
 }
 
 /** Stores a pasted or dropped picture for a note, and answers what the note says to show it. */
 export async function saveInsertedImage(image: File, note: string): Promise<{src: string; alt: string}> {
-  if (!note) throw new Error("No active Markdown file")
+  if (!note) throw failure("noMarkdownFile")
   const folder = assetFolderFor(note, useMarkdownImageStore())
-  if (!folder) throw new Error("No image save directory configured")
+  if (!folder) throw failure("noImageFolder")
   const bytes = new Uint8Array(await (await convertImageToPng(image)).arrayBuffer())
   if (!(await fsApi.exists(folder))) await fsApi.mkdir(folder)
   const {path, number} = await reserveFile(folder)
   const result = await fsApi.writeBinaryFile(path, bytes)
   if (!result.success) {
     await fsApi.remove(path)
-    throw new Error(result.message || "Failed to save image")
+    throw errorFrom(result)
   }
   return {src: relativeHref(note, path), alt: String(number)}
 }

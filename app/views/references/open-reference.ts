@@ -3,6 +3,8 @@ import {normalizeWikiPath, wikiTargetPath} from "../../../editor/markdown/wiki/t
 import {
   encodeAddress,
   encodePathUri,
+  errorFrom,
+  failure,
   folderOf,
   isHiddenPath,
   isMarkdownNote,
@@ -47,7 +49,7 @@ async function assertCreationPath(root: string, path: string) {
   for (const [depth] of folders.entries()) {
     const status = await fsApi.stat(`${root}/${folders.slice(0, depth + 1).join("/")}`).catch(unlessMissing)
     if (!status) return
-    if (status.isSymbolicLink) throw new Error("Cannot create a note through a symbolic link")
+    if (status.isSymbolicLink) throw failure("noteThroughLink")
   }
 }
 
@@ -56,7 +58,7 @@ async function createFile(root: string, path: string) {
   const file = `${root}/${path}`
   for (const create of [() => fsApi.mkdir(folderOf(file), {recursive: true}), () => fsApi.create(file)]) {
     const result = await create()
-    if (!result.success) throw new Error(result.message || "Could not create note")
+    if (!result.success) throw errorFrom(result)
   }
   return file
 }

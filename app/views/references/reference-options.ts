@@ -1,5 +1,5 @@
 import type {ReferenceOptions} from "../../../editor/api"
-import {baseName, relativeHref, toFilePath} from "../../../packages/core"
+import {baseName, failure, relativeHref, toFilePath} from "../../../packages/core"
 import {showMessage} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
 import {resolveEmbeddedFilePath} from "../../plugins/note-embeds/embedded-files"
@@ -15,7 +15,7 @@ import {suggestReferenceFiles} from "./suggest-files"
 async function pickReferenceFile(document: string, markdownOnly: boolean) {
   const path = await dialogApi.selectFile()
   if (!path) return undefined
-  if (markdownOnly && !/\.md$/i.test(path)) throw new Error("Please choose a Markdown (.md) file.")
+  if (markdownOnly && !/\.md$/i.test(path)) throw failure("chooseMarkdown")
   const content = markdownOnly ? await documentsApi.read(path) : undefined
   return {href: relativeHref(document, path), title: baseName(path), ...(content !== undefined && {content})}
 }
@@ -23,7 +23,7 @@ async function pickReferenceFile(document: string, markdownOnly: boolean) {
 /** Deletes a plugin's file that a document embeds, when the user agrees. */
 async function deleteEmbeddedFile(document: ReferencingDocument, src: string): Promise<boolean> {
   const path = resolveEmbeddedFilePath(document.path, src, usePluginMarketStore().supportedExtensions)
-  if (!(await fsApi.stat(path)).isFile) throw new Error("The referenced path is not a file")
+  if (!(await fsApi.stat(path)).isFile) throw failure("referenceNoFile")
   const agreed = await askForPath({
     title: t("ui.delete_reference_file"),
     text: t("ui.delete_reference_file_hint"),

@@ -48,8 +48,8 @@ export function useFileTreeActions() {
   }
   const fail = (result: FileResult, fallback: string) => {
     if (result.success) return
-    const {code, message} = result
-    showMessage("error", failureText(code === "EEXIST" ? `${code}: ${message}` : message) || fallback)
+    const {code} = result
+    showMessage("error", failureText(code === "EEXIST" ? `${code}: ` : result) || fallback)
   }
 
   /** Moves inside the document lifecycle, so that open documents under the path are settled first. */

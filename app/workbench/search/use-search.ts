@@ -96,8 +96,9 @@ export function useSearch(isActive: () => boolean) {
   function receive(event: SearchEvent) {
     if (event.type === "warning") result.warning = event.message
     else if (event.type === "complete") {
-      const {status, limitHit, message = ""} = event.summary
-      Object.assign(result, {state: status, limitHit, error: failureText(message)})
+      const {status, limitHit, message} = event.summary
+      const error = message === undefined ? "" : failureText(event.summary)
+      Object.assign(result, {state: status, limitHit, error})
     } else {
       result.count += event.matches.length
       rows.value = [...rows.value, ...rowsOf(event.matches, rows.value.at(-1)?.match.path)]

@@ -1,4 +1,4 @@
-import {baseName, hasCode, toFilePath} from "../../../packages/core"
+import {baseName, errorFrom, hasCode, toFilePath} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {filePathApi, fsApi} from "../../services"
@@ -18,10 +18,9 @@ async function importFile(path: string, row: HTMLElement | null) {
     folder,
   )
   if (copy.result.success) return tree.revealPathInTree(copy.path)
-  const fallback = hasCode(copy.result, "EEXIST")
-    ? "ui.file_tree_copy_name_unavailable"
-    : "ui.file_tree_import_failed"
-  throw new Error(copy.result.message || t(fallback))
+  throw hasCode(copy.result, "EEXIST")
+    ? new Error(t("ui.file_tree_copy_name_unavailable"))
+    : errorFrom(copy.result)
 }
 
 /** A note that is being written takes files as links and pictures. */

@@ -1,4 +1,4 @@
-import {hasCode, samePath} from "../../../packages/core"
+import {errorFrom, hasCode, samePath} from "../../../packages/core"
 import {t} from "../../i18n"
 import {currentDocumentText, dialogApi, fsApi, pendingPaths} from "../../services"
 import {editorRepo} from "../../views"
@@ -13,5 +13,5 @@ export async function saveAs(path: string) {
   const isAhead = samePath(shown.path, path) && (pendingPaths.has(shown.path) || !(await fsApi.exists(path)))
   const result = await (isAhead ? fsApi.writeFile(target, shown.text) : fsApi.copy(path, target))
   if (hasCode(result, "DOCUMENT_MANAGED")) throw new Error(t("screens.save_as.file_is_open"))
-  if (!result.success) throw new Error(result.message)
+  if (!result.success) throw errorFrom(result)
 }

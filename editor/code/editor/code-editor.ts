@@ -3,6 +3,7 @@ import {historyField} from "@codemirror/commands"
 import {Compartment, EditorState, type Transaction} from "@codemirror/state"
 import {EditorView, type ViewUpdate} from "@codemirror/view"
 import type {ChangeBatch} from "../../../packages/core"
+import {failure} from "../../../packages/core"
 import {contextRangeOf} from "../../agent/context-range"
 import {type ProposedTextEdit, placeTextEdit} from "../../agent/proposals"
 import type {TextRangeRequest} from "../../agent/text-range"
@@ -295,7 +296,7 @@ export class QzCodeEditor extends TextEditor<ProposedTextEdit> {
   private endComposition(): Promise<void> {
     const {contentDOM} = this.view
     return new Promise((resolve, reject) => {
-      const refuse = () => reject(new Error("Finish input composition before continuing"))
+      const refuse = () => reject(failure("compositionRuns"))
       const timer = setTimeout(refuse, COMPOSITION_TIMEOUT)
       const goOn = () => {
         clearTimeout(timer)

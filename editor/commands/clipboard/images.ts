@@ -1,3 +1,4 @@
+import {failure} from "../../../packages/core"
 // Pictures that pasted HTML holds as data: they are stored first, since they would fill the text.
 import {inertHtml, parseInert} from "./fragment"
 
@@ -18,7 +19,7 @@ export function clipboardImageFile(blob: Blob): File {
 async function readImage(source: string): Promise<File> {
   const response = await fetch(source)
   const blob = response.ok ? await response.blob() : undefined
-  if (!blob?.type.startsWith("image/")) throw new Error("Could not read an image from the clipboard")
+  if (!blob?.type.startsWith("image/")) throw failure("noImageInClipboard")
   return clipboardImageFile(blob)
 }
 

@@ -1,6 +1,5 @@
-import {errorMessage} from "../../../packages/core"
 import {type Alignment, type Step, type TableModel, tableAsHtml, tableAsMarkdown} from "../../markdown/tables"
-import {editorTexts} from "../../texts"
+import {failureText} from "../../texts"
 import type {TableView} from "../../visual"
 
 /** What tools, menus and keys do with a table. */
@@ -69,7 +68,7 @@ async function copyTable(table: TableView) {
   try {
     await navigator.clipboard.write([item])
   } catch (error) {
-    showReason(table, errorMessage(error))
+    showReason(table, error)
     throw error
   }
 }
@@ -91,13 +90,13 @@ function merge(table: TableView) {
 }
 
 /** Tells the user below the table why something couldn't be done, until the next thing is. */
-function showReason(table: TableView, reason?: string) {
+function showReason(table: TableView, reason?: unknown) {
   table.dom.querySelector(":scope > .qz-table-alert")?.remove()
   if (reason === undefined) return
   const alert = document.createElement("div")
   alert.className = "qz-table-alert"
   alert.role = "alert"
-  alert.textContent = editorTexts(table.editor.preferences.locale).table.reasons[reason] ?? reason
+  alert.textContent = failureText(reason, table.editor.preferences.locale)
   table.dom.append(alert)
 }
 
@@ -110,7 +109,7 @@ export function runTableAction(table: TableView, action: TableAction): boolean |
   try {
     return run(table, action)
   } catch (error) {
-    showReason(table, errorMessage(error))
+    showReason(table, error)
     return true
   }
 }

@@ -1,4 +1,4 @@
-import {editorTexts} from "../../texts"
+import {editorTexts, failureText} from "../../texts"
 import {escapeHtmlText} from "../escape-html"
 import {formatStructuredValue, tagList} from "./text"
 import {isNumber, parseFrontMatter} from "./yaml"
@@ -34,11 +34,12 @@ function renderValue(name: string, value: unknown, digits = String(value)): stri
 
 /** The HTML of a card's body: the properties of YAML front matter, or what is wrong with it. */
 export function renderFrontMatterProperties(yaml: string, english = false): string {
-  const {invalid, empty} = editorTexts(english ? "en" : "zh-CN").frontMatter
+  const locale = english ? "en" : "zh-CN"
+  const {invalid, empty} = editorTexts(locale).frontMatter
   const {values, digits, error} = parseFrontMatter(yaml)
   if (error !== undefined)
     return (
-      `<p class="qz-front-matter-error" role="alert">${invalid}：${escapeHtmlText(error)}</p>` +
+      `<p class="qz-front-matter-error" role="alert">${invalid}：${escapeHtmlText(failureText(error, locale))}</p>` +
       '<pre class="qz-front-matter-json qz-front-matter-invalid-source">' +
       `<code>${escapeHtmlText(yaml)}</code></pre>`
     )

@@ -1,7 +1,8 @@
 import {isCollection, isMap, isNode, isScalar, type Node, stringify, type ToStringOptions} from "yaml"
+import {errorFrom, failure} from "../../../packages/core"
 import {mergeYamlNode} from "./merge"
 import {tagList} from "./text"
-import {type FrontMatterValue, isNumber, parseFrontMatter, readYaml, yamlValue} from "./yaml"
+import {type FrontMatterValue, isNumber, parseFrontMatter, problemIn, readYaml, yamlValue} from "./yaml"
 
 /** A change of the YAML text. */
 export interface FrontMatterEdit {
@@ -15,14 +16,23 @@ const isText = (value: unknown) => typeof value === "string"
 /** Reads YAML that the user typed into a value. */
 function readTyped(text: string) {
   const document = readYaml(text)
-  const error = document.errors[0]
+  const error = document.errors.length ? problemIn(document) : undefined
   return {document, error, value: error ? null : yamlValue(document)}
+}
+
+function isJson(text: string) {
+  try {
+    JSON.parse(text)
+    return true
+  } catch {
+    return false
+  }
 }
 
 function readTags(text: string, current: FrontMatterValue): FrontMatterValue {
   if (text.trimStart().startsWith("[")) {
     const {value} = readTyped(text)
-    if (!Array.isArray(value) || !value.every(isText)) throw new Error("Enter a list of text tags.")
+    if (!Array.isArray(value) || !value.every(isText)) throw failure("tagsExpected")
     return value
   }
   const tags = text
@@ -37,14 +47,13 @@ function readValue(name: string, current: FrontMatterValue, text: string): Front
   if (name === "tags" && (current === null || tagList(name, current))) return readTags(text, current)
   if (isText(current)) return text
   if (current !== null && typeof current === "object") {
-    JSON.parse(text)
+    if (!isJson(text)) throw failure("jsonExpected")
     const {error, value} = readTyped(text)
-    if (error) throw new Error(error.message)
+    if (error) throw errorFrom(error)
     return value
   }
   const {document, error, value} = readTyped(text)
-  if (error || (current !== null && !isScalar(document.contents)))
-    throw new Error("Enter a scalar YAML value.")
+  if (error || (current !== null && !isScalar(document.contents))) throw failure("scalarExpected")
   return value
 }
 
@@ -85,16 +94,16 @@ export function editFrontMatterProperty(
   text: string,
 ): FrontMatterEdit {
   const document = readYaml(yaml)
-  if (document.errors.length || !isMap(document.contents)) throw new Error("Invalid YAML")
+  if (document.errors.length || !isMap(document.contents)) throw failure("invalidYaml")
   const pair = document.contents.items[index]
-  if (!pair || !isScalar(pair.key)) throw new Error("Property changed; try again.")
+  if (!pair || !isScalar(pair.key)) throw failure("propertyChanged")
   const target = pair[column]
-  if (!isNode(target) || !target.range) throw new Error("Edit this property in YAML source.")
+  if (!isNode(target) || !target.range) throw failure("propertyOnlyInSource")
   const [from, to] = target.range
 
   let insert: string
   if (column === "key") {
-    if (!text.trim()) throw new Error("Property name cannot be empty.")
+    if (!text.trim()) throw failure("propertyWithoutName")
     insert = writeKey(text)
   } else {
     const name = String(pair.key.value)
@@ -116,6 +125,6 @@ export function editFrontMatterProperty(
   }
 
   const {error} = parseFrontMatter(yaml.slice(0, from) + insert + yaml.slice(to))
-  if (error !== undefined) throw new Error(error)
+  if (error !== undefined) throw errorFrom(error)
   return {from, to, insert}
 }

@@ -51,7 +51,7 @@ describe("reading YAML", () => {
   ])("answers what is wrong: %s", (yaml, message) => {
     const {values, error} = parseFrontMatter(yaml)
     expect(values.size).toBe(0)
-    expect(error).toMatch(message)
+    expect(error?.message).toMatch(message)
   })
 })
 

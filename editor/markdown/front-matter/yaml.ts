@@ -1,5 +1,5 @@
 import {type Document, isMap, isScalar, parseDocument, type YAMLMap} from "yaml"
-import {errorMessage} from "../../../packages/core"
+import {type FailureReport, failure, reportOf} from "../../../packages/core"
 
 export type FrontMatterValue =
   string | number | bigint | boolean | null | FrontMatterValue[] | Map<string, FrontMatterValue>
@@ -9,7 +9,7 @@ export interface FrontMatterProperties {
   values: Map<string, FrontMatterValue>
   /** Digits of numbers as they stand in the text, by name, where the value alone would lose a zero: "1.10", "007". */
   digits?: Map<string, string>
-  error?: string
+  error?: FailureReport
 }
 
 /** Keys are texts as they are written, whole numbers keep every digit, and messages hold no piece of the source. */
@@ -23,6 +23,12 @@ export const frontMatterYamlOptions = {
 } as const
 
 export const readYaml = (text: string) => parseDocument(text, frontMatterYamlOptions)
+
+/** What is wrong with a document: the first thing that a reader stumbles over. */
+export function problemIn({errors, warnings}: Document.Parsed): FailureReport | undefined {
+  const problem = errors[0] ?? warnings[0]
+  return problem && {message: problem.message, key: problem.code}
+}
 
 /** A document's value. Aliases that multiply beyond reason are an error. */
 export const yamlValue = (document: Document.Parsed) =>
@@ -40,17 +46,17 @@ function digitsIn({items}: YAMLMap): Map<string, string> | undefined {
 
 /** Reads the properties of YAML front matter. Never throws: what goes wrong comes back as `error`. */
 export function parseFrontMatter(yaml: string): FrontMatterProperties {
-  const failed = (error: string) => ({values: new Map(), error})
+  const failed = (error: FailureReport) => ({values: new Map(), error})
   try {
     const document = readYaml(yaml)
-    const problem = document.errors[0] ?? document.warnings[0]
-    if (problem) return failed(problem.message)
+    const problem = problemIn(document)
+    if (problem) return failed(problem)
     const {contents} = document
     const isBlank = isScalar(contents) && contents.value === null && !yaml.replace(/#.*/g, "").trim()
     if (!contents || isBlank) return {values: new Map()}
-    if (!isMap(contents)) return failed("YAML front matter must be a mapping of properties.")
+    if (!isMap(contents)) return failed(failure("propertiesExpected"))
     return {values: yamlValue(document) as Map<string, FrontMatterValue>, digits: digitsIn(contents)}
   } catch (error) {
-    return failed(errorMessage(error))
+    return failed(reportOf(error))
   }
 }

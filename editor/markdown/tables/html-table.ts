@@ -1,3 +1,4 @@
+import {failure} from "../../../packages/core"
 import {sanitizeHtml} from "../sanitize"
 import type {GridPosition, TableCell} from "./grid"
 import {type HtmlTableSource, readHtmlTable, tableWithoutEmptyLines, withoutEmptyLines} from "./html-source"
@@ -115,13 +116,13 @@ export class HtmlTable extends TableModel {
     const places = this.grid.between(a, b)
     const cells = new Set(places)
     const isInOnePart = this.grid.rows[a.row]?.parentNode === this.grid.rows[b.row]?.parentNode
-    if (cells.has(undefined) || !isInOnePart) throw new Error("Invalid table selection")
+    if (cells.has(undefined) || !isInOnePart) throw failure("invalidCells")
     const found = [...cells] as TableCell[]
     const covered = found.reduce((sum, cell) => {
       const {rows, columns} = this.grid.spanOf(cell)
       return sum + rows * columns
     }, 0)
-    if (covered !== places.length) throw new Error("Selection must contain complete cells")
+    if (covered !== places.length) throw failure("cutCells")
     const [first, ...others] = found
     const sources = found.map(cell => this.value(cell)).filter(Boolean)
     for (const cell of others) cell.remove()

@@ -1,3 +1,4 @@
+import {failure} from "../../../packages/core"
 import type {MarkdownParser} from "../parser"
 import {type GridPosition, type TableCell, TableGrid} from "./grid"
 
@@ -223,7 +224,7 @@ export abstract class TableModel {
 
   /** Makes one cell of all between two positions. */
   merge(_a: GridPosition, _b: GridPosition) {
-    throw new Error("Merged cells require an HTML table")
+    throw failure("mergedCells")
   }
 
   /** Parts a merged cell again. Only HTML tables have any. */

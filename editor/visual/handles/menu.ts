@@ -5,8 +5,7 @@ import expand from "lucide-static/icons/chevron-up.svg?raw"
 import copy from "lucide-static/icons/copy.svg?raw"
 import cut from "lucide-static/icons/scissors.svg?raw"
 import remove from "lucide-static/icons/trash-2.svg?raw"
-import {errorMessage} from "../../../packages/core"
-import {type EditorTexts, editorTexts} from "../../texts"
+import {type EditorTexts, editorTexts, failureText} from "../../texts"
 import {placeBelow} from "../../window-place"
 import type {BlockAction} from "./actions"
 
@@ -31,6 +30,7 @@ export class BlockMenu {
   readonly dom = document.createElement("div")
   private readonly buttons = new Map<BlockAction, HTMLButtonElement>()
   private readonly error = document.createElement("div")
+  private locale?: string
 
   constructor(
     private readonly handle: HTMLElement,
@@ -50,7 +50,7 @@ export class BlockMenu {
           await run(action)
           this.close()
         } catch (failure) {
-          error.textContent = errorMessage(failure)
+          error.textContent = failureText(failure, this.locale)
           dom.append(error)
         }
       })
@@ -70,6 +70,7 @@ export class BlockMenu {
 
   open({locale, isFolded, disabled}: MenuContent) {
     const {dom, handle, error} = this
+    this.locale = locale
     const texts: EditorTexts["blockActions"] = editorTexts(locale).blockActions
     error.remove()
     dom.setAttribute("aria-label", texts.label)

@@ -1,4 +1,5 @@
 import {realpath, stat} from "node:fs/promises"
+import {failure} from "../../../packages/core"
 import type {SearchKind, SearchRequest, SearchSummary} from "../../../packages/core/channels/search"
 import type {MessageFromWorker, MessageToWorker} from "../../../packages/search"
 import {searchFiles} from "./file-search"
@@ -41,7 +42,7 @@ export class SearchSession {
     const {id, query, send} = this.options
     try {
       this.root = await realpath(query.root)
-      if (!(await stat(this.root)).isDirectory()) throw new Error(`Not a folder: ${query.root}`)
+      if (!(await stat(this.root)).isDirectory()) throw failure("notAFolder", query.root)
       if (!this.hasEnded) send({type: "ready", id, root: this.root})
     } catch (error) {
       if (this.hasEnded) return

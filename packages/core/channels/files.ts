@@ -1,5 +1,7 @@
 /** Files and folders, reached by windows through the host. */
+
 import {event, request} from "../channel"
+import type {FailureReport} from "../failures"
 import type {FilePath} from "../file-path"
 
 /**
@@ -7,7 +9,7 @@ import type {FilePath} from "../file-path"
  * "ENOENT"), "EEXIST", "ECONFLICT", "EUNCERTAIN", "EDELETED", "DOCUMENT_MANAGED" and "FS_UNKNOWN_ERROR".
  */
 export type FileResult<Data = true> =
-  {success: true; data: Data} | {success: false; message: string; code: string}
+  {success: true; data: Data} | ({success: false; code: string} & FailureReport)
 
 /** What has become of something that a user wanted to delete. */
 export type Removal = "trashed" | "deleted" | "kept"

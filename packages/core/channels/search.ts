@@ -1,5 +1,6 @@
 /** Searching a folder. Results are streamed; the window acknowledges each event when it is done with it. */
 import {event, request} from "../channel"
+import type {FailureReport} from "../failures"
 import type {FilePath} from "../file-path"
 
 export type SearchKind = "text" | "files"
@@ -56,13 +57,12 @@ export interface TextMatch {
 
 export type SearchMatch = FileMatch | TextMatch
 
-export interface SearchSummary {
+export interface SearchSummary extends Partial<FailureReport> {
   status: "completed" | "cancelled" | "failed"
   resultCount: number
   /** More results exist than were asked for. */
   limitHit: boolean
   elapsedMs: number
-  message?: string
 }
 
 export type SearchEvent =

@@ -1,4 +1,4 @@
-import {errorMessage, isRecord} from "../../../../packages/core"
+import {errorFrom, errorMessage, isRecord} from "../../../../packages/core"
 import {fsApi} from "../../../services"
 
 /** Milliseconds between the last change and its write. */
@@ -51,7 +51,7 @@ export class WorkspaceStateFile<Entry> {
         this.path,
         JSON.stringify({version: 1, files: this.files}, null, 2),
       )
-      if (!result.success) throw new Error(result.message)
+      if (!result.success) throw errorFrom(result)
     } catch (error) {
       console.error(this.saveError, errorMessage(error))
     }

@@ -1,6 +1,5 @@
-import {errorMessage} from "../../../../packages/core"
 import {frontMatterValueText, parseFrontMatter, renderFrontMatterProperties} from "../../../markdown"
-import {editorTexts} from "../../../texts"
+import {editorTexts, failureText} from "../../../texts"
 import {focusQuietly} from "../../navigation/caret"
 
 type Column = "key" | "value"
@@ -164,7 +163,7 @@ export class PropertyCells {
     const message = document.createElement("span")
     message.className = "qz-front-matter-cell-error"
     message.setAttribute("role", "alert")
-    message.textContent = errorMessage(error)
+    message.textContent = failureText(error, this.source.locale)
     cell.append(message)
   }
 
