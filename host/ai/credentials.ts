@@ -46,22 +46,17 @@ export class CredentialKeeper {
     change: AiSettingsChange,
     stored: Stored | undefined,
     baseUrl: string,
-    whenUnavailable: "noEncryption" | "noEncryptionForKey",
   ): Promise<StoredCredentials> {
     const kept = stored?.baseUrl === baseUrl ? stored : undefined
     return {
-      encryptedKey: await this.mergeKey(change, kept, whenUnavailable),
+      encryptedKey: await this.mergeKey(change, kept),
       encryptedHeaders: await this.mergeHeaders(change, kept),
     }
   }
 
-  private async mergeKey(
-    {apiKey, clearApiKey}: AiSettingsChange,
-    kept: Stored | undefined,
-    whenUnavailable: "noEncryption" | "noEncryptionForKey",
-  ) {
+  private async mergeKey({apiKey, clearApiKey}: AiSettingsChange, kept: Stored | undefined) {
     if (typeof apiKey !== "string" || !apiKey.trim()) return (!clearApiKey && kept?.encryptedKey) || ""
-    if (!(await this.secrets.isAvailable())) throw failure(whenUnavailable)
+    if (!(await this.secrets.isAvailable())) throw failure("noEncryptionForKey")
     if (apiKey.length > 8192) throw failure("keyTooLong")
     return this.encrypt(apiKey.trim())
   }

@@ -93,7 +93,7 @@ export class AiSettingsFile {
     return this.change(async stored => {
       const settings = normalizeAiSettings(change)
       const before = {...stored, baseUrl: normalizeAiSettings(stored).baseUrl}
-      const credentials = await this.credentials.merge(change, before, settings.baseUrl, "noEncryptionForKey")
+      const credentials = await this.credentials.merge(change, before, settings.baseUrl)
       const next = {...settings, ...credentials}
       await this.file.write({...next, ...(stored.providers && {providers: stored.providers})})
       return viewOf(next)
@@ -107,12 +107,7 @@ export class AiSettingsFile {
       const {id} = change
       if (!isPlainId(id)) throw new Error("Invalid provider ID")
       const index = providers.findIndex(known => known.id === id)
-      const credentials = await this.credentials.merge(
-        change,
-        providers[index],
-        settings.baseUrl,
-        "noEncryption",
-      )
+      const credentials = await this.credentials.merge(change, providers[index], settings.baseUrl)
       const provider: StoredProvider = {
         ...settings,
         id,

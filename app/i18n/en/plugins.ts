@@ -26,7 +26,7 @@ export const plugins = {
   plugin_filter_available: "Not installed",
   plugin_filter_updates: "Updates",
   plugin_update_all: "Update all",
-  plugin_update_all_success: "Updated {count} plugins",
+  plugin_update_all_success: "Updated {count} plugin | Updated {count} plugins",
   plugin_updates_pending: "Plugin updates available",
   plugin_update_available: "Update available",
   plugin_update_action: "Update",

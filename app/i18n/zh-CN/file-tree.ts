@@ -26,7 +26,6 @@ export const fileTree: Texts<typeof en> = {
   file_tree_target_must_differ: "目标路径必须与源路径不同",
   file_tree_cannot_paste_into_child: "不能粘贴到自身或其子文件夹中",
   file_tree_paste_failed: "粘贴失败",
-  file_tree_import_failed: "无法导入文件",
   file_tree_drop_files_only: "请将文件拖放到此处",
   file_tree_move_failed: "移动失败",
   file_tree_copied_as: "已复制为 {name}",

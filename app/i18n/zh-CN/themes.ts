@@ -38,7 +38,6 @@ export const themes: Texts<typeof en> = {
   results: "搜索结果",
   all: "全部主题",
   count: "{count} 套主题",
-  count_one: "1 套主题",
   back: "返回主题库",
   working: "处理中…",
   update: "更新主题",

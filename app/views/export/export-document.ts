@@ -61,7 +61,8 @@ const exporters: Record<ExportKind, (document: Exported) => Promise<void>> = {
     if (editorRepo.isCurLossy()) throw new Error(t("ui.export_lossy"))
     const {collectMarkdownAssets} = await import("./markdown-assets")
     const {markdown, assets} = await collectMarkdownAssets(await editor.getContent(), path)
-    await exportApi.exportMarkdownZip(markdown, path, assets)
+    const result = await exportApi.exportMarkdownZip(markdown, path, assets)
+    if (result.success) tellSaved("ZIP", result.path)
   },
 }
 

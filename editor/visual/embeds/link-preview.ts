@@ -38,6 +38,8 @@ interface Preview {
 /** Shows what a link leads to while the pointer is on it. */
 class LinkPreview implements PluginValue {
   private link?: Element
+  /** The link's own tooltip, which would lie over the preview. */
+  private title: string | null = null
   private shown?: Preview
   private timer?: ReturnType<typeof setTimeout>
   private readonly stop = new AbortController()
@@ -71,6 +73,8 @@ class LinkPreview implements PluginValue {
     if (!this.canPreview(link)) return
     this.close()
     this.link = link
+    this.title = link.getAttribute("title")
+    link.removeAttribute("title")
     this.timer = setTimeout(() => this.open(link), openingPause)
   }
 
@@ -122,6 +126,7 @@ class LinkPreview implements PluginValue {
     clearTimeout(this.timer)
     this.shown?.stop()
     this.shown?.element.remove()
+    if (this.title !== null) this.link?.setAttribute("title", this.title)
     this.shown = this.link = undefined
   }
 

@@ -1,11 +1,14 @@
 import {type EditorView, WidgetType} from "@codemirror/view"
 import type {EditorWith} from "../../context"
 import {isLocked} from "../../syntax"
+import {editorTexts} from "../../texts"
 
 /** The box of a task, in place of its marker "[ ]". */
 export class TaskCheckboxWidget extends WidgetType {
+  private readonly label = editorTexts(this.editor.preferences.locale).taskDone
+
   constructor(
-    private readonly editor: EditorWith<"replaceRange">,
+    private readonly editor: EditorWith<"replaceRange" | "preferences">,
     readonly checked: boolean,
     readonly readOnly: boolean,
   ) {
@@ -13,7 +16,7 @@ export class TaskCheckboxWidget extends WidgetType {
   }
 
   override eq(other: TaskCheckboxWidget) {
-    return other.checked === this.checked && other.readOnly === this.readOnly
+    return (["checked", "readOnly", "label"] as const).every(field => other[field] === this[field])
   }
 
   toDOM(view: EditorView) {
@@ -22,7 +25,7 @@ export class TaskCheckboxWidget extends WidgetType {
     box.className = "qz-task-checkbox"
     box.checked = this.checked
     box.disabled = this.readOnly
-    box.setAttribute("aria-label", "任务完成状态")
+    box.setAttribute("aria-label", this.label)
     box.addEventListener("change", () => {
       if (isLocked(view.state) || !this.write(view, box)) box.checked = this.checked
     })
