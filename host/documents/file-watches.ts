@@ -1,6 +1,6 @@
 import {type FSWatcher, watch} from "node:fs"
 import {dirname} from "node:path"
-import {childPath, fileKey} from "../../packages/core"
+import {childPath, pathKey} from "../../packages/core"
 import {logErrorEvent} from "../logging"
 import {examineFile} from "./session"
 import type {DocumentSessions} from "./sessions"
@@ -67,7 +67,7 @@ export class FileWatches {
 
   private hear(folder: string, name: string | null) {
     const isMeant = (key: string) =>
-      name === null ? dirname(key) === folder : key === fileKey(childPath(folder, name))
+      name === null ? dirname(key) === folder : key === pathKey(childPath(folder, name))
     for (const {key} of this.sessions.all().filter(({key}) => isMeant(key))) {
       if (!this.told.size) setTimeout(() => this.followTold(), GATHERING_MS)
       this.told.add(key)

@@ -4,9 +4,9 @@ import {basename, dirname, join, relative, resolve} from "node:path"
 import {
   type ChunkedText,
   type DocumentState,
-  fileKey,
   isAtOrBelow,
   isMissing,
+  pathKey,
   unlessMissing,
 } from "../../packages/core"
 
@@ -60,7 +60,7 @@ export const isDraft = ({state, viewers}: DocumentSession) => viewers.size === 0
 /** Whether a page has the document open. Without one, nobody but the host can save it. */
 export const isOpen = ({references}: DocumentSession) => [...references.values()].some(count => count > 0)
 
-export const keyOf = (path: string) => fileKey(resolve(path))
+export const keyOf = (path: string) => pathKey(resolve(path))
 
 /** The place of a file without links, or the one that a new file at the path would get. */
 export async function realPath(path: string): Promise<string> {

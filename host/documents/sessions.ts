@@ -57,9 +57,9 @@ export class DocumentSessions {
    * @param place the same without links, but for one at the path itself
    */
   within(path: string, place: string) {
-    const [pathKey, placeKey] = [keyOf(path), keyOf(place)]
+    const [ownKey, placeKey] = [keyOf(path), keyOf(place)]
     return this.all().filter(
-      ({key, state}) => isAtOrBelow(key, placeKey) || isAtOrBelow(keyOf(state.path), pathKey),
+      ({key, state}) => isAtOrBelow(key, placeKey) || isAtOrBelow(keyOf(state.path), ownKey),
     )
   }
 

@@ -1,4 +1,4 @@
-import {codedError, failure, fileKey, isAtOrBelow} from "../../packages/core"
+import {codedError, failure, isAtOrBelow, pathKey} from "../../packages/core"
 import {exists} from "../path-checks"
 
 const overlaps = (one: string, other: string) => isAtOrBelow(one, other) || isAtOrBelow(other, one)
@@ -28,7 +28,7 @@ export class WriteCoordinator {
 
   /** Deletes a path: writes that are still waiting are refused from now on. */
   async remove<Result>(path: string, operation: () => Promise<Result>): Promise<Result> {
-    const key = fileKey(path)
+    const key = pathKey(path)
     const wasRemoved = this.removed.has(key)
     this.removed.set(key, false)
     try {
@@ -48,13 +48,13 @@ export class WriteCoordinator {
 
   /** Something was made at the path: it and the folders around it exist again. */
   recreated(path: string) {
-    const key = fileKey(path)
+    const key = pathKey(path)
     for (const removed of this.removed.keys()) if (isAtOrBelow(key, removed)) this.removed.delete(removed)
   }
 
   /** Another program may have restored what was deleted here; a deletion under way doesn't count as restored. */
   private async isRemoved(path: string) {
-    const key = fileKey(path)
+    const key = pathKey(path)
     let isRemoved = false
     for (const [removed, hasRun] of this.removed) {
       if (!isAtOrBelow(key, removed)) continue
@@ -65,7 +65,7 @@ export class WriteCoordinator {
   }
 
   private enqueue<Result>(paths: string[], operation: () => Promise<Result>): Promise<Result> {
-    const keys = paths.map(path => fileKey(path))
+    const keys = paths.map(path => pathKey(path))
     const earlier = [...this.pending].filter(([other]) => keys.some(key => overlaps(key, other)))
     const result = Promise.all(earlier.map(([, settled]) => settled)).then(operation)
     const settled = result

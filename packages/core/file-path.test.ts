@@ -3,14 +3,12 @@ import {
   baseName,
   childPath,
   fileAddress,
-  fileKey,
   isPathWithin,
   parentFolder,
   pathKey,
   resolveFileReference,
   type System,
   samePath,
-  tabPathKey,
   toFilePath,
   workspaceRootFor,
 } from "."
@@ -49,7 +47,7 @@ it.each(paths)("gives %s on %s its one form", (written, system, path, folder, ad
 
 it("knows a file on Windows by any letters and separators", () => {
   const [one, other] = ["C:\\a b\\n.md", "c:/A B/n.md"]
-  for (const key of [pathKey, tabPathKey, fileKey]) expect(key(one, "windows")).toBe(key(other, "windows"))
+  expect(pathKey(one, "windows")).toBe(pathKey(other, "windows"))
   expect(samePath(one, other, "windows")).toBe(true)
   expect(isPathWithin(one, "c:/A B", "windows")).toBe(true)
 })

@@ -1,16 +1,5 @@
 import {expect, it} from "vitest"
-import {
-  baseName,
-  fileKey,
-  isHiddenPath,
-  isPathWithin,
-  normalizeWorkspaceRoot,
-  outlineKey,
-  pathKey,
-  samePath,
-  tabPathKey,
-  workspaceRootFor,
-} from "."
+import {baseName, isHiddenPath, isPathWithin, outlineKey, pathKey, samePath, workspaceRootFor} from "."
 
 it.each([
   ["C:\\Docs\\X.md", "c:/docs/x.md"],
@@ -18,12 +7,12 @@ it.each([
   ["/home/A/x.md", "/home/A/x.md"],
 ])("knows %s as %s", (path, key) => {
   expect(pathKey(path, "linux")).toBe(key)
-  expect(tabPathKey(`${path}/`)).toBe(key)
+  expect(pathKey(`${path}/`, "linux")).toBe(key)
 })
 
 it("takes a backslash for a separator in Windows paths only", () => {
   const [inFolder, besideIt] = ["/notes/x/y.md", "/notes/x\\y.md"]
-  for (const key of [pathKey, tabPathKey, normalizeWorkspaceRoot, outlineKey, fileKey]) {
+  for (const key of [pathKey, outlineKey]) {
     expect(key(besideIt, "linux")).not.toBe(key(inFolder, "linux"))
     expect(key(besideIt, "windows")).toBe(key(inFolder, "windows"))
   }

@@ -53,50 +53,24 @@ export const isHiddenPath = (path: string, system = thisSystem) =>
 export const isAtOrBelow = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
 
 // ---------------------------------------------------------------------------------------------- keys
-//
-// Two paths of one file have the same key. Each place that compares paths has a rule of its own, since stored
-// files and plugins rely on it.
 
-/** Documents and their view states in a window. */
+/** Two paths of one file or folder have the same key. */
 export function pathKey(path: string, system: System = thisSystem): string {
-  const key = toForwardSlashes(path, system)
-  const isCaseBlind = system !== "linux" || /^[a-z]:\//i.test(key) || isNetworkPath(key)
-  return isCaseBlind ? key.toLowerCase() : key
+  const key = withoutTrailingSeparators(path, system)
+  return system === "windows" || isDrivePath(key) || isNetworkPath(key) ? key.toLowerCase() : key
 }
 
 export const samePath = (a: string, b: string, system = thisSystem) =>
   Boolean(a && b) && pathKey(a, system) === pathKey(b, system)
 
-/** Tabs and workspace folders. */
-export function tabPathKey(path: string, system = thisSystem): string {
-  const key = toForwardSlashes(path, system).replace(/\/$/, "")
-  return isDrivePath(key) || isNetworkPath(key) ? key.toLowerCase() : key
-}
-
-/** Workspaces in requests from outside, and folders when something is looked for in them. */
-export function normalizeWorkspaceRoot(path: string, system = thisSystem): string {
-  const key = withoutTrailingSeparators(path, system)
-  return isDrivePath(key) ? key.toLowerCase() : key
-}
-
-/** Marks of documents that are being loaded, and documents that plugins edit. */
-export const driveKey = (path: string, system = thisSystem) =>
-  isDrivePath(path) ? toForwardSlashes(path, system).toLowerCase() : path
-
-/** Outlines, which plugins publish. */
+/** Plugins publish outlines under this key, and files keep it. */
 export const outlineKey = (path: string, system = thisSystem) => toForwardSlashes(path, system).toLowerCase()
-
-/** Documents and file operations in the host. */
-export function fileKey(path: string, system = thisSystem): string {
-  const key = toForwardSlashes(path, system).replace(/\/$/, "")
-  return system === "windows" ? key.toLowerCase() : key
-}
 
 // ------------------------------------------------------------------------------------------- folders
 
 /** Whether a path is the folder or lies anywhere below it. */
 export const isPathWithin = (path: string, folder: string, system = thisSystem) =>
-  isAtOrBelow(normalizeWorkspaceRoot(path, system), normalizeWorkspaceRoot(folder, system))
+  isAtOrBelow(pathKey(path, system), pathKey(folder, system))
 
 /** The first of the folders that contains the path. */
 export const findContainingRoot = (path: string, folders: readonly string[], system = thisSystem) =>
@@ -112,8 +86,8 @@ export function workspaceRootFor(
   recentFolders: readonly string[],
   system = thisSystem,
 ): string {
-  const key = tabPathKey(path, system)
-  const contains = (folder: string) => key.startsWith(`${tabPathKey(folder, system)}/`)
+  const key = pathKey(path, system)
+  const contains = (folder: string) => key.startsWith(`${pathKey(folder, system)}/`)
   if (root && contains(root)) return root
   const around = recentFolders.filter(contains)
   if (around.length) return around.reduce((best, folder) => (folder.length > best.length ? folder : best))

@@ -1,4 +1,4 @@
-import {isRecord, normalizeWorkspaceRoot} from "../../../packages/core"
+import {isRecord, pathKey} from "../../../packages/core"
 import type {HostToolRequest} from "../../../packages/core/channels/host-tools"
 import {changeTools} from "./change-tools"
 import {documentTools, guidanceTools} from "./document-tools"
@@ -50,7 +50,7 @@ export function createHostToolHandler(adapters: HostToolAdapters) {
 
   function assertWorkspace({scope}: HostToolRequest) {
     const root = adapters.workspace().getContext().rootPath
-    if (!root || normalizeWorkspaceRoot(root) !== normalizeWorkspaceRoot(scope.workspaceRoot))
+    if (!root || pathKey(root) !== pathKey(scope.workspaceRoot))
       throw new HostToolError(
         "WORKSPACE_CHANGED",
         "Select this Folivant workspace in the AI session before calling its tools.",

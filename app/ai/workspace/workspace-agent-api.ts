@@ -1,4 +1,4 @@
-import {extensionOf, folderName, isPathWithin, normalizeWorkspaceRoot} from "../../../packages/core"
+import {extensionOf, folderName, isPathWithin, pathKey} from "../../../packages/core"
 import {isVisiblePath, type TextQuery, type WorkspaceMatch, type WorkspaceMatches} from "./search-text"
 import {type FileSources, isTextDocument, type KnownFile, WorkspaceFiles} from "./workspace-files"
 
@@ -39,7 +39,7 @@ const isGlobList = (value: unknown) =>
  */
 export function createWorkspaceAgentAPI(sources: WorkspaceSources) {
   const files = new WorkspaceFiles(sources)
-  const keyOf = (path: string | undefined) => path && normalizeWorkspaceRoot(path)
+  const keyOf = (path: string | undefined) => path && pathKey(path)
 
   /** Describes files by how the window uses them now. */
   function describer() {

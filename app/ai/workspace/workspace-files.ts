@@ -1,5 +1,5 @@
 import {resolveCodeFileLanguage} from "../../../editor/code"
-import {baseName, isMarkdownFile, normalizeWorkspaceRoot, toForwardSlashes} from "../../../packages/core"
+import {baseName, isMarkdownFile, pathKey, toForwardSlashes} from "../../../packages/core"
 
 interface ListedFile {
   path: string
@@ -55,9 +55,9 @@ export class WorkspaceFiles {
     }
     const files = new Map<string, KnownFile>()
     if (!root) return files
-    const start = `${normalizeWorkspaceRoot(root)}/`
+    const start = `${pathKey(root)}/`
     const add = ({path, name}: ListedFile) => {
-      const key = normalizeWorkspaceRoot(path)
+      const key = pathKey(path)
       const isInside = key.startsWith(start) && !key.includes("/../")
       if (isInside) files.set(key, new KnownFile(path, name, start.length, () => this.idOf(key)))
     }
@@ -82,7 +82,7 @@ export class WorkspaceFiles {
     const ids = new Map<string, string>()
     for (const relativePath of relativePaths) {
       const path = `${root}/${relativePath}`
-      const key = normalizeWorkspaceRoot(path)
+      const key = pathKey(path)
       if (!known.has(key)) this.found.set(key, {path, name: baseName(path)})
       ids.set(relativePath, this.idOf(key))
     }

@@ -1,4 +1,4 @@
-import {driveKey} from "../../../packages/core"
+import {pathKey} from "../../../packages/core"
 
 export const DEFAULT_LOAD_TIMEOUT_SECONDS = 3
 /**
@@ -56,7 +56,7 @@ function hold(name: string): Promise<() => void> {
   })
 }
 
-const storageKey = (path: string) => `folivant.document-load:${encodeURIComponent(driveKey(path))}`
+const storageKey = (path: string) => `folivant.document-load:${encodeURIComponent(pathKey(path))}`
 
 /**
  * Guards one load of a text document. It ends a load that takes too long, and leaves a mark that keeps the

@@ -1,4 +1,4 @@
-import {type ChangeBatch, driveKey, failure} from "../../../packages/core"
+import {type ChangeBatch, failure, samePath} from "../../../packages/core"
 import type {DiscardOptions} from "../../../packages/core/channels/documents"
 import {assertCurrent, registerTextNavigator, type TextLocation} from "../navigation"
 import {registerSearchPreparation} from "../search/preparation"
@@ -27,8 +27,6 @@ interface PluginDocumentOptions {
   /** Selects and shows a stretch of the text; true when it did. */
   reveal?(location: TextLocation): boolean | Promise<boolean>
 }
-
-const isSameFile = (a: string, b: string) => driveKey(a) === driveKey(b)
 
 /** A surface of a plugin's own as its document sees it: it hands its input over before another text may come. */
 class PluginSurface implements DocumentSurface {
@@ -136,7 +134,7 @@ export class PluginDocument {
   }
 
   private async navigate(location: TextLocation): Promise<boolean> {
-    if (this.disposed || !isSameFile(location.path, this.client.state.path)) return false
+    if (this.disposed || !samePath(location.path, this.client.state.path)) return false
     assertCurrent(location, this.client)
     return (await this.options.reveal?.(location)) ?? false
   }

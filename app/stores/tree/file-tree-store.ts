@@ -6,7 +6,7 @@ import {
   hasCode,
   isOnForeignMachine,
   isPathWithin,
-  tabPathKey,
+  pathKey,
   toFilePath,
 } from "../../../packages/core"
 import type {FileResult, Removal} from "../../../packages/core/channels/files"
@@ -32,7 +32,7 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
     onDelete: path => tabs.discardDeletedPath(path),
     onRestore: path => tabs.restorePath(path),
     onSwitch(from, to, keepExtensionTabs) {
-      const hasChanged = tabPathKey(from ?? "") !== tabPathKey(to)
+      const hasChanged = pathKey(from ?? "") !== pathKey(to)
       if (hasChanged && !keepExtensionTabs) extensionTabs.closeAll()
     },
     onRebuild: manager => takeNodesFrom(manager),
@@ -216,8 +216,8 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
       activePath === "" ? null : (tabs.findTab(activePath) ?? opendFiles.value.at(-1) ?? null)
     selectedPath.value = activeFile.value?.path ?? null
     extensionTabs.restoreDocumentTabs(
-      openPaths.map(path => tabPathKey(path)),
-      activeFile.value ? tabPathKey(activeFile.value.path) : undefined,
+      openPaths.map(path => pathKey(path)),
+      activeFile.value ? pathKey(activeFile.value.path) : undefined,
     )
   }
 

@@ -1,5 +1,5 @@
 import {computed, type Ref, ref} from "vue"
-import {baseName, type FilePath, isAtOrBelow, parentFolder, tabPathKey} from "../../../packages/core"
+import {baseName, type FilePath, isAtOrBelow, parentFolder, pathKey} from "../../../packages/core"
 import {documentLifecycle, fsApi} from "../../services"
 import {useRecentOpenStore} from "../state/recent-open"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
@@ -10,8 +10,8 @@ export type ActivationSource = "tab" | "drop"
 
 /** The keys of a path and of every folder around it. */
 function keysUpwards(path: string): string[] {
-  const key = tabPathKey(path)
-  const folder = tabPathKey(parentFolder(key))
+  const key = pathKey(path)
+  const folder = pathKey(parentFolder(key))
   return folder.length < key.length ? [key, ...keysUpwards(folder)] : [key]
 }
 
@@ -31,11 +31,11 @@ export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
   const deletedKeys = ref(new Set<string>())
 
   const findTab = (path: string) => {
-    const key = tabPathKey(path)
-    return opendFiles.value.find(tab => tabPathKey(tab.path) === key)
+    const key = pathKey(path)
+    return opendFiles.value.find(tab => pathKey(tab.path) === key)
   }
   const isActive = (path: string) =>
-    activeFile.value !== null && tabPathKey(activeFile.value.path) === tabPathKey(path)
+    activeFile.value !== null && pathKey(activeFile.value.path) === pathKey(path)
 
   // ------------------------------------------------------------------------------ opening
 
@@ -60,7 +60,7 @@ export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
     selectedPath.value = path
     activationSource.value = source
     activationRevision.value++
-    extensionTabs.showDocument(tabPathKey(path))
+    extensionTabs.showDocument(pathKey(path))
     recentOpen.setCurrentFile(path)
 
     if (open) {
@@ -69,7 +69,7 @@ export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
       activeFile.value = open
       return
     }
-    if (source === "drop") temporaryKeys.value.add(tabPathKey(node.path))
+    if (source === "drop") temporaryKeys.value.add(pathKey(node.path))
     const index = activeFile.value ? opendFiles.value.indexOf(activeFile.value) : -1
     opendFiles.value.splice(index < 0 ? opendFiles.value.length : index + 1, 0, node)
     activeFile.value = findTab(node.path)!
@@ -109,7 +109,7 @@ export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
     assertFileNode(node)
     const tab = findTab(node.path)
     if (!tab) return
-    const key = tabPathKey(tab.path)
+    const key = pathKey(tab.path)
     const index = opendFiles.value.indexOf(tab)
     const wasActive = isActive(tab.path)
     opendFiles.value.splice(index, 1)
@@ -166,10 +166,10 @@ export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
       : [...pinnedPaths.value, path]
   }
 
-  const isTemporary = (path: string) => temporaryKeys.value.has(tabPathKey(path))
+  const isTemporary = (path: string) => temporaryKeys.value.has(pathKey(path))
   /** @param isCopy the tab's node stands for a file that keeps its place: the tab gets a node of its own */
   function relocateTab(tab: FileNode, from: FilePath, to: FilePath, isCopy: boolean) {
-    const [oldKey, newKey] = [tabPathKey(from), tabPathKey(to)]
+    const [oldKey, newKey] = [pathKey(from), pathKey(to)]
     if (temporaryKeys.value.delete(oldKey)) temporaryKeys.value.add(newKey)
     extensionTabs.renameDocumentTab(oldKey, newKey)
     pinnedPaths.value = pinnedPaths.value.map(path => (path === from ? to : path))
@@ -184,10 +184,10 @@ export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
     if (isShown) activeFile.value = findTab(to)!
   }
 
-  const tabKeys = computed(() => opendFiles.value.map(tab => tabPathKey(tab.path)))
+  const tabKeys = computed(() => opendFiles.value.map(tab => pathKey(tab.path)))
   const isPathDeleted = (path: string) => keysUpwards(path).some(key => deletedKeys.value.has(key))
   function discardDeletedPath(path: string) {
-    const key = tabPathKey(path)
+    const key = pathKey(path)
     deletedKeys.value.add(key)
     for (const tabKey of tabKeys.value) if (isAtOrBelow(tabKey, key)) deletedKeys.value.add(tabKey)
   }

@@ -1,7 +1,7 @@
 import {
   type FilePath,
   isPathWithin,
-  tabPathKey,
+  pathKey,
   toFilePath,
   toForwardSlashes,
   withoutTrailingSeparators,
@@ -50,18 +50,18 @@ export function readWindowContents(file: JsonStateFile, folder: string): WindowC
   const placeOf = (path: string) =>
     toFilePath(isPathWithin(path, recorded) ? folder + toForwardSlashes(path).slice(recorded.length) : path)
   const pathsOf = (key: string) => textList(file.get(key), []).map(placeOf)
-  const kept = new Set(pathsOf("keepWorkspacePaths").map(path => tabPathKey(path)))
+  const kept = new Set(pathsOf("keepWorkspacePaths").map(path => pathKey(path)))
   const presentations = new Map(
     pairs(file.get("tabPresentations")).map(([path, presentation]) => [
-      tabPathKey(placeOf(path)),
+      pathKey(placeOf(path)),
       validTabPresentation(presentation),
     ]),
   )
   return {
     tabs: pathsOf("openedPaths").map(path => ({
       path,
-      keepWorkspace: kept.has(tabPathKey(path)),
-      presentation: presentations.get(tabPathKey(path)),
+      keepWorkspace: kept.has(pathKey(path)),
+      presentation: presentations.get(pathKey(path)),
     })),
     pinnedPaths: pathsOf("pinnedPaths"),
     activePath: placeOf(text(file.get("activePath"), "")),

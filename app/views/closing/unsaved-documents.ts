@@ -1,4 +1,4 @@
-import {type DocumentFacts, failure, isAtOrBelow, isDocumentDirty, tabPathKey} from "../../../packages/core"
+import {type DocumentFacts, failure, isAtOrBelow, isDocumentDirty, pathKey} from "../../../packages/core"
 import {failureText} from "../../i18n"
 import type {DocumentsApi} from "../../services"
 
@@ -28,8 +28,8 @@ type ClosingApi = Pick<DocumentsApi, "freeze" | "list" | "versions" | "save" | "
 function isConcerned({path, writable, writerId}: DocumentFacts, paths?: string[]) {
   if (writable === false || writerId === null) return false
   if (!paths) return true
-  const key = tabPathKey(path)
-  return paths.some(concerned => isAtOrBelow(key, tabPathKey(concerned)))
+  const key = pathKey(path)
+  return paths.some(concerned => isAtOrBelow(key, pathKey(concerned)))
 }
 
 /** Whether this window holds unsaved edits, at or under the paths or anywhere. */

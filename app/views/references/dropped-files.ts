@@ -1,5 +1,5 @@
 import {markdownLink} from "../../../editor/markdown/inline-link"
-import {isImageFileName, normalizeWorkspaceRoot, relativePath} from "../../../packages/core"
+import {isImageFileName, pathKey, relativePath} from "../../../packages/core"
 import {filePathApi, readInternalFileDrag} from "../../services"
 
 const pathOf = (file: File) => {
@@ -23,7 +23,7 @@ export function droppedFileLinks(
   ]
   const byKey = new Map<string, string>()
   for (const {path, name} of entries) {
-    const key = normalizeWorkspaceRoot(path)
+    const key = pathKey(path)
     if (!path.trim() || /[\0\r\n]/.test(path) || byKey.has(key)) continue
     byKey.set(key, (isImageFileName(name) ? "!" : "") + markdownLink(name, relativePath(note, path)))
   }

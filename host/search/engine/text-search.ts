@@ -2,7 +2,7 @@ import {closeSync, fstatSync, openSync, readSync} from "node:fs"
 import {mkdir, mkdtemp, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {dirname, join, relative} from "node:path"
-import {fileKey, toForwardSlashes} from "../../../packages/core"
+import {pathKey, toForwardSlashes} from "../../../packages/core"
 import {
   DEFAULT_MAX_FILE_SIZE,
   type DocumentSnapshot,
@@ -56,7 +56,7 @@ async function searchDisk(task: SearchTask, replaced: Set<string>, limit: number
   const maxFileSize = query.maxFileSize ?? DEFAULT_MAX_FILE_SIZE
   const args = [...patternArguments(query), ...scopeArguments(query), `--max-filesize=${maxFileSize}`]
   const onMessage = byFile(limit, (relativePath, lines) => {
-    if (replaced.has(fileKey(relativePath))) return
+    if (replaced.has(pathKey(relativePath))) return
     try {
       const {content, diskVersion} = readSearched(join(root, relativePath))
       const path = pathInFolder(task, relativePath)
@@ -81,8 +81,8 @@ async function searchDisk(task: SearchTask, replaced: Set<string>, limit: number
 
 /** Answers those of the paths that the search's patterns and ignore files let in. */
 async function inScope(task: SearchTask, paths: string[]): Promise<Set<string>> {
-  const listed = new Set((await listFiles(task)).map(path => fileKey(path)))
-  const unlisted = paths.filter(path => !listed.has(fileKey(path)))
+  const listed = new Set((await listFiles(task)).map(path => pathKey(path)))
+  const unlisted = paths.filter(path => !listed.has(pathKey(path)))
   const areThere = await Promise.all(unlisted.map(path => exists(join(task.root, path))))
   const newPaths = unlisted.filter((_, index) => !areThere[index])
   if (newPaths.length) {
@@ -93,12 +93,12 @@ async function inScope(task: SearchTask, paths: string[]): Promise<Set<string>> 
         await mkdir(dirname(join(folder, path)), {recursive: true})
         await writeFile(join(folder, path), "")
       }
-      for (const path of await listFiles(task, folder)) listed.add(fileKey(path))
+      for (const path of await listFiles(task, folder)) listed.add(pathKey(path))
     } finally {
       await rm(folder, {recursive: true, force: true})
     }
   }
-  return new Set(paths.filter(path => listed.has(fileKey(path))))
+  return new Set(paths.filter(path => listed.has(pathKey(path))))
 }
 
 async function searchDocument(task: SearchTask, text: string, limit: number): Promise<MatchedLine[]> {
@@ -151,7 +151,7 @@ export async function searchText(task: SearchTask, unsaved: UnsavedDocument[]) {
   for (const [path, {text}] of documents)
     if (text === undefined) task.results.warn(`Too long to be searched before it is saved: ${path}`)
   await Promise.all([
-    searchDisk(task, new Set([...documents.keys()].map(path => fileKey(path))), limit),
+    searchDisk(task, new Set([...documents.keys()].map(path => pathKey(path))), limit),
     searchDocuments(task, documents, limit),
   ])
 }

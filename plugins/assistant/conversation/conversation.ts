@@ -1,5 +1,5 @@
 import {computed, type InjectionKey, inject, provide, reactive, ref, toRaw} from "vue"
-import {normalizeWorkspaceRoot} from "../../../packages/core"
+import {samePath} from "../../../packages/core"
 import {aiApi, askBackend, desktopExperienceApi} from "../host"
 import {textsFor} from "../texts"
 import {accountLimits, askAccountModel} from "./account-chat"
@@ -38,7 +38,7 @@ export class Talk {
   /** Whether the conversation is about another folder than the window's: its notes can't be reached from here. */
   readonly isElsewhere = computed(() => {
     const {folder} = this.conversation
-    return folder !== "" && normalizeWorkspaceRoot(folder) !== normalizeWorkspaceRoot(workspaceRoot())
+    return folder !== "" && !samePath(folder, workspaceRoot())
   })
   readonly canGoBack = computed(() => this.previous.value !== undefined && !this.conversation.messages.length)
 
