@@ -1,35 +1,19 @@
-import {join} from "node:path"
-import {isMissing, isRecord} from "../../packages/core"
-import type {CompanionActivity, DragPhase, Edges} from "../../packages/core/channels/companion"
+import type {CompanionActivity} from "../../packages/core/channels/companion"
 import * as channels from "../../packages/core/channels/companion"
 import * as pet from "../../packages/core/channels/pet"
-import type {Rectangle, Shell, ShellWindow} from "../../shell"
+import type {Shell, ShellWindow} from "../../shell"
 import type {AiActivity} from "../ai"
 import type {Ipc} from "../ipc"
-import {logEvent} from "../logging"
-import {StateFile} from "../state-file"
 import {type ApplicationWindows, openExternal} from "../window"
 import {Agendas} from "./agendas"
 import {PetPanel} from "./panel"
-import {
-  agendaSide,
-  defaultPlace,
-  type Point,
-  panelBoundsBesidePet,
-  petBounds,
-  petSize,
-  petWindowBounds,
-  pullInside,
-  type Side,
-  stretchPanel,
-} from "./pet-place"
+import {PetMovement} from "./pet-movement"
 import {choosePose} from "./poses"
 import {failure} from "./texts"
 
 const POSE_REFRESH = 750
 const PASSING_POSE = 3500
 const FOCUS_IDLE_SECONDS = 45
-const SAVE_AFTER = 200
 
 export interface CompanionOptions {
   shell: Pick<Shell, "app" | "desktop" | "windows" | "dialogs">
@@ -45,18 +29,13 @@ export interface CompanionOptions {
  */
 export class Companion {
   readonly panel: PetPanel
-  private readonly placeFile: StateFile
+  readonly movement: PetMovement
   private window?: ShellWindow
   private opening?: Promise<void>
   private isReady = false
-  private place: Point = {x: 0, y: 0}
-  private side?: Side
-  private drag?: {offset: Point; start: Point; move?: Promise<void>}
-  private panelDrag?: {offset: Point; edges: Edges; from: Rectangle}
   private sentPose?: pet.PetPose
   private passing?: {pose: pet.PetPose; until: number}
   private timer?: NodeJS.Timeout
-  private saving?: NodeJS.Timeout
   /** Windows that want the pet, … */
   private readonly clients = new Set<ShellWindow>()
   /** … that can open a conversation, … */
@@ -67,20 +46,18 @@ export class Companion {
   private readonly agendas = new Agendas()
 
   constructor(private readonly options: CompanionOptions) {
-    const {app} = options.shell
-    this.placeFile = new StateFile(join(app.folders.userData, "appConfig", "desktop-companion-position.json"))
     options.activity.onChange(() => void this.refreshPose())
-    options.shell.desktop.onDisplaysChanged(() => void this.pullBack())
+    options.shell.desktop.onDisplaysChanged(() => void this.movement.pullBack())
     this.panel = new PetPanel({
       ipc: options.ipc,
-      place: async size =>
-        this.window && panelBoundsBesidePet(this.place, await this.workArea(this.place), size),
+      place: async size => this.window && this.movement.besidePet(size),
       settle: options.settle,
       providers: kind => [...(kind === "conversation" ? this.conversations : this.clients)],
       openLink: address => openExternal(options.shell.desktop, address),
       selected: kind => this.tellPet(pet.panelSelected, kind),
-      moved: by => void this.followPanel(by),
+      moved: by => void this.movement.followPanel(by),
     })
+    this.movement = new PetMovement(options.shell, this.panel, () => this.window)
   }
 
   isPet(window: ShellWindow) {
@@ -92,10 +69,6 @@ export class Companion {
     ...args: Args
   ) {
     if (this.window && !this.window.isDestroyed) this.options.ipc.send(this.window, channel, ...args)
-  }
-
-  private async workArea(point: Point): Promise<Rectangle> {
-    return (await this.options.shell.desktop.displayMatching(petBounds(point))).workArea
   }
 
   // ------------------------------------------------------------------------------ coming and going
@@ -123,10 +96,9 @@ export class Companion {
   private async open(client: ShellWindow) {
     if (this.window && !this.window.isDestroyed) return
     const {shell, ipc} = this.options
-    this.place = await this.startPlace(client)
     const window = shell.windows.create({
       title: "Folivant",
-      bounds: petWindowBounds(this.place),
+      bounds: await this.movement.start(client),
       frame: "none",
       transparent: true,
       alwaysOnTop: true,
@@ -154,16 +126,11 @@ export class Companion {
     window.showInactive()
   }
 
-  private async startPlace(client: ShellWindow): Promise<Point> {
-    const saved = await this.readPlace()
-    if (saved) return pullInside(saved, await this.workArea(saved))
-    return defaultPlace((await this.options.shell.desktop.displayMatching(client.bounds)).workArea)
-  }
-
   private forgetPet(window: ShellWindow) {
     if (this.window !== window) return
     clearInterval(this.timer)
-    this.window = this.sentPose = this.drag = this.side = this.passing = undefined
+    this.window = this.sentPose = this.passing = undefined
+    this.movement.end()
     this.isReady = false
     this.panel.close().catch(error => console.warn("The pet's panel stays open", error))
   }
@@ -263,114 +230,27 @@ export class Companion {
     }
   }
 
-  // ------------------------------------------------------------------------------ place
-
-  private async readPlace(): Promise<Point | undefined> {
-    try {
-      const value = await this.placeFile.read()
-      if (isRecord(value) && Number.isSafeInteger(value.x) && Number.isSafeInteger(value.y))
-        return {x: value.x as number, y: value.y as number}
-    } catch (error) {
-      if (!isMissing(error) && !(error instanceof SyntaxError))
-        logEvent("warn", "Could not read desktop companion position")
-    }
-  }
-
-  private savePlace() {
-    this.placeFile
-      .write(this.place)
-      .catch(() => logEvent("warn", "Could not save desktop companion position"))
-  }
-
-  private moveTo(place: Point) {
-    this.place = place
-    this.window?.setBounds(petWindowBounds(place, this.side))
-  }
-
-  /** The pet stays on the screen. */
-  private async pullBack() {
-    if (!this.window || this.drag) return
-    this.moveTo(pullInside(this.place, await this.workArea(this.place)))
-    await this.panel.placeAgain()
-  }
+  // ------------------------------------------------------------------------------ panel and list of tasks
 
   /** An outline may be on its way from before the list of tasks came or went. */
   cutPet(areas: pet.OutlineArea[], side: pet.AgendaSide) {
-    if (side === (this.side ?? "")) this.window?.setOutline(areas)
+    if (side === (this.movement.side ?? "")) this.window?.setOutline(areas)
   }
 
   /** The list of tasks beside the pet, in the same window. */
   async showAgenda(isVisible: unknown) {
-    if (typeof isVisible !== "boolean" || isVisible === Boolean(this.side)) return
+    const {side: before} = this.movement
+    if (typeof isVisible !== "boolean" || isVisible === Boolean(before)) return
     if (isVisible) this.panel.hide()
-    const before = this.side
-    this.side = isVisible ? agendaSide(this.place, await this.workArea(this.place)) : undefined
-    if (this.side === "left" || before === "left") await this.window?.holdPicture()
-    this.tellPet(pet.agendaSide, this.side ?? "")
-    this.moveTo(this.place)
-    await this.panel.placeAgain()
+    const side = await this.movement.turn(isVisible)
+    if (side === "left" || before === "left") await this.window?.holdPicture()
+    this.tellPet(pet.agendaSide, side ?? "")
+    await this.movement.settle()
   }
 
   async togglePanel(kind: pet.PanelKind) {
     const isFilled = await this.panel.toggle(kind)
     if (isFilled) await this.showAgenda(false)
     return isFilled
-  }
-
-  async dragPet(phase: DragPhase, x = 0, y = 0) {
-    const isOnPet = x >= 0 && y >= 0 && x <= this.window!.bounds.width && y <= petSize.height
-    if (phase === "start" && isOnPet) {
-      const inside = this.side === "left" ? x - (this.window!.bounds.width - petSize.width) : x
-      this.drag = {offset: {x: inside, y}, start: this.place}
-    } else if (phase === "move" && this.drag) {
-      this.drag.move = this.followPointer(this.drag.offset)
-      await this.drag.move
-    } else if (phase === "stop" && this.drag) {
-      const {start, move} = this.drag
-      this.drag = undefined
-      // The last move may still wait for the pointer's position: the pet is pulled back from where it ends.
-      await move
-      if (this.place.x === start.x && this.place.y === start.y) return
-      await this.pullBack()
-      this.savePlace()
-    }
-  }
-
-  private async followPointer(offset: Point) {
-    const pointer = await this.options.shell.desktop.pointerPosition()
-    const next = {x: Math.round(pointer.x - offset.x), y: Math.round(pointer.y - offset.y)}
-    if (next.x === this.place.x && next.y === this.place.y) return
-    this.moveTo(next)
-    await this.panel.placeAgain()
-  }
-
-  async dragPanel(owner: ShellWindow, phase: DragPhase, x = 0, y = 0, edges: Edges = {x: 0, y: 0}) {
-    const panel = this.panel.current
-    if (!panel) return
-    const {width, height} = panel.bounds
-    if (phase === "start" && x >= 0 && y >= 0 && x <= width && y <= height)
-      this.panelDrag = {offset: {x, y}, edges, from: panel.bounds}
-    else if (phase === "stop") this.panelDrag = undefined
-    else if (phase === "move" && this.panelDrag && !owner.isDestroyed) {
-      const {offset, edges, from} = this.panelDrag
-      const pointer = await this.options.shell.desktop.pointerPosition()
-      const {bounds} = panel
-      const next = {x: Math.round(pointer.x - offset.x), y: Math.round(pointer.y - offset.y)}
-      if (edges.x || edges.y)
-        return this.panel.moveTo(stretchPanel(from, edges, {x: next.x - from.x, y: next.y - from.y}))
-      const by = {x: next.x - bounds.x, y: next.y - bounds.y}
-      if (!by.x && !by.y) return
-      this.panel.moveTo({...bounds, ...next})
-      await this.followPanel(by)
-    }
-  }
-
-  /** The pet goes where its panel goes. */
-  private async followPanel(by: Point) {
-    if (!this.window) return
-    const moved = {x: this.place.x + by.x, y: this.place.y + by.y}
-    this.moveTo(pullInside(moved, await this.workArea(moved)))
-    clearTimeout(this.saving)
-    this.saving = setTimeout(() => this.savePlace(), SAVE_AFTER)
   }
 }

@@ -9,7 +9,7 @@ import {Notices} from "./notices"
 export function registerCompanionIpc(options: CompanionOptions) {
   const {shell, ipc, windows} = options
   const companion = new Companion(options)
-  const {panel} = companion
+  const {panel, movement} = companion
   const notices = new Notices(shell.desktop)
 
   windows.onEach(window => {
@@ -36,7 +36,7 @@ export function registerCompanionIpc(options: CompanionOptions) {
     showConversation: (window, name) => panel.show(window, "conversation", name),
     showQuickNote: (window, name) => panel.show(window, "quick-note", name),
     showAgenda: (window, name) => panel.show(window, "agenda", name),
-    dragPanel: (window, ...drag) => void companion.dragPanel(window, ...drag),
+    dragPanel: (window, ...drag) => void movement.dragPanel(window, ...drag),
     notificationsSupported: () => shell.desktop.canNotify(),
     notify: (_, notice) => notices.notify(notice),
   })
@@ -47,7 +47,7 @@ export function registerCompanionIpc(options: CompanionOptions) {
   }
   ipc.serve(pet, {
     outline: (window, areas, side) => forPet(window, () => companion.cutPet(areas, side)),
-    drag: (window, phase, x, y) => forPet(window, () => companion.dragPet(phase, x, y)),
+    drag: (window, phase, x, y) => forPet(window, () => movement.dragPet(phase, x, y)),
     showAgenda: (window, isVisible) => forPet(window, () => companion.showAgenda(isVisible)),
     togglePanel: async (window, kind) => companion.isPet(window) && companion.togglePanel(kind),
     showMainWindow: window => forPet(window, () => companion.showMainWindow()),
