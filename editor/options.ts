@@ -57,8 +57,8 @@ export interface Reference {
   sourceHref?: string
 }
 
-export type ReferenceStatus = "resolved" | "ambiguous" | "unresolved"
-export type ReferenceAnchorStatus = "resolved" | "conflict" | "unresolved"
+type ReferenceStatus = "resolved" | "ambiguous" | "unresolved"
+type ReferenceAnchorStatus = "resolved" | "conflict" | "unresolved"
 
 /** What a reference leads to. */
 export interface ReferenceResolution {

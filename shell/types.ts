@@ -314,7 +314,7 @@ export interface Look {
   colors?: LookColors
 }
 
-export interface LookColors {
+interface LookColors {
   ground: string
   /** Of what lies on the ground: fields and lists. */
   surface: string

@@ -4,7 +4,7 @@ import type {PluginManifest} from "../../packages/plugin-core"
 import {pluginFileUrl} from "../services"
 
 /** The places in the window that plugins have components for. "runtime" shows and edits the plugin's documents. */
-export type PluginRole = "runtime" | "sidebar" | "settings" | "background" | "comparison"
+type PluginRole = "runtime" | "sidebar" | "settings" | "background" | "comparison"
 
 /** What a plugin's script offers. */
 type PluginEntry = Partial<Record<PluginRole, Component>>

@@ -4,7 +4,7 @@ import {isPluginId} from "../../packages/plugin-core"
 const fileNamePattern = /^[\w.-]+$/
 
 /** The address of a folder, without a separator at its end. */
-export const directoryFileUrl = (folder: string): string =>
+const directoryFileUrl = (folder: string): string =>
   (folder.startsWith("file:") ? folder : fileAddress(folder)).replace(/\/+$/, "")
 
 /**

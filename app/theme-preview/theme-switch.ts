@@ -19,7 +19,7 @@ export function setRootTheme(theme: PreviewTheme) {
 }
 
 /** Replaces the page's theme stylesheet; without an address, takes it away. */
-export async function loadThemeStylesheet(theme: string, address?: string | null) {
+async function loadThemeStylesheet(theme: string, address?: string | null) {
   const before = document.querySelectorAll("link[data-folivant-preview-plugin-theme]")
   if (address) await loadStylesheet(address, {[MARK]: "true", folivantThemeId: theme}, theme)
   for (const link of before) link.remove()

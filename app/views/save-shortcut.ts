@@ -2,7 +2,7 @@ import {keyName} from "../../editor/shortcuts"
 import {documentLifecycle} from "../services"
 import {DocumentError} from "./document-error"
 
-export interface SaveShortcutHooks {
+interface SaveShortcutHooks {
   /** Whether a save can apply to what the user is working in. */
   available(): boolean
   blocked(): boolean

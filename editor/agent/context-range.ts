@@ -3,7 +3,7 @@ import type {TextRange} from "../syntax"
 import type {TableCell} from "./captures"
 
 /** The stretch of the text that the assistant works on; an empty one is an insertion point. */
-export interface ContextRange extends TextRange {
+interface ContextRange extends TextRange {
   /** Set when it is only these cells of a table. */
   cells?: readonly TableCell[]
 }

@@ -40,7 +40,7 @@ export interface ReviewOperation extends TextRange {
 export type Replacement = TextRange & {insert: string}
 
 /** What the edits of a proposal refer to. */
-export interface ProposalTargets {
+interface ProposalTargets {
   text: RawText
   blocks(): readonly AgentBlock[]
   capture: FindCapture

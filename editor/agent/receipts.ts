@@ -1,6 +1,6 @@
 const MAX_RECEIPTS = 100
 
-export type ReviewStatus =
+type ReviewStatus =
   | "pending_review"
   | "partially_accepted"
   | "accepted"

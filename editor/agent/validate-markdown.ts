@@ -2,7 +2,7 @@ import {withLineFeeds} from "../../packages/core"
 import type {MarkdownParser} from "../markdown"
 import {MAX_CHARACTERS} from "./text-range"
 
-export interface MarkdownValidation {
+interface MarkdownValidation {
   valid: boolean
   blockTypes: string[]
   warnings: string[]

@@ -47,7 +47,7 @@ import "../menus/styles/index.css"
 import type {EditorContext} from "../context"
 import type {EditorSnapshot} from "./snapshot"
 
-export interface ExtensionContext {
+interface ExtensionContext {
   editor: EditorContext
   /** Whether this is the small editor in the empty line below the last block. */
   isTail: boolean

@@ -2,7 +2,7 @@ import type {EditorState} from "@codemirror/state"
 import {blankRunAt, isBlankQuoteLine, quotePrefix, topNode} from "../syntax"
 
 /** Blank lines to put before and behind a line, "" where none is missing. */
-export interface Gaps {
+interface Gaps {
   above: string
   below: string
 }

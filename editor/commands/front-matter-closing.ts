@@ -35,7 +35,7 @@ function closing(state: EditorState): TransactionSpec {
 }
 
 /** Closes pending front matter. Answers whether it did. */
-export function closeFrontMatter(view: EditorView, caretInBody = false): boolean {
+function closeFrontMatter(view: EditorView, caretInBody = false): boolean {
   const {state} = view
   if (!mayClose(state) || !isFrontMatterPending(state)) return false
   const caret = caretInBody && {

@@ -4,7 +4,7 @@ import {iconMarkup} from "./icon-markup"
 import {define, PageElement} from "./page-element"
 
 /** An icon that fills its box. */
-export class VKSvg extends PageElement {
+class VKSvg extends PageElement {
   static override properties = {
     svg: {},
     width: {type: Number},

@@ -6,7 +6,7 @@ import {isComposed, isEdit, isLetter, isModifier} from "./keys"
 import {type Event, nextState, type State} from "./states"
 
 /** An editor that gets the keyboard when what had it in there is gone. */
-export interface KeyboardText {
+interface KeyboardText {
   readonly view: EditorView
   /** @param lost what had it, if that was in here */
   takeKeyboard(lost?: Element): void

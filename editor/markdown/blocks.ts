@@ -16,7 +16,7 @@ export interface MarkdownBlock {
   level?: number
 }
 
-export type MarkdownBlockType =
+type MarkdownBlockType =
   | "paragraph"
   | "heading"
   | "blockquote"

@@ -6,7 +6,7 @@ import {previewRules} from "./rules"
 const parsers = new Map<boolean, MarkdownParser>()
 
 /** The parser of previews outside an editor: raw HTML is off, all other syntax is on. */
-export function previewParser(asksNobody = false): MarkdownParser {
+function previewParser(asksNobody = false): MarkdownParser {
   let parser = parsers.get(asksNobody)
   if (!parser) {
     parser = new MarkdownParser(normalizeSyntaxOptions({html: {enabled: false}}), asksNobody)

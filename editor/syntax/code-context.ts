@@ -112,7 +112,7 @@ const commonLength = (a: string, b: string) => {
 export const rawLineStart = (state: EditorState, node: SyntaxNode, line: Line) =>
   line.from <= node.from ? node.from : line.from + commonLength(line.text, bodyPrefix(state, node))
 
-export interface CodeBodyDocument {
+interface CodeBodyDocument {
   doc: Text
   /** Turns a position of the outer document into one of the body. */
   local(position: number): number

@@ -16,7 +16,7 @@ import {hardBreakPattern, hardBreaksField} from "./state/hard-breaks"
 const ancestorsAt = (state: EditorState, position: number, side: -1 | 1) =>
   outward(nodeAt(state, position, side))
 
-export interface TextBlock {
+interface TextBlock {
   from: number
   to: number
   /** What stands before the block on its first line. */

@@ -5,7 +5,7 @@ import {failure, type texts} from "./texts"
 const TIME_LIMIT = 12_000
 
 /** What the service refuses, told apart by HTTP status and by the service's own word. */
-export interface Refusal extends Error {
+interface Refusal extends Error {
   status: number
   code?: string
 }

@@ -21,7 +21,7 @@ export interface AccountSessionRecord {
   expiresAt: number
 }
 
-export interface AccountSessionOptions {
+interface AccountSessionOptions {
   apiBase(): string
   websiteUrl(path: string): string
   /** Whether the present region offers accounts. */

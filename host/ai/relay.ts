@@ -42,12 +42,12 @@ interface Request extends ModelOptions {
   answer(response: Response, contentType: string, model: string): Promise<unknown>
 }
 
-export function chatCompletionsUrl(baseUrl: string) {
+function chatCompletionsUrl(baseUrl: string) {
   const base = baseUrl.replace(/\/+$/, "")
   return base.endsWith("/chat/completions") ? base : `${base}/chat/completions`
 }
 
-export function buildAiHeaders({apiKey, customHeaders}: AiCredentials) {
+function buildAiHeaders({apiKey, customHeaders}: AiCredentials) {
   const headers: Record<string, string> = {"Content-Type": "application/json"}
   if (apiKey) headers.Authorization = `Bearer ${apiKey}`
   for (const [name, value] of Object.entries(customHeaders)) setHeader(headers, name, value)

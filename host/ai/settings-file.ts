@@ -21,7 +21,7 @@ export interface StoredProvider extends AiSettings, StoredCredentials {
 }
 
 /** The file: the default provider at its top level, and the named ones since the first of them was saved. */
-export interface StoredAiSettings extends AiSettings, StoredCredentials {
+interface StoredAiSettings extends AiSettings, StoredCredentials {
   providers?: StoredProvider[]
 }
 

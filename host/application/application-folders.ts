@@ -25,7 +25,7 @@ const readMembers = async (path: string) => {
  * Puts the welcome note of the language into a notes folder and takes out the other one, unless the user has
  * written in it. Answers the note's file name. Existing files are never changed.
  */
-export async function copyWelcomeNote(notesFolder: string, source: string, language: string) {
+async function copyWelcomeNote(notesFolder: string, source: string, language: string) {
   await makeFolder(notesFolder).catch(error => {
     // So says the system also where it has no folders but its own.
     throw hasCode(error, "ENOENT") ? failure("noFolderThere") : error

@@ -141,7 +141,12 @@ it.runIf(process.platform === "linux")(
     await Promise.all([moved, dropped])
     expect(bounds).toMatchObject({x: 1132, y: 626})
     // Its panel may move on before the pet has followed.
-    await Promise.all([{x: -10, y: 0}, {x: -5, y: -3}].map(by => companion.movement.followPanel(by)))
+    await Promise.all(
+      [
+        {x: -10, y: 0},
+        {x: -5, y: -3},
+      ].map(by => companion.movement.followPanel(by)),
+    )
     expect(bounds).toMatchObject({x: 1117, y: 623})
     await companion.setVisible(window as unknown as ShellWindow, false)
     vi.unstubAllEnvs()

@@ -4,7 +4,7 @@ import {promisify} from "node:util"
 const run = promisify(execFile)
 
 /** The proxies that a desktop or an environment names, by the scheme of the addresses that they serve. */
-export interface ProxyRules {
+interface ProxyRules {
   http?: string
   https?: string
   /** For every scheme without one of its own. */

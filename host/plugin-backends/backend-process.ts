@@ -13,7 +13,7 @@ interface ProcessOptions {
   onEnd(end: ProcessEnd): void
 }
 
-export interface ProcessEnd {
+interface ProcessEnd {
   /** The error that ended it, if it could tell. */
   error?: string
   /** Exit code, or the name of the signal. */

@@ -5,7 +5,7 @@ import {logEvent} from "../logging"
 import {networkFetch, routeKind} from "../network"
 
 /** What a transfer is for, in logs and error texts. */
-export type FetchStage =
+type FetchStage =
   | "catalog-list"
   | "catalog-index"
   | "catalog-manifest"

@@ -41,7 +41,7 @@ export async function replaceFolder(folder: string, by: string, aside: string) {
   if (isThere) await whenReleased(() => rm(aside, {recursive: true, force: true}))
 }
 
-export interface SyncOptions {
+interface SyncOptions {
   verify(folder: string): Promise<VerifiedPackage>
   /** The shipped plugins may run their backends without asking the user. */
   grants: BackendGrants

@@ -14,7 +14,7 @@ const knownOperations = [
   "update_download",
   "update_install",
 ] as const
-export type CountedOperation = (typeof knownOperations)[number]
+type CountedOperation = (typeof knownOperations)[number]
 
 export interface Diagnostic {
   code: "renderer_error"

@@ -4,7 +4,7 @@ import {stat} from "node:fs/promises"
 import type {UpdateInfo} from "../../packages/core/channels/updater"
 import {failure} from "./texts"
 
-export interface Checksum {
+interface Checksum {
   algorithm: "sha512" | "sha256"
   /** Hexadecimal digits, lower-cased. */
   value: string

@@ -9,7 +9,7 @@ interface Surface {
 }
 
 /** The note that is always at hand. All its views in the window share it, and it stays open while the plugin is on. */
-export class QuickNoteFile {
+class QuickNoteFile {
   /** `failure` says why the note can't be opened. What becomes of it then is told by its document. */
   readonly state = reactive({text: "", isWritable: false, failure: ""})
   private readonly surfaces = new Set<Surface>()

@@ -1,4 +1,4 @@
-export type HostToolErrorCode =
+type HostToolErrorCode =
   | "INVALID_REQUEST"
   | "UNKNOWN_TOOL"
   | "PERMISSION_DENIED"

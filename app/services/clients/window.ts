@@ -4,7 +4,7 @@ import {ask, getBridge, requester, sender, subscriber, tell} from "../bridge"
 import type {WindowDocuments} from "../documents/window-documents"
 
 /** Plugins know the window's identity as `windowId`. The host's own number of a window is another thing. */
-export interface OpenWindowOptions extends Omit<desktopWindow.NewWindowOptions, "identity"> {
+interface OpenWindowOptions extends Omit<desktopWindow.NewWindowOptions, "identity"> {
   windowId?: desktopWindow.NewWindowOptions["identity"]
 }
 

@@ -9,5 +9,3 @@ export function textFingerprint(text: string): string {
     hash = Math.imul(hash ^ normalized.charCodeAt(index), 16777619)
   return `${normalized.length}:${hash >>> 0}`
 }
-
-export const sameDocumentText = (a: string, b: string) => a === b || normalize(a) === normalize(b)

@@ -11,7 +11,7 @@ const PREPARE_TIMEOUT = 30_000
 const operationCancelled = () => codedError("CANCELLED", "Document operation cancelled")
 
 /** What a view with a document registers, so that its input is complete before documents change hands. */
-export interface DocumentAdapter {
+interface DocumentAdapter {
   /** Finishes the view's input and hands all pending edits to the host. */
   prepare(reason: PreparationReason): unknown
   /** Lifts what `prepare` froze. May be called more than once in a row. */

@@ -17,7 +17,7 @@ export function clampLoadTimeout(value: unknown): number {
 }
 
 /** The page's storage, or undefined where touching it fails. */
-export function safeLocalStorage(): Storage | undefined {
+function safeLocalStorage(): Storage | undefined {
   try {
     return globalThis.localStorage ?? undefined
   } catch {

@@ -92,7 +92,7 @@ export interface DocumentFacts {
   failure: string
 }
 
-export interface OpenDocumentOptions extends OpenOptions {
+interface OpenDocumentOptions extends OpenOptions {
   signal?: AbortSignal
   client?: DocumentClient
   /** Edits are saved whatever the user's setting says, also into a file that was deleted. */

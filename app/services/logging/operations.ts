@@ -24,7 +24,7 @@ interface LoggedOperation {
 }
 
 /** Logs the start of an operation, and its end with the time it took. */
-export function beginLoggedOperation(name: string, details: LogDetails = {}): LoggedOperation {
+function beginLoggedOperation(name: string, details: LogDetails = {}): LoggedOperation {
   const start = performance.now()
   const operationId = crypto.randomUUID()
   const elapsed = () => performance.now() - start

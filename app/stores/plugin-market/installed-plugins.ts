@@ -20,7 +20,7 @@ export const NO_PLUGINS: InstalledPlugins = {
 }
 
 /** Plugins of earlier versions whose work the application does itself now. */
-export const RETIRED_PLUGIN_IDS: ReadonlySet<string> = new Set(["theme-academic-paper"])
+const RETIRED_PLUGIN_IDS: ReadonlySet<string> = new Set(["theme-academic-paper"])
 
 const entryFields = [
   "runtimeEntry",

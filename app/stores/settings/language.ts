@@ -14,5 +14,5 @@ export const useLanguageStore = defineStore("language-setting", () => {
   }
 
   const stored = computed<Locale>({get: () => locale.value, set: setLocale})
-  return {locale, setLocale, dump() {}, ...storedIn(settings, {"appearance.language": stored})}
+  return {locale, setLocale, ...storedIn(settings, {"appearance.language": stored})}
 })

@@ -13,5 +13,5 @@ export const useMarkdownImageStore = defineStore("markdown-image-setting", () =>
   }
 
   const stored = computed({get: () => ({...values}), set: update})
-  return {...toRefs(values), update, dump() {}, ...storedIn(settings, {"markdown.images": stored})}
+  return {...toRefs(values), update, ...storedIn(settings, {"markdown.images": stored})}
 })

@@ -20,7 +20,6 @@ export const useMarkdownShortcutStore = defineStore("markdown-shortcut-setting",
     bindings,
     update,
     reset,
-    dump() {},
     ...storedIn(settings, {"markdown.shortcuts": overrides}),
   }
 })

@@ -4,5 +4,5 @@ import {settings} from "./settings-table"
 
 export const useOutlineStore = defineStore("outline-setting", () => {
   const showAutoNumber = refOf(settings["outline.showAutoNumber"])
-  return {showAutoNumber, dump() {}, ...storedIn(settings, {"outline.showAutoNumber": showAutoNumber})}
+  return {showAutoNumber, ...storedIn(settings, {"outline.showAutoNumber": showAutoNumber})}
 })

@@ -29,7 +29,7 @@ export interface PreferencesModel
   theme: string
 }
 
-export const defaultEditorPreferences = (): PreferencesModel => ({
+const defaultEditorPreferences = (): PreferencesModel => ({
   ...withoutViewControls(initialValues(editorPreferences)),
   plantumlServer: "",
   imageLocation: "project",
@@ -80,7 +80,7 @@ export async function storePreferences(changes: Partial<PreferencesModel>) {
   if (theme) await useThemeStore().setTheme(theme)
 }
 
-export interface PreferenceEffects {
+interface PreferenceEffects {
   /** Whether commands would share a key: all keys then stay as they are. */
   hasConflict(keyOf: (commandId: string) => string): boolean
   /** Brings the stored values into the open editors. */

@@ -26,7 +26,7 @@ import {WorkspaceResult} from "../workspace-result"
 import {settings} from "./settings-table"
 
 /** Why the chosen theme is not in effect. */
-export interface ThemeIssue {
+interface ThemeIssue {
   themeId: string
   name: string
   kind: "incompatible" | "unavailable" | "load-error"
@@ -175,6 +175,5 @@ export const useThemeStore = defineStore("theme-setting", () => {
     updatePreferredTheme,
     saveState,
     loadState,
-    dump() {},
   }
 })

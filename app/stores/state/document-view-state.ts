@@ -3,7 +3,7 @@ import {isRecord, pathKey} from "../../../packages/core"
 import {flag, isNumber, text} from "../../services/state-files"
 import {refOf, type Stored, storedIn} from "../stored-values"
 
-export const MAX_VIEW_STATES = 200
+const MAX_VIEW_STATES = 200
 
 /** Views of other editors can't be restored. */
 const EDITOR_BACKEND = "codemirror"
@@ -79,7 +79,6 @@ export const useDocumentViewStateStore = defineStore("document-view-state", () =
     get,
     set,
     remove,
-    dump() {},
     ...storedIn({documentViewStates}, {documentViewStates: states}),
   }
 })

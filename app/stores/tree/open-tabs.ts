@@ -6,7 +6,7 @@ import {useExtensionTabsStore} from "../workspace/extension-tabs"
 import {assertFileNode, FileNode} from "./file-node"
 
 /** "drop": the file was dropped onto the window. */
-export type ActivationSource = "tab" | "drop"
+type ActivationSource = "tab" | "drop"
 
 /** The keys of a path and of every folder around it. */
 function keysUpwards(path: string): string[] {

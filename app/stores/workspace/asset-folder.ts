@@ -4,7 +4,7 @@ import {useFileTreeStore} from "../tree/file-tree-store"
 /** Holds the files of notes, beside them or in the workspace. Its name is what stored notes refer to. */
 const ASSET_FOLDER = ".assert"
 
-export interface AssetPlace {
+interface AssetPlace {
   /** Beside the note, at the workspace's root, or in a folder of the user's. */
   location: "document" | "project" | "custom"
   customDirectory: string

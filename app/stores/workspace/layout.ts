@@ -6,7 +6,7 @@ import {JsonStateFile} from "../../services/state-files"
 import {WorkspaceResult} from "../workspace-result"
 
 /** Panes of the window; lengths in pixels. */
-export const DEFAULT_LAYOUT = {
+const DEFAULT_LAYOUT = {
   initialLeftPx: 300,
   initialRightPx: 300,
   minLeft: 150,

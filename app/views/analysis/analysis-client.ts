@@ -4,7 +4,7 @@ import type {Analysis, AnalysisRequest, AnalysisResult} from "./analyser"
 /** Longer texts, in UTF-16 code units, are analysed by a worker. */
 export const BACKGROUND_THRESHOLD = 256 * 1024
 
-export const spawnAnalysisWorker = ({name}: WorkerOptions = {}) =>
+const spawnAnalysisWorker = ({name}: WorkerOptions = {}) =>
   new Worker(new URL("../../../workers/document-analysis.worker.ts", import.meta.url), {type: "module", name})
 
 const stringOf = (text: string | (() => string)) => (typeof text === "string" ? text : text())

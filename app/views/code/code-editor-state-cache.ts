@@ -1,6 +1,6 @@
 import type {CodeEditorSnapshot} from "../../../editor/code/editor"
 
-export const CODE_STATE_CACHE_ENTRIES = 6
+const CODE_STATE_CACHE_ENTRIES = 6
 export const CODE_STATE_CACHE_CHARACTERS = 4 * 1024 * 1024
 
 interface SavedState {

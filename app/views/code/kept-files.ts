@@ -1,8 +1,8 @@
 import type {FileNode} from "../../stores"
 
-export const MAX_KEPT_CODE_HOSTS = 8
+const MAX_KEPT_CODE_HOSTS = 8
 /** Of all editors but the active one. */
-export const MAX_KEPT_CODE_CHARACTERS = 4 * 1024 * 1024
+const MAX_KEPT_CODE_CHARACTERS = 4 * 1024 * 1024
 
 /** The files whose editors stay: those that are still open, the active one last. */
 export function keepFiles(

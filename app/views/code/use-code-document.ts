@@ -26,7 +26,7 @@ const QUIET_LOADING = 200
 /** Bytes that may take a second more: a long log is no file that hangs. */
 const BYTES_PER_SECOND = 10_000_000
 
-export interface CodeDocumentListener {
+interface CodeDocumentListener {
   /** Every change at once, or without changes: the text has become another one. */
   onText(changes?: ChangeBatch[]): void
   /** The document shows, or shows again. */

@@ -18,7 +18,7 @@ import {editorRepo} from "./repository"
 import type {Saving} from "./saving"
 import type {ViewContext} from "./view-context"
 
-export interface LoadOptions {
+interface LoadOptions {
   /** The document that is left is not saved first. */
   force?: boolean
   /** Load although an earlier load of the document never ended. */

@@ -6,7 +6,7 @@ import {abortedByInput} from "./until-input"
  * edge on the last screen, so that one end of the text shows with it in every view. Within a paragraph, a table or a
  * picture it says how much of that lies above.
  */
-export type ReadingPosition = number
+type ReadingPosition = number
 
 /** Frames that an editor gets for the true heights of the lines that come into view. */
 const MAX_FRAMES = 30

@@ -1,5 +1,5 @@
 /** What the minimap knows of the element that scrolls the document. */
-export interface Scrolled {
+interface Scrolled {
   clientHeight: number
   scrollHeight: number
   scrollTop: number

@@ -1,6 +1,6 @@
 type PathHandler = (path: string) => unknown
 
-export interface FileDropOptions {
+interface FileDropOptions {
   enabled(): boolean
   /** Whether what the files are dropped on takes them itself. */
   isTaken?(target: EventTarget | null): boolean

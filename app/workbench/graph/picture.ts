@@ -3,7 +3,7 @@ import {layoutLinkGraph, type Point} from "./layout-link-graph"
 
 /** What is done beside the page, so that nobody waits for it. */
 export type GraphWork = {layout: Parameters<typeof layoutLinkGraph>} | {drawing: GraphDrawing}
-export type GraphResult = {points: Point[]} | {picture: ImageBitmap}
+type GraphResult = {points: Point[]} | {picture: ImageBitmap}
 
 export function doGraphWork(work: GraphWork): GraphResult {
   if ("layout" in work) return {points: layoutLinkGraph(...work.layout)}

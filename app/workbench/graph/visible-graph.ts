@@ -1,6 +1,6 @@
 import type {GraphEdge, GraphIndex, GraphNode} from "../../../packages/core/channels/graph"
 
-export interface GraphPart {
+interface GraphPart {
   nodes: GraphNode[]
   edges: GraphEdge[]
 }

@@ -26,7 +26,7 @@ async function assertUnchanged({path, diskVersion}: TextMatch) {
  * Opens a match's file and selects the match in it.
  * @returns false when nothing that shows the file can go there; true also when the user has chosen another match
  */
-export async function navigateToSearchResult(match: SearchMatch, navigation: number): Promise<boolean> {
+async function navigateToSearchResult(match: SearchMatch, navigation: number): Promise<boolean> {
   const isOvertaken = () => navigation !== latest
   if (match.kind === "text") await assertUnchanged(match)
   if (isOvertaken()) return true

@@ -6,7 +6,7 @@ import {type SearchSession, searchApi} from "../../services"
 import {splitTopLevelCommas} from "../../services/search/globs"
 import {useFileTreeStore} from "../../stores"
 
-export type SearchTab = "graph" | "content" | "files"
+type SearchTab = "graph" | "content" | "files"
 
 /** A file, or below it a place in its text. */
 export interface ResultRow extends TreeRow {

@@ -1,4 +1,4 @@
-export interface PolicyBlock {
+interface PolicyBlock {
   kind: "heading" | "divider" | "list" | "paragraph"
   /** Of a heading, 1 to 3. */
   level?: number

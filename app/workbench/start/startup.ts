@@ -32,7 +32,7 @@ async function openWelcomeNote(folder: string, name: string) {
 }
 
 /** Loads what the user left, then opens the workspace and the file that the window was made for. */
-export async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
+async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
   const app = useAppStore()
   const recent = useRecentOpenStore()
   // In the language of the welcome screen, before that of the settings takes its place.

@@ -3,7 +3,7 @@ import {failureText, t} from "../../i18n"
 import {documentsApi} from "../../services"
 import {DocumentError, discardDirtyDocuments} from "../../views"
 
-export type FailureAnswer = "retry" | "discard" | "cancel"
+type FailureAnswer = "retry" | "discard" | "cancel"
 
 /** Tells what failed: loading a document, saving it, or something else. */
 export const failureTitle = (error: unknown) => {
@@ -11,7 +11,7 @@ export const failureTitle = (error: unknown) => {
   return error.operation === "load" ? t("ui.document_failure_title") : t("screens.document.save_failed")
 }
 
-export interface FailurePrompt {
+interface FailurePrompt {
   title: string
   detail: string
   path: string | undefined

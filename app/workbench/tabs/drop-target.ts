@@ -1,4 +1,4 @@
-export interface TabBox {
+interface TabBox {
   path: string
   left: number
   right: number

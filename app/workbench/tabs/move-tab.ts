@@ -3,7 +3,7 @@ import {documentLifecycle} from "../../services"
 import {type FileNode, useExtensionTabsStore, useFileTreeStore} from "../../stores"
 import {openFileInNewWindow} from "../explorer/open-in-new-window"
 
-export interface TabMove {
+interface TabMove {
   file: FileNode
   screenX: number
   screenY: number

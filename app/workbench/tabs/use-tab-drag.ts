@@ -5,7 +5,7 @@ import {type DropTarget, dropTargetAt, withinGroup} from "./drop-target"
 /** A press turns into a drag after this way, in pixels. */
 const THRESHOLD = 5
 
-export interface TabDragOptions {
+interface TabDragOptions {
   /** The row of tabs; each file tab carries its path in `data-tab-path`. */
   strip: Ref<HTMLElement | null>
   order(): string[]

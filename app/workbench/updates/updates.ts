@@ -31,7 +31,7 @@ function showProgress(text: string) {
   return {update: (title: string) => messages.update(id, {title}), close: () => messages.close(id)}
 }
 
-export function showNewVersionDialog(info: UpdateInfo) {
+function showNewVersionDialog(info: UpdateInfo) {
   offeredUpdate.value = info
 }
 

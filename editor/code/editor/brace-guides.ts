@@ -7,7 +7,7 @@ import type {TextRange} from "../../syntax"
 const MAX_SCAN = 50_000
 
 /** A pair of braces over several lines; its guide stands at the indentation of the line that opens it. */
-export interface BraceGuide extends TextRange {
+interface BraceGuide extends TextRange {
   column: number
 }
 

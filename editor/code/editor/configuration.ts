@@ -133,7 +133,7 @@ const createTheme = (isDark: boolean) =>
 /** Made once: new rules for each editor would have the browser style the whole window again. */
 const themes = {light: createTheme(false), dark: createTheme(true)}
 
-export interface CodeLook {
+interface CodeLook {
   isReadOnly: boolean
   isDark: boolean
   language: string

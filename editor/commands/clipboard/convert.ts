@@ -49,7 +49,7 @@ function plainTextOfSimpleHtml(content: DocumentFragment, plain: string | undefi
   return compared(textOf(content)) === compared(plain) ? withLineFeeds(plain) : undefined
 }
 
-export type ClipboardHtmlResult =
+type ClipboardHtmlResult =
   | {value: string; rich: false}
   | {
       value: string

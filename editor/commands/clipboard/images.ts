@@ -3,7 +3,7 @@ import {failure} from "../../../packages/core"
 import {inertHtml, parseInert} from "./fragment"
 
 /** A source that means nothing outside the page or the moment. */
-export const TRANSIENT_IMAGE_SOURCE = /^(?:data:image\/|blob:)/i
+const TRANSIENT_IMAGE_SOURCE = /^(?:data:image\/|blob:)/i
 
 export function requirePersistentImageSource(source: string): string {
   if (!source.trim() || /^(?:data:|blob:)/i.test(source.trim()))
@@ -11,7 +11,7 @@ export function requirePersistentImageSource(source: string): string {
   return source
 }
 
-export function clipboardImageFile(blob: Blob): File {
+function clipboardImageFile(blob: Blob): File {
   const subtype = blob.type.split("/")[1]?.split(/[+;]/)[0] || "png"
   return new File([blob], `clipboard-image.${subtype}`, {type: blob.type})
 }
@@ -34,7 +34,7 @@ const transientImages = (content: ParentNode) =>
     TRANSIENT_IMAGE_SOURCE.test(image.getAttribute("src")?.trim() ?? ""),
   )
 
-export type StoreImage = (file: File) => Promise<{src: string}>
+type StoreImage = (file: File) => Promise<{src: string}>
 
 /**
  * Stores the pictures and answers the HTML that refers to them; nothing once the paste isn't wanted any more.

@@ -15,7 +15,7 @@ import {
 } from "../../syntax"
 import type {CommandTarget} from "../target"
 
-export interface FenceClosing {
+interface FenceClosing {
   from: number
   insert: string
   /** Where the body begins once the text is there. */

@@ -10,7 +10,7 @@ const emptyRow = "|  |  |  |"
 export const tableTemplate = [emptyRow, "| --- | --- | --- |", emptyRow, emptyRow].join("\n")
 
 /** What commands insert as it stands, by command id. */
-export const blockTemplates: Readonly<Record<string, string>> = {
+const blockTemplates: Readonly<Record<string, string>> = {
   "block.htmlTable":
     '<table data-qz-table-format="html"><tbody><tr><th>标题</th><th>标题</th></tr><tr><td>内容</td><td>内容</td></tr></tbody></table>',
   "block.toc": "[toc]",

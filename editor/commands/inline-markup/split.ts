@@ -3,7 +3,7 @@ import {breakWidth, enclosing, lineContentStart} from "../../syntax"
 import {type FormattableBlock, formattableBlocks} from "./blocks"
 import {type Markup, piecesOf} from "./pieces"
 
-export interface SplitPoint {
+interface SplitPoint {
   /** What the break replaces: blanks that would stand between text and a mark, mostly nothing. */
   from: number
   to: number

@@ -20,7 +20,7 @@ type RuleKey =
   "ArrowLeft" | "ArrowRight" | "ArrowUp" | "ArrowDown" | "Backspace" | "Delete" | "Enter" | "Shift-Enter"
 
 /** The rule that the single selection lies in, if it is a caret or covers just the rule. */
-export function ruleAtSelection({state}: EditorView): SyntaxNode | undefined {
+function ruleAtSelection({state}: EditorView): SyntaxNode | undefined {
   const {main, ranges} = state.selection
   if (ranges.length > 1) return
   for (const side of [-1, 1] as const)
@@ -31,7 +31,7 @@ export function ruleAtSelection({state}: EditorView): SyntaxNode | undefined {
 }
 
 /** Backspace at the start of the line below a rule removes the rule. */
-export function deleteRuleBackward(view: EditorView): boolean {
+function deleteRuleBackward(view: EditorView): boolean {
   const {state} = view
   const {main, ranges} = state.selection
   const line = state.doc.lineAt(main.head)

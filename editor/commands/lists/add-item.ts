@@ -25,7 +25,7 @@ function endOfBlankLines(state: EditorState, line: Line) {
   return last === line ? undefined : last.to
 }
 
-export interface NewItem {
+interface NewItem {
   visual: boolean
   /** The item that the new one follows, and its first line. */
   item: SyntaxNode

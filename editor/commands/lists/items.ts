@@ -18,7 +18,6 @@ import {
   quotePrefix,
   readItemLine,
   readMarkerGroup,
-  topLevelBlock,
 } from "../../syntax"
 
 /** Line breaks between two items that look like two lists. */
@@ -119,15 +118,6 @@ export function continuationPrefix(state: EditorState, position: number): string
 /** The item that a blank line continues. */
 export const continuationLineItem = (state: EditorState, line: number) =>
   quotedListContinuationLine(state, line) ?? listContinuationLine(state, line)
-
-/** The top-level block that a blank line continues as part of a list, reaching to the end of that line. */
-export function continuationLineBlock(state: EditorState, position: number, stopAtQuote = false) {
-  const line = state.doc.lineAt(position)
-  const item = continuationLineItem(state, line.number)
-  if (!item) return
-  const node = topLevelBlock(item, stopAtQuote)
-  return {node, to: Math.max(node.to, line.to)}
-}
 
 /**
  * The item that a line continues whose whole text is the item's indentation, after an empty line:

@@ -4,7 +4,7 @@ import {adjacentSibling, isBlankQuoteLine, isListItem} from "../../syntax"
 import {contentColumn, indentation, indentationOf} from "./indentation"
 import {isSplitByGap, lastNestedItem, listContentEnd} from "./items"
 
-export interface ItemNumber {
+interface ItemNumber {
   value: number
   digits: string
   /** "." or ")". */

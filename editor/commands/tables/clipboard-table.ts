@@ -19,7 +19,7 @@ import {tidyHtml} from "../clipboard/tidy-html"
 /** What a cell of the clipboard holds, in the format that it came in. */
 type Value = {text: string} | {markdown: string} | {html: string}
 
-export type ClipboardTable = Value[][]
+type ClipboardTable = Value[][]
 
 const delimiterRow = /^\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?$/
 

@@ -20,7 +20,7 @@ export interface FormattingMatch {
   cjk: boolean
 }
 
-export interface ScanLimits {
+interface ScanLimits {
   /** Where the text ends for this scan. */
   end?: number
   /** Shared by the scans of one text. */
@@ -40,7 +40,7 @@ const isCjk = (character: string) =>
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u.test(character)
 
 /** The offset after the ")" that ends a link destination, given the offset of its "(", or -1. */
-export function linkDestinationEnd(text: string, offset: number, end = text.length): number {
+function linkDestinationEnd(text: string, offset: number, end = text.length): number {
   let depth = 1
   let quote = ""
   for (let at = offset + 1; at < end; at++) {

@@ -5,7 +5,7 @@ import {tagList} from "./text"
 import {type FrontMatterValue, isNumber, parseFrontMatter, problemIn, readYaml, yamlValue} from "./yaml"
 
 /** A change of the YAML text. */
-export interface FrontMatterEdit {
+interface FrontMatterEdit {
   from: number
   to: number
   insert: string

@@ -4,7 +4,7 @@ import {type FailureReport, failure, reportOf} from "../../../packages/core"
 export type FrontMatterValue =
   string | number | bigint | boolean | null | FrontMatterValue[] | Map<string, FrontMatterValue>
 
-export interface FrontMatterProperties {
+interface FrontMatterProperties {
   /** In the order of the text; empty when it can't be read. */
   values: Map<string, FrontMatterValue>
   /** Digits of numbers as they stand in the text, by name, where the value alone would lose a zero: "1.10", "007". */
@@ -13,7 +13,7 @@ export interface FrontMatterProperties {
 }
 
 /** Keys are texts as they are written, whole numbers keep every digit, and messages hold no piece of the source. */
-export const frontMatterYamlOptions = {
+const frontMatterYamlOptions = {
   version: "1.2",
   schema: "core",
   uniqueKeys: true,

@@ -7,7 +7,7 @@ import {pipeTable} from "./pipe-table"
 import {conversionRules} from "./rules"
 import {preserveSpaces} from "./spaces"
 
-export interface ConversionOptions {
+interface ConversionOptions {
   /** Whether characters with a meaning in Markdown are escaped. On by default. */
   escapeText?: boolean
   /** Whether wiki links stand in the text as such. Off by default: a page's double brackets are text. */

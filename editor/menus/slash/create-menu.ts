@@ -20,12 +20,12 @@ import {SlashSuggestMenu} from "./slash-suggest-menu"
 const [recentGroup, quickGroup, insertGroup] = [0, 1, 2]
 
 /** A label that fits a chip: "Logical view · Class diagram" becomes "Class". */
-export function shortMenuLabel(label: string): string {
+function shortMenuLabel(label: string): string {
   const last = label.split("·").at(-1)!.trim() || label.trim()
   return last.replace(/\s+(?:diagram|chart|notation)$/i, "").trim() || label
 }
 
-export interface SlashMenuSettings {
+interface SlashMenuSettings {
   host: FloatingHost
   onSelect(entry: SlashEntry): void
   /** The user pressed elsewhere. */

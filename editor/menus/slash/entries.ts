@@ -112,7 +112,7 @@ export const quickOnly = new Set(["codeblock", "todo"])
 const strokes = (path: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round"><path d="${path}"/></svg>`
 
-export interface QuickInsertion extends SlashEntry {
+interface QuickInsertion extends SlashEntry {
   /** A glyph, where no line icon says it better. */
   symbol?: string
   icon?: string

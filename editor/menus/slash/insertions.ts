@@ -11,7 +11,7 @@ import type {TextRange} from "../../syntax"
 export type SlashAction = (view: EditorView, query: TextRange, editor: EditorContext) => void
 
 /** A new block, and where the caret goes in it. */
-export interface BlockInsertion {
+interface BlockInsertion {
   text: string
   caret: number
   /** The lines below would become part of it. */

@@ -2,7 +2,7 @@ import {iconMarkup} from "../../elements"
 import {createPart} from "../floating"
 import {GridMenu, type MenuEntry} from "./grid-menu"
 
-export interface ChipEntry extends MenuEntry {
+interface ChipEntry extends MenuEntry {
   /** What the chip means, where the label is short for it. */
   title?: string
   /** SVG markup. */

@@ -1,4 +1,4 @@
-export interface PlantumlTemplate {
+interface PlantumlTemplate {
   id: string
   /** In Chinese. */
   label: string

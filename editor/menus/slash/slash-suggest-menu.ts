@@ -15,7 +15,7 @@ import type {GridMenu, MenuCoordinate, MenuEntry} from "./grid-menu"
 import {SimpleSelect} from "./simple-select"
 import {SingleColumnMenu, type SlashMenuItem} from "./single-column-menu"
 
-export interface SlashMenuGroup {
+interface SlashMenuGroup {
   label: string
   subMenu: GridMenu
 }

@@ -2,7 +2,7 @@ import {Language, LanguageSupport, ParseContext} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import {type Input, Parser, TreeFragment} from "@lezer/common"
 
-export interface ParseAdjustment {
+interface ParseAdjustment {
   /** Offset of a character that the parser reads as "x". */
   mask?: number
   /** Offset of a character that must be parsed afresh. */

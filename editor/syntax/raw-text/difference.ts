@@ -1,5 +1,5 @@
 /** The one change that makes a text another one. */
-export interface TextDifference {
+interface TextDifference {
   from: number
   to: number
   insert: string

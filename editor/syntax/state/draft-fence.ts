@@ -8,7 +8,7 @@ import {mathEnabledFacet, visualModeFacet} from "./modes"
 import {defineSignal} from "./signal"
 
 /** An opening fence line that is still being typed, and mustn't yet swallow the text below it. */
-export interface DraftFence {
+interface DraftFence {
   /** Start of the line. */
   from: number
   /** The fence's first character. */
@@ -27,7 +27,7 @@ export const clearDraftFence = defineSignal()
 const fenceOpener =
   /^(?<prefix>(?:[ \t]*>)*[ \t]*(?:(?:[-+*]|\d+[.)])[ \t]+)?)(?<fence>`{3,}|~{3,}|\$\$)(?<info>.*)$/
 
-export interface FenceOpener {
+interface FenceOpener {
   /** Quote markers, blanks and a list marker before the fence. */
   prefix: string
   fence: string

@@ -14,7 +14,7 @@ const mapLineFeed = (position: number, changes: ChangeDesc) =>
 /** Registers the line feed at a position as entered by the user as a hard break. */
 export const addHardBreak = StateEffect.define<number>({map: mapLineFeed})
 
-export const setHardBreaks = StateEffect.define<readonly number[]>({
+const setHardBreaks = StateEffect.define<readonly number[]>({
   map: (positions, changes) => positions.flatMap(position => mapLineFeed(position, changes) ?? []),
 })
 

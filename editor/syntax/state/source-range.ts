@@ -4,7 +4,7 @@ import {isSynchronization} from "../raw-text"
 import {visualModeFacet} from "./modes"
 
 /** A block that shows as source, because the user asked for it or is writing it. */
-export interface SourceRange extends TextRange {
+interface SourceRange extends TextRange {
   isWritten?: boolean
 }
 

@@ -5,7 +5,7 @@ import {readItemLine} from "../list-marker"
 import {isListItem, isRawBlock, listContinuationIndent, nodeAt, outward} from "../nodes"
 import {quotedListContinuationLine} from "../text-blocks"
 
-export interface LineContentStart {
+interface LineContentStart {
   line: Line
   /** Where the line's own text begins. */
   to: number

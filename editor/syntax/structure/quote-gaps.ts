@@ -4,7 +4,7 @@ import {countLeading} from "../../../packages/core"
 import {contentEnd} from "../nodes"
 
 /** The room between two neighbouring blocks of a quote. */
-export interface QuoteGap {
+interface QuoteGap {
   from: number
   to: number
   before: SyntaxNode | null

@@ -33,7 +33,7 @@ export const imageBlock: BlockKind = (pass, block) => {
   return true
 }
 
-export class ImageWidget extends BlockWidget implements Picture {
+class ImageWidget extends BlockWidget implements Picture {
   readonly isReadOnly = this.editor.isReadOnly()
   readonly showsCaption = this.isAlone && this.editor.preferences.showImageCaptions !== false
   readonly locale = this.editor.preferences.locale

@@ -15,7 +15,7 @@ const sourceMarker = Decoration.mark({class: "qz-source-marker"})
  */
 const mostReplacedMarks = 500
 
-export type MarkSpec = Parameters<typeof Decoration.mark>[0]
+type MarkSpec = Parameters<typeof Decoration.mark>[0]
 
 /** Gathers the decorations of one build. Empty ranges are left out. */
 export class DecorationList {

@@ -1,5 +1,5 @@
 /** A typeset display formula's parts that have a width of their own. */
-export interface MathDisplayMeasure {
+interface MathDisplayMeasure {
   /** The natural width in pixels, with room for the equation's number on both sides. */
   width(): number
   elements: readonly HTMLElement[]

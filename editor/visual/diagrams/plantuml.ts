@@ -50,7 +50,7 @@ const strokes = [
 ]
 
 /** The lines that draw a diagram in an editor's colours. */
-export function buildPlantumlSkinparams(
+function buildPlantumlSkinparams(
   palette: DiagramPalette,
   isClassDiagram: boolean,
   isDark: boolean,

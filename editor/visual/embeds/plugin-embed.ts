@@ -4,7 +4,7 @@ import {MountedBlockWidget, type MountedContent} from "../live-blocks/mounted-bl
 import {mountReferenceBlock} from "./reference-block"
 
 /** A file of a plugin that a document shows. */
-export interface PluginEmbed {
+interface PluginEmbed {
   plugin: string
   src: string
   title?: string

@@ -7,7 +7,7 @@ import {openEditDialog} from "../dialogs/edit-dialog"
 import {createReferenceCard} from "./reference-card"
 
 /** Another file that a document shows. */
-export interface ReferenceBlock {
+interface ReferenceBlock {
   /** Its Markdown, as it stands in the document. */
   source: string
   /** As the card shows it; default: the same. */

@@ -4,7 +4,7 @@ import type {MarkdownIndex} from "../../markdown/block-index/records"
 import type {TextRange} from "../../syntax"
 
 /** A heading and everything below it, up to the next heading of its level or above. */
-export interface HeadingSection {
+interface HeadingSection {
   /** Names the heading where folds are remembered. */
   key: string
   /** Start of the heading. */

@@ -19,7 +19,7 @@ const actions: readonly {action: BlockAction; icon: string}[] = [
 ]
 
 /** What the menu offers for a block. */
-export interface MenuContent {
+interface MenuContent {
   locale: string | undefined
   isFolded: boolean
   disabled: ReadonlySet<BlockAction>

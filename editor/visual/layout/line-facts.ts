@@ -20,7 +20,7 @@ import {
 } from "../../syntax"
 
 /** A quote that a line stands in. */
-export interface EnclosingQuote {
+interface EnclosingQuote {
   node: SyntaxNode
   /** Number of lists between the quote and the line. */
   listsBelow: number

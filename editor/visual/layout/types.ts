@@ -18,7 +18,7 @@ export interface LayoutQueries {
   tasksEnabled: boolean
 }
 
-export interface ListMarker {
+interface ListMarker {
   depth: number
   task: boolean
 }

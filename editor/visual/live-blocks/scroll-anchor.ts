@@ -2,7 +2,7 @@ import type {StateEffect} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 
 /** Where a block stands on the screen. */
-export interface ScrollAnchor {
+interface ScrollAnchor {
   from: number
   /** Pixels from the scrolled area's top edge to the block's. */
   top: number
@@ -11,7 +11,7 @@ export interface ScrollAnchor {
 const blockTop = (view: EditorView, from: number) =>
   view.documentTop + view.lineBlockAt(from).top - view.scrollDOM.getBoundingClientRect().top
 
-export const captureScrollAnchor = (view: EditorView, from: number): ScrollAnchor => ({
+const captureScrollAnchor = (view: EditorView, from: number): ScrollAnchor => ({
   from,
   top: blockTop(view, from),
 })
@@ -19,7 +19,7 @@ export const captureScrollAnchor = (view: EditorView, from: number): ScrollAncho
 const pending = new WeakMap<EditorView, ScrollAnchor>()
 
 /** Puts a block back where it stood, however much what is drawn above it changes with the transaction. */
-export function restoreScrollAnchor(view: EditorView, anchor: ScrollAnchor): StateEffect<unknown> {
+function restoreScrollAnchor(view: EditorView, anchor: ScrollAnchor): StateEffect<unknown> {
   pending.set(view, anchor)
   return EditorView.scrollIntoView(anchor.from, {y: "start", yMargin: anchor.top})
 }

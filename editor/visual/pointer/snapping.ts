@@ -37,7 +37,7 @@ function shownEdges(
 }
 
 /** The edge of the widest construct near a point: a click there goes on outside of its marks. */
-export function nearestInlineBoundary(view: EditorView, {x, y}: Point): number | undefined {
+function nearestInlineBoundary(view: EditorView, {x, y}: Point): number | undefined {
   const {state} = view
   const position = view.posAtCoords({x, y})
   if (position === null) return

@@ -18,7 +18,7 @@ export interface ReviewHost {
 }
 
 /** A proposed edit as its card shows it. */
-export interface ProposedChange {
+interface ProposedChange {
   id: string
   before: string
   after: string

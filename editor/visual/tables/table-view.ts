@@ -26,7 +26,7 @@ import {MarkdownInput} from "./markdown-input"
 import {RowDrawing} from "./row-drawing"
 
 /** What a table's widget says of it. */
-export interface ShownTable {
+interface ShownTable {
   readonly editor: EditorContext
   readonly source: string
   readonly space: string

@@ -1,7 +1,7 @@
 import {createImageViewerCanvas} from "./image-canvas"
 import {openViewerOverlay, type ViewerOverlay} from "./overlay"
 
-export interface LightboxOptions {
+interface LightboxOptions {
   src: string
   caption?: string
   locale?: string

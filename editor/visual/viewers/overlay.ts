@@ -1,13 +1,13 @@
 import {editorTexts} from "../../texts"
 
 /** What an overlay shows. */
-export interface ViewerContent {
+interface ViewerContent {
   /** Gets the keys pressed in the overlay before it does. */
   keydown?(event: KeyboardEvent): void
   destroy(): void
 }
 
-export interface ViewerOverlayOptions {
+interface ViewerOverlayOptions {
   ownerDocument?: Document
   label?: string
   caption?: string

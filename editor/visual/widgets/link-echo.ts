@@ -8,7 +8,7 @@ const icons = {
 }
 
 /** The small icon that stands before a link whose source shows: a page for files, a chain for other addresses. */
-export function linkEchoElement(href: string): HTMLElement {
+function linkEchoElement(href: string): HTMLElement {
   const kind = filePath.test(href) ? "file" : "url"
   const echo = document.createElement("span")
   echo.className = `qz-link-echo qz-link-echo-${kind}`

@@ -27,7 +27,7 @@ export function speak(language: string) {
 }
 
 /** A conversation as it goes on. It lives outside of the views, which come and go while an answer is on its way. */
-export class Talk {
+class Talk {
   readonly conversation = reactive<Conversation>(fresh())
   /** The conversation before this one, until this one has a message. */
   private readonly previous = ref<Conversation>()

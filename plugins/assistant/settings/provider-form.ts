@@ -2,7 +2,7 @@ import type {AiProviderChange, AiProviderView} from "../../../packages/core/chan
 import type {Texts} from "../texts"
 
 /** A provider while the user edits it. Numbers and lists are texts until it is saved. */
-export interface ProviderForm
+interface ProviderForm
   extends Omit<AiProviderChange, "customHeaders" | "temperature" | "requestTimeoutSeconds"> {
   modelsText: string
   apiKey: string

@@ -8,7 +8,7 @@ export interface MatchTask extends MatchQuery {
   text?: string
 }
 
-export type MatchReply = {id: number} & ({hasBegun: true} | {matches: Matches} | {error: string})
+type MatchReply = {id: number} & ({hasBegun: true} | {matches: Matches} | {error: string})
 
 /** The worker's side. */
 export function createMatchAnswerer(reply: (reply: MatchReply) => void) {

@@ -1,7 +1,7 @@
 import {abortedByInput} from "../until-input"
 
 /** Where the scrolling areas of the editor page stand, by their selector. */
-export type ScrollRecord = Record<string, {top: number; left: number}>
+type ScrollRecord = Record<string, {top: number; left: number}>
 
 const scrollingAreas = [".markdown-wysiwyg", ".markdown-source"]
 

@@ -35,7 +35,7 @@ function multilineText(state: EditorState, start: SyntaxNode): SyntaxNode | unde
 }
 
 /** The allowed inline elements that begin on one line and end on a later one. */
-export function multilineInlineHtmlRanges(pass: InlinePass): TextRange[] {
+function multilineInlineHtmlRanges(pass: InlinePass): TextRange[] {
   const {state, tree, lines} = pass
   const blocks = new Map<number, SyntaxNode>()
   for (const {from, to} of lines) {
