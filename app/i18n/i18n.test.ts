@@ -27,7 +27,8 @@ it("fills the same placeholders in both languages", () => {
     Object.fromEntries(
       Object.entries(table).map(([key, text]) => [
         key,
-        typeof text === "string" ? text.match(/\{\w+\}/g)?.toSorted() : placeholders(text),
+        // A text may have one form for one thing and one for several.
+        typeof text === "string" ? new Set(text.match(/\{\w+\}/g)?.toSorted()) : placeholders(text),
       ]),
     )
   expect(placeholders(zhCN)).toEqual(placeholders(en))

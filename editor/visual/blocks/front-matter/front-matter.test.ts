@@ -1,5 +1,6 @@
 import type {Page} from "playwright-core"
 import {beforeAll, describe, expect, it} from "vitest"
+import {failure, failureWords} from "../../../../packages/core"
 import {useVisualPage} from "../../../../testing/visual-page"
 
 const editor = useVisualPage()
@@ -58,7 +59,7 @@ describe("the card of properties", () => {
     await cell(0, "value").click()
     await page.keyboard.type("[1")
     await press("Enter")
-    expect(await page.getByRole("alert").textContent()).toMatch("scalar")
+    expect(await page.getByRole("alert").textContent()).toBe(failureWords(failure("scalarExpected"), "zh-CN"))
     expect(await yaml()).toBe("count: 3\n")
     await press("Escape")
     expect(await cell(0, "value").textContent()).toBe("3")
