@@ -163,6 +163,7 @@ it.runIf(process.platform === "linux")("talks with the pet's user apart from the
       environment: {DISPLAY: ":4096"},
     },
   )
+  await workbench.open("a.md")
   await say("in the window", "You said: in the window")
   await page.getByRole("button", {name: "Control board"}).click()
   await page.getByRole("switch", {name: "Pet on the desktop"}).first().click()
