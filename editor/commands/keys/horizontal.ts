@@ -26,6 +26,10 @@ function textEdge({state}: EditorView, direction: -1 | 1) {
   return direction > 0 ? line.to : (lineContentStart(state, head)?.to ?? line.from)
 }
 
+/** Whether a caret stands where its line's text begins (direction -1) or ends. */
+export const isAtTextEdge = (view: EditorView, direction: -1 | 1) =>
+  view.state.selection.main.empty && view.state.selection.main.head === textEdge(view, direction)
+
 function moveTo({state, dispatch}: EditorView, head: number, extend: boolean): true {
   const {anchor} = state.selection.main
   const range = extend ? EditorSelection.range(anchor, head) : EditorSelection.cursor(head)

@@ -20,7 +20,7 @@ export interface FormattingMatch {
   cjk: boolean
 }
 
-interface ScanLimits {
+export interface ScanLimits {
   /** Where the text ends for this scan. */
   end?: number
   /** Shared by the scans of one text. */
