@@ -75,6 +75,8 @@ it("keeps what is pasted and what is around it whole", async () => {
   expect(await paste("a |b `c| d`", "", "$$\ne\n$$")).toBe("a \n\n$$\ne\n$$|\n\n` d`")
   expect(await paste("- a\n  - |b| c", "", "# d\n\ne")).toBe("- a\n  - # d\n\n    e| c")
   expect(await paste("a\n\n|b", "", "# c\n")).toBe("a\n\n# c|\n\nb")
+  expect(await paste("|a b| c", "", "- d\n- e\n")).toBe("- d\n- e|\n\nc")
+  expect(await paste("|a b| c", "", "d\n\ne")).toBe("d\n\ne| c")
   expect(await paste("> a|", "", "> b\n> c\n")).toBe("> a\n>\n> b\n> c|")
   expect(await paste("- |", "", "if a:\n    b\n")).toBe("- if a:\n      b|")
   expect(await paste("a `b|`", "", "c")).toBe("a `bc|`")

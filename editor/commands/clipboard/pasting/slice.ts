@@ -1,4 +1,5 @@
 // Putting Markdown into a note, whatever its source, so that its text joins the text there and its blocks stay blocks.
+import {language} from "@codemirror/language"
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import {containerPrefixLength} from "../../../syntax"
 import {visualEnter} from "../../keys/enter"
@@ -17,7 +18,17 @@ import {withoutEdgeBreaks} from "./line-breaks"
 import {Steps} from "./steps"
 import {inlineFor, pasteInline} from "./text"
 
-/** Where a slice goes: the block of text with the caret, once what is selected has made room. */
+/** The block of text with the caret. In front of a heading's mark or of blanks is in front of the text. */
+function textAtCaret(steps: Steps): Leaf | undefined {
+  const {doc, selection} = steps.state
+  const {from, head} = selection.main
+  const rest = doc.sliceString(head, doc.lineAt(head).to)
+  const leaf = textAt(steps.state, head) ?? textAt(steps.state, head + rest.length - rest.trimStart().length)
+  if (leaf && from < leaf.from) steps.apply({selection: {anchor: leaf.from}})
+  return leaf
+}
+
+/** Where a slice goes, once what is selected has made room. */
 function makeRoom(steps: Steps, isWhole: boolean) {
   const {main} = steps.state.selection
   if (!main.empty) {
@@ -26,20 +37,21 @@ function makeRoom(steps: Steps, isWhole: boolean) {
     const {head} = steps.state.selection.main
     if (!isWhole) steps.apply({selection: {anchor: head - 1, head}})
   }
-  const {from, head} = steps.state.selection.main
-  const leaf = textAt(steps.state, head)
-  // In front of a heading's mark is in front of its text.
-  if (leaf && from < leaf.from) steps.apply({selection: {anchor: leaf.from}})
-  return leaf
+  return textAtCaret(steps)
 }
 
 /** The blanks behind a selection with which its block begins. Once that is gone, they would not be text. */
-function blanksBehind({doc, selection: {main}}: EditorState): string {
-  const line = doc.lineAt(main.from)
-  const isFirst = main.from - line.from <= containerPrefixLength(line.text)
-  return main.empty || !isFirst
-    ? ""
-    : /^[ \t]*(?=\S|$)/.exec(doc.sliceString(main.to, doc.lineAt(main.to).to))![0]
+function blanksBehind({doc, selection}: EditorState): string {
+  const {from, to, empty} = selection.main
+  const line = doc.lineAt(from)
+  const isFirst = from - line.from <= containerPrefixLength(line.text)
+  return empty || !isFirst ? "" : /^[ \t]*/.exec(doc.sliceString(to, doc.lineAt(to).to))![0]
+}
+
+/** Whether Markdown ends with text that can go on in its line. */
+function endsWithText(state: EditorState, source: string) {
+  const {lastChild} = state.facet(language)!.parser.parse(source).topNode
+  return !source.endsWith("\n") && (!lastChild || lastChild.name === "Paragraph")
 }
 
 function pasteIntoText(steps: Steps, leaf: Leaf, slice: Slice) {
@@ -53,7 +65,8 @@ function pasteIntoText(steps: Steps, leaf: Leaf, slice: Slice) {
   }
   const {main} = steps.state.selection
   if (!main.empty) steps.apply(replacing(steps.state, main))
-  const place = main.empty ? leaf : textAt(steps.state, steps.state.selection.main.head)!
+  const place = main.empty ? leaf : textAtCaret(steps)
+  if (!place) return pasteElsewhere(steps, slice)
   if (text) return pasteBlocks(steps, place, slice, text)
   // Nothing but the end of a block.
   steps.run(firstOf(visualEnter, continueListOnEnter))
@@ -61,12 +74,12 @@ function pasteIntoText(steps: Steps, leaf: Leaf, slice: Slice) {
 
 /** What goes in place of the selection, whose block keeps its text behind that. */
 function pasteParts(steps: Steps, slice: Slice) {
-  const isWhole = !slice.openEnd && slice.text.endsWith("\n")
-  const blanks = isWhole ? "" : blanksBehind(steps.state)
   const {from, to} = steps.state.selection.main
-  if (blanks) steps.apply({selection: {anchor: from, head: to + blanks.length}})
+  const behind = blanksBehind(steps.state)
+  if (behind) steps.apply({selection: {anchor: from, head: to + behind.length}})
+  const blanks = behind && endsWithText(steps.state, slice.text) ? behind : ""
   const added = {...slice, text: slice.text + blanks}
-  const leaf = makeRoom(steps, isWhole)
+  const leaf = makeRoom(steps, !slice.openEnd && slice.text.endsWith("\n"))
   if (leaf) pasteIntoText(steps, leaf, added)
   else pasteElsewhere(steps, added)
   if (blanks) steps.apply({selection: {anchor: steps.state.selection.main.head - blanks.length}})
