@@ -1,5 +1,5 @@
 import type {EditorView} from "@codemirror/view"
-import {isText} from "../page-nodes"
+import {elementOf, isText} from "../page-nodes"
 
 /** What the browser is about to write, and where: the range stays in front of it when the page changes. */
 interface Expected {
@@ -75,7 +75,7 @@ export class ComposedText {
     this.expected = {text: data, start, view}
     view.dom.classList.add("qz-composed")
     // Marks that show are no place to move to: the text would look like them.
-    const isInMark = start.startContainer.parentElement?.closest(".qz-source-marker")
+    const isInMark = elementOf(start.startContainer)?.closest(".qz-source-marker")
     if (start.startOffset === 0 && !isInMark) view.dom.classList.add("qz-locked-marks")
     this.observer.observe(view.contentDOM, {childList: true, characterData: true, subtree: true})
   }
