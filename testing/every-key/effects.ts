@@ -44,7 +44,7 @@ const keys: Partial<Record<Effect, string>> = {
   formats: "Mod-b Mod-i Mod-u strike highlight code sub sup math",
   blocks:
     "Mod-0 Mod-1 Mod-2 Mod-3 Mod-4 Mod-5 Mod-6 Mod-t Mod-Shift-7 Mod-Shift-8 Mod-Shift-9 Mod-Shift-q Mod-Shift-x Mod-Shift-c Mod-Shift-m",
-  arranges: "Tab Shift-Tab Mod-] Mod-[ Mod-Alt-\\ Mod-/ Alt-Shift-a",
+  arranges: "Tab Shift-Tab Mod-] Mod-[ Mod-Alt-\\ Mod-/ Alt-a",
   "moves lines": "Alt-ArrowUp Alt-ArrowDown",
   "copies lines": "Alt-Shift-ArrowUp Alt-Shift-ArrowDown",
   swaps: "Ctrl-t",
