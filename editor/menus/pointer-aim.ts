@@ -4,7 +4,7 @@ interface Point {
 }
 
 /** Milliseconds without a move after which the pointer means what it rests on. */
-const REST = 100
+const REST = 300
 /** Pixels by which nobody's hand is surer. */
 const TOLERANCE = 8
 
