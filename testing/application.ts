@@ -8,6 +8,7 @@ import {declinePolicy} from "../packages/core/channels/privacy"
 import {allParts, buildStale, outputFolder} from "../scripts/build.mjs"
 import {endWithRun} from "../scripts/temporary-folder.mjs"
 import {afterUse} from "./clean-up"
+import {collectReports} from "./page-reports"
 
 declare const desktopBridge: {invoke(channel: string): Promise<void>}
 
@@ -60,6 +61,7 @@ export class RunningApplication {
     this.context = browser.contexts()[0]!
     // The shell answers the question whether a window may close; without a listener the test's side would.
     this.context.on("dialog", () => {})
+    await collectReports(this.context)
   }
 
   /**

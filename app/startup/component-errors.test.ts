@@ -1,4 +1,5 @@
 import {expect, it} from "vitest"
+import {expectReports} from "../../testing/page-reports"
 import {startWorkbench} from "../../testing/workbench"
 
 it("lets the user write on beside a broken part of the window", async () => {
@@ -6,6 +7,7 @@ it("lets the user write on beside a broken part of the window", async () => {
   const {page} = workbench
   await workbench.open("a.md")
   await workbench.goToEnd()
+  expectReports(/^\[component error\]/)
   await page.evaluate(() => {
     const root = document.querySelector("#app") as unknown as {__vue_app__: import("vue").App}
     const {$pinia} = root.__vue_app__.config.globalProperties

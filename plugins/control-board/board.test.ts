@@ -4,6 +4,7 @@ import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {expect, it} from "vitest"
 import {eventually} from "../../testing/eventually"
+import {expectReports} from "../../testing/page-reports"
 import {startWorkbench, type Workbench} from "../../testing/workbench"
 
 let workbench: Workbench
@@ -61,6 +62,7 @@ it("saves by itself, makes its files with the first letter, and knows what day i
 })
 
 it("tells of a quick note that was changed elsewhere as of any note", async () => {
+  expectReports(/^The quick note isn't saved Error: Document changed on disk/)
   workbench = await startWorkbench({settings: {"editor.preferences": {autoSaveInterval: 3600}}})
   const {page} = workbench
   await openBoard(page)

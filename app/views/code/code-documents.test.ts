@@ -1,6 +1,7 @@
 import {writeFile} from "node:fs/promises"
 import {expect, it} from "vitest"
 import type {CodeEditorSnapshot} from "../../../editor/code/editor"
+import {expectReports} from "../../../testing/page-reports"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 import type {TextLocation} from "../../services"
 import {CODE_STATE_CACHE_CHARACTERS, CodeEditorStateCache} from "./code-editor-state-cache"
@@ -104,6 +105,7 @@ it("keeps the text that it could not save, and offers ways out", async () => {
 })
 
 it("shows a page without running it or following its links", async () => {
+  expectReports(/^Blocked opening 'https:\/\/example\.org\/'/)
   const html = `<h1>Hi</h1><script>document.write("ran")</script><a href="https://example.org/">away</a>
 <p><template shadowrootmode="open"><a href="https://example.org/">shadow</a></template></p>
 <svg width="9" height="9"><a href="#b"><set attributeName="href" to="https://example.org/" /></a></svg>`

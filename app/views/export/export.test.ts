@@ -2,6 +2,7 @@ import {readFile, writeFile} from "node:fs/promises"
 import {pathToFileURL} from "node:url"
 import {unzipSync} from "fflate"
 import {beforeAll, expect, it} from "vitest"
+import {expectReports} from "../../../testing/page-reports"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 const picture =
@@ -137,6 +138,7 @@ it.each([
   ["picture", "bad.md", "gone.png"],
   ["link", "bad2.md", "gone%01"],
 ])("names the %s that can't be exported", async (kind, note, address) => {
+  expectReports(/^The export as html has failed/)
   await workbench.open(note)
   await workbench.page.getByRole("button", {name: "Export", exact: true}).click()
   await workbench.page.getByRole("menuitem", {name: "Export HTML"}).click()
@@ -144,6 +146,7 @@ it.each([
 })
 
 it("makes no copy of a note that it can't read", async () => {
+  expectReports(/^The export as md has failed/)
   const {page} = workbench
   await writeFile(workbench.path("latin.md"), Buffer.from("caf\xe9", "latin1"))
   await workbench.open("latin.md")

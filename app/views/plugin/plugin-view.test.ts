@@ -1,5 +1,6 @@
 import {readFile, writeFile} from "node:fs/promises"
 import {expect, it} from "vitest"
+import {expectReports} from "../../../testing/page-reports"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 let workbench: Workbench
@@ -7,6 +8,7 @@ let workbench: Workbench
 const openFile = (name: string) => workbench.page.click(`.file-tree-row[data-file-path$="/${name}"]`)
 
 it("saves what a plugin edits, and keeps what can't be saved", async () => {
+  expectReports(/^Plugin document error Error: Document changed on disk/)
   workbench = await startWorkbench({
     plugins: ["testing/sample-plugin"],
     files: {"a.md": "note", "b.sketch": '{"strokes":[]}'},
@@ -47,6 +49,7 @@ it("saves what a plugin edits, and keeps what can't be saved", async () => {
 })
 
 it("keeps to itself what goes wrong in a plugin", async () => {
+  expectReports(/^\[plugin error\] broken-plugin/, /It fails in a timer/)
   workbench = await startWorkbench({
     plugins: ["testing/broken-plugin"],
     files: {"a.md": "note", "b.broken": ""},

@@ -1,9 +1,11 @@
 import {readdir, rename, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {expect, it} from "vitest"
+import {expectReports} from "../../../testing/page-reports"
 import {startWorkbench} from "../../../testing/workbench"
 
 it("names files with the keyboard alone, and gives it to a new note", async () => {
+  expectReports(/^draft submit failed/)
   const workbench = await startWorkbench({files: {"a.md": "a", "c.md": "c"}})
   const {page} = workbench
   await page.focus(".file-tree")
@@ -110,6 +112,7 @@ it("deletes into the desktop's trash, and asks where there is none", async () =>
 })
 
 it("makes and names files only where and when it was asked to", async () => {
+  expectReports(/^draft submit failed/)
   const workbench = await startWorkbench({files: {"a.md": "a", "b.md": "b", "Old/c.md": "c"}})
   const {page} = workbench
   await page.getByRole("button", {name: "New File"}).dblclick()

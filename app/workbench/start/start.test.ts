@@ -2,6 +2,7 @@ import {existsSync} from "node:fs"
 import {readdir, rename} from "node:fs/promises"
 import {expect, it} from "vitest"
 import {startApplication} from "../../../testing/application"
+import {expectReports} from "../../../testing/page-reports"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 const tabNames = ({page}: Workbench) => page.locator(".tab-name").allInnerTexts()
@@ -126,6 +127,7 @@ it("remembers caret and scroll position of each note, also after a restart", asy
 })
 
 it("says which notes folder is missing at the start, and finds it again", async () => {
+  expectReports(/^load workspace tree failed/)
   const workbench = await startWorkbench({files: {"a.md": "a"}})
   await workbench.open("a.md")
   await workbench.quit()

@@ -5,6 +5,7 @@ import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterAll, beforeAll, expect, it} from "vitest"
 import {createOnlineServices} from "../../../dev/services/online.mjs"
+import {expectReports} from "../../../testing/page-reports"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 let folder: string
@@ -39,6 +40,7 @@ afterAll(async () => {
 })
 
 it("offers a new version with its notes, downloads it, and reports only when the user wants it", async () => {
+  expectReports(/^Plugin catalog unavailable/)
   const {page} = workbench
   await workbench.open("a.md")
   const choose = async (entry: string) => {
