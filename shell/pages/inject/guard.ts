@@ -23,7 +23,9 @@ function keepTitle() {
 }
 
 function showIcon() {
-  if (!icon || document.querySelector("link[rel~=icon]")) return
+  // An empty page that comes between two of ours may load no files.
+  const isBetween = location.href === "about:blank" && !window.opener
+  if (!icon || isBetween || document.querySelector("link[rel~=icon]")) return
   document.head?.append(Object.assign(document.createElement("link"), {rel: "icon", href: icon}))
 }
 
