@@ -174,5 +174,6 @@ it.runIf(process.platform === "linux")("talks with the pet's user apart from the
   await panel.keyboard.press("Enter")
   await panel.getByText("You said: to the pet").waitFor()
   await page.locator(".tab", {hasText: "a.md"}).click()
-  expect(await list.innerText()).toMatch(/^in the window.*You said: in the window$/s)
+  await page.getByRole("tab", {name: "AI"}).click()
+  await expect.poll(() => list.innerText()).toMatch(/^in the window.*You said: in the window$/s)
 })
