@@ -118,7 +118,8 @@ export class MarkdownInput implements CellInput {
           }),
           EditorView.updateListener.of(update => this.onUpdate(update)),
           EditorView.domEventHandlers({
-            compositionstart: () => {
+            // Over selected cells it begins in the text, which then opens this one.
+            compositionupdate: () => {
               this.isComposing = owner.editor.composing = true
             },
             compositionend: () => this.endComposition(),
