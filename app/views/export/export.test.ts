@@ -138,7 +138,7 @@ it.each([
   ["picture", "bad.md", "gone.png"],
   ["link", "bad2.md", "gone%01"],
 ])("names the %s that can't be exported", async (kind, note, address) => {
-  expectReports(/^The export as html has failed/)
+  expectReports(/^The export as html has failed/, /^Failed to load resource.*\n.*gone/)
   await workbench.open(note)
   await workbench.page.getByRole("button", {name: "Export", exact: true}).click()
   await workbench.page.getByRole("menuitem", {name: "Export HTML"}).click()
