@@ -39,6 +39,13 @@ export class Workbench {
   readonly notes = join(this.home, this.options.isLinked ? "linked-notes" : "notes")
   path = (name: string) => join(this.notes, name)
   read = (name: string) => readFile(this.path(name), "utf8")
+  /** Puts files into the notes folder. */
+  write = async (files: Record<string, string>) => {
+    for (const [name, text] of Object.entries(files)) {
+      await mkdir(dirname(this.path(name)), {recursive: true})
+      await writeFile(this.path(name), text)
+    }
+  }
   /** Waits until a file holds just this text. */
   holds = (name: string, text: string) =>
     this.application.until(async () => (await this.read(name).catch(() => "")) === text)
@@ -136,13 +143,11 @@ export async function startWorkbench(options: WorkbenchSettings = {}): Promise<W
     },
   }
   for (const [name, content] of Object.entries(options.stored ?? {})) stored[join(userData, name)] = content
-  const files = Object.entries(options.files ?? {}).map(
-    ([name, text]) => [workbench.path(name), text] as const,
-  )
   const folder = join(workbench.home, "notes")
   await mkdir(folder)
   if (options.isLinked) await symlink(folder, workbench.notes, "junction")
-  for (const [path, content] of [...Object.entries(stored), ...files]) {
+  await workbench.write(options.files ?? {})
+  for (const [path, content] of Object.entries(stored)) {
     await mkdir(dirname(path), {recursive: true})
     await writeFile(path, typeof content === "string" ? content : JSON.stringify(content))
   }

@@ -3,7 +3,8 @@ import {join} from "node:path"
 import {expect, it} from "vitest"
 import {requestBackend} from "../../../packages/core/channels/plugin-backends"
 import type {DesktopBridge} from "../../../shell"
-import {startWorkbench, type Workbench} from "../../../testing/workbench"
+import {shareWorkbench} from "../../../testing/shared-workbench"
+import type {Workbench} from "../../../testing/workbench"
 
 // Asks as an assistant does: through the background process of a plugin, the host and the window.
 
@@ -13,7 +14,9 @@ declare const desktopBridge: DesktopBridge
 
 // biome-ignore lint/suspicious/noExplicitAny: each tool answers something else
 type Answer = Record<string, any>
-const settings = {"plugins.installed": ["assistant"], "plugins.enabled": ["assistant"]}
+const begin = shareWorkbench({
+  settings: {"plugins.installed": ["assistant"], "plugins.enabled": ["assistant"]},
+})
 
 function toolsOf({page, notes}: Workbench, permission = "workspace-write") {
   return (name: string, args: object = {}) =>
@@ -28,7 +31,7 @@ function toolsOf({page, notes}: Workbench, permission = "workspace-write") {
 }
 
 async function start(files: Record<string, string>) {
-  workbench = await startWorkbench({files, settings})
+  workbench = await begin(files)
   await expect
     .poll(() => toolsOf(workbench)("workspace").catch(() => undefined), {timeout: 30_000})
     .toBeTruthy()

@@ -2,13 +2,15 @@ import {readdir, rename} from "node:fs/promises"
 import {join} from "node:path"
 import {expect, it} from "vitest"
 import {toFilePath} from "../../../packages/core"
+import {shareWorkbench} from "../../../testing/shared-workbench"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 const tabNames = ({page}: Workbench) => page.locator(".tab-name").allInnerTexts()
-const withoutAutosave = {"editor.preferences": {autoSave: false}}
+
+const begin = shareWorkbench({settings: {"editor.preferences": {autoSave: false}}})
 
 it("asks about unsaved text when its tab closes, and goes on after a cancel", async () => {
-  const workbench = await startWorkbench({files: {"a.md": "a", "b.md": "b"}, settings: withoutAutosave})
+  const workbench = await begin({"a.md": "a", "b.md": "b"})
   const {page} = workbench
   const question = page.getByRole("dialog", {name: "Unsaved changes"})
   const answer = (name: string) => question.getByRole("button", {name, exact: true}).click()
@@ -30,8 +32,9 @@ it("asks about unsaved text when its tab closes, and goes on after a cancel", as
 })
 
 it("keeps nothing in the page of notes that were closed", async () => {
-  const workbench = await startWorkbench({
-    files: {"a.md": "# Title\n\n- one\n- two\n\n```js\nlet a\n```", "b.md": "b"},
+  const workbench = await begin({
+    "a.md": "# Title\n\n- one\n- two\n\n```js\nlet a\n```",
+    "b.md": "b",
   })
   const {page} = workbench
   const client = await page.context().newCDPSession(page)
@@ -52,9 +55,7 @@ it("keeps nothing in the page of notes that were closed", async () => {
 
 it("shows the note that was clicked last, with its own text", async () => {
   const names = Array.from({length: 8}, (_, index) => `${index}.md`)
-  const workbench = await startWorkbench({
-    files: Object.fromEntries(names.map(name => [name, `This is ${name}`])),
-  })
+  const workbench = await begin(Object.fromEntries(names.map(name => [name, `This is ${name}`])))
   const {page} = workbench
   for (const name of names) await workbench.open(name)
   for (const name of [...names, ...names.toReversed(), "5.md"])
@@ -62,13 +63,14 @@ it("shows the note that was clicked last, with its own text", async () => {
   await workbench.text.getByText("This is 5.md").waitFor()
   await workbench.goToEnd()
   await page.keyboard.type("!")
+  await page.keyboard.press("Control+s")
   await workbench.application.until(async () => (await workbench.read("5.md")).endsWith("!"))
   for (const name of names)
     expect(await workbench.read(name)).toBe(`This is ${name}${name === "5.md" ? "!" : ""}`)
 })
 
 it("switches the editing mode with keys that leave the text alone", async () => {
-  const workbench = await startWorkbench({files: {"a.md": "a"}, settings: withoutAutosave})
+  const workbench = await begin({"a.md": "a"})
   const {page} = workbench
   await workbench.open("a.md")
   await workbench.goToEnd()
@@ -81,7 +83,7 @@ it("switches the editing mode with keys that leave the text alone", async () => 
 })
 
 it("moves tabs by dragging, and Escape calls it off", async () => {
-  const workbench = await startWorkbench({files: {"a.md": "a", "b.md": "b", "c.md": "c"}})
+  const workbench = await begin({"a.md": "a", "b.md": "b", "c.md": "c"})
   const {page} = workbench
   for (const name of ["a.md", "b.md", "c.md"]) await workbench.open(name)
   const drag = async (from: string, to: string, end: () => Promise<void>) => {
@@ -112,12 +114,14 @@ it("speaks of a note that was moved elsewhere only while it has a tab", async ()
   await workbench.open("open.md")
   await workbench.open("closed.md")
   await page.click(".tab.active .tab-close")
+  await page.waitForSelector('.tab[data-tab-path$="/closed.md"]', {state: "detached"})
   await rename(workbench.path("closed.md"), workbench.path("closed-moved.md"))
   await page.waitForSelector('.file-tree-row[data-file-path$="/closed-moved.md"]')
   await rename(workbench.path("open.md"), workbench.path("open-moved.md"))
   const notices = page.locator(".wb-toast.notice")
-  await notices.filter({hasText: toFilePath(workbench.path("open.md"))}).waitFor()
-  expect(await notices.count()).toBe(1)
+  const moved = toFilePath(workbench.path("open.md"))
+  await notices.filter({hasText: moved}).waitFor()
+  expect(await notices.allInnerTexts()).toEqual([expect.stringContaining(moved)])
 
   await rename(workbench.path("open-moved.md"), workbench.path("open.md"))
   await page.locator(".editor-banner").waitFor({state: "detached"})

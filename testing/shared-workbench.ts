@@ -1,0 +1,42 @@
+import {readdir, rm} from "node:fs/promises"
+import {beforeAll, onTestFailed} from "vitest"
+import {startWorkbench, type Workbench, type WorkbenchSettings} from "./workbench"
+
+/** Leaves the window as after a start: on the page, without tabs, and with these notes only. Its settings stay. */
+async function beginAnew({page, application, notes, path, write}: Workbench, files: Record<string, string>) {
+  await page.keyboard.press("Control+Shift+1")
+  // A text that is on the disk already may count as unsaved for a moment, and its tab would ask.
+  const unsaved = page.locator(".tab-dot").first()
+  await unsaved.waitFor({state: "detached", timeout: 5000}).catch(() => {})
+  const tabs = page.locator(".tab")
+  for (let count = await tabs.count(); count; count--) {
+    await tabs.first().click({button: "middle"})
+    await application.until(async () => (await tabs.count()) < count)
+  }
+  const rows = page.locator(".file-tree-row")
+  for (const name of await readdir(notes))
+    if (name !== ".folivant") await rm(path(name), {recursive: true, force: true})
+  await application.until(async () => (await rows.count()) === 0)
+  await write(files)
+  const shown = new Set(Object.keys(files).map(name => name.split("/")[0]))
+  await application.until(async () => (await rows.count()) === shown.size)
+}
+
+/**
+ * One application for the tests of a file that don't depend on its start: each calls this function's answer for notes of
+ * its own. After a test that has failed, the others get an application each.
+ */
+export function shareWorkbench(settings: WorkbenchSettings = {}) {
+  let shared: Workbench | undefined
+  beforeAll(async () => {
+    shared = await startWorkbench(settings)
+  })
+  return async (files: Record<string, string> = {}): Promise<Workbench> => {
+    if (!shared) return startWorkbench({...settings, files})
+    onTestFailed(() => {
+      shared = undefined
+    })
+    await beginAnew(shared, files)
+    return shared
+  }
+}
