@@ -147,7 +147,7 @@ it("knows in another window what was copied, and what of it were lines", async (
   }
   expect(await carry("- a|b\n- c", "x\n\n- d|e")).toBe("x\n\n- ab|\n- de")
   expect(await carry("1. |a\n|2. b", "1. x|\n2. y")).toBe("1. x\n2. a|\n3. y")
-  expect(await carry("**a|b\n\nc|**", "x|y")).toBe("x**b**\n\n**c**|y")
+  expect(await carry("**a|b**\n\n**c|**", "x|y")).toBe("x**b**\n\n**c**|y")
   await other.close()
   await page.bringToFront()
 })

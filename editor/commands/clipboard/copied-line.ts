@@ -36,6 +36,8 @@ export function lineAround(state: EditorState): CopiedLine {
   }
   const [leaf] = leavesWithin(state, {from: line.from, to: line.to})
   const end = leaf && isDrawnWhole(state, leaf) ? caretBehind(state, leaf.end) : line.to
-  const text = `${textOf(state, {from: Math.max(range.from, line.from), to: range.to}).replace(/\n+$/, "")}\n`
+  // A heading comes with its mark.
+  const from = leaf && leaf.start >= line.from ? leaf.start : Math.max(range.from, line.from)
+  const text = `${textOf(state, {from, to: range.to}).replace(/\n+$/, "")}\n`
   return {slice: {text, openStart: false, openEnd: false, isLine: true}, range, end}
 }

@@ -92,9 +92,10 @@ function sliceWithin(state: EditorState, block: Leaf): Slice {
     }
   }
   const prefix = continuationPrefix(state, block.from)
-  // Code that is drawn is selected with its fences, and properties with the lines around them.
-  const isFenced = (block.kind === "raw" && block.from > block.start) || block.node?.name === "FrontMatter"
-  const isWhole = isFenced && main.from <= block.start && main.to >= block.end
+  // Code that is drawn is selected with its fences, properties with the lines around them, a heading with its mark.
+  const hasMarks =
+    (block.from > block.start && block.node?.name !== "Paragraph") || block.node?.name === "FrontMatter"
+  const isWhole = hasMarks && main.from <= block.start && main.to >= block.end
   const text = isWhole
     ? mathFencesToDollars(state, block.start, block.end)
     : sourceOf(state, block, positionIn(state, block, main.from), positionIn(state, block, main.to))

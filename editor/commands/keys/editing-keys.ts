@@ -22,6 +22,7 @@ import {moveItems} from "../lists/move-item"
 import {breakBehindCaret, breakLine, breakParagraph, leaveCodeOrBreakLine} from "./breaking"
 import {blockOfCode} from "./code"
 import {deleteLetter, deleteLineBeside, deleteWordBeside} from "./deleting"
+import {doubleLine} from "./double-line"
 import {indentItems, indentItemsOrInsertTab, outdentItems} from "./indenting"
 import {parseAtCaret} from "./parsed-text"
 import {swapLetters} from "./swap-letters"
@@ -78,8 +79,8 @@ const editingKeys: readonly EditingKey[] = [
 
   {key: "Alt-ArrowUp", text: view => moveItems(view, -1), codeLines: moveLineUp},
   {key: "Alt-ArrowDown", text: view => moveItems(view, 1), codeLines: moveLineDown},
-  {key: "Shift-Alt-ArrowUp", codeLines: copyLineUp},
-  {key: "Shift-Alt-ArrowDown", codeLines: copyLineDown},
+  {key: "Shift-Alt-ArrowUp", text: doubleLine(-1), codeLines: copyLineUp},
+  {key: "Shift-Alt-ArrowDown", text: doubleLine(1), codeLines: copyLineDown},
   {mac: "Ctrl-t", text: swapLetters},
 
   {key: "Mod-/", code: toggleComment},
