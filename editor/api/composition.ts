@@ -2,12 +2,11 @@ import {isolateHistory} from "@codemirror/commands"
 import type {Extension} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 import {failure} from "../../packages/core"
-import {makeRoomForPhrase} from "../commands"
+import {ComposedText} from "../commands"
 import {nextTask} from "../pace"
 import {isElement} from "../page-nodes"
 import {keyName} from "../shortcuts"
 import {isComposing, setComposing} from "../syntax"
-import {ComposedText} from "./composed-text"
 
 interface ComposingContext {
   plainTextPastePending: boolean
@@ -124,17 +123,8 @@ export function guardComposition(view: EditorView, composition: Composition): ()
       if (event.isComposing || event.keyCode === composedKey) event.stopImmediatePropagation()
       else if (composition.isRunning) endLostComposition(contentDOM)
     },
-    // Before the framework hears of it, which deletes a selection over several lines.
     compositionstart(event: Event) {
-      if (!isOwn(event)) return
-      makeRoomForPhrase(view)
-      composition.isKnown = true
-    },
-    beforeinput(event: InputEvent) {
-      if (isOwn(event)) composition.text.beforeInput(event, view)
-    },
-    input(event: Event) {
-      if (isOwn(event)) composition.text.input()
+      if (isOwn(event)) composition.isKnown = true
     },
     blur(event: Event) {
       // It goes on when the window gets the keyboard back.
@@ -145,9 +135,11 @@ export function guardComposition(view: EditorView, composition: Composition): ()
       })
     },
   }
+  const unfollow = composition.text.follow(view, isOwn)
   for (const [type, listener] of Object.entries(listeners))
     contentDOM.addEventListener(type, listener as EventListener, true)
   return () => {
+    unfollow()
     for (const [type, listener] of Object.entries(listeners))
       contentDOM.removeEventListener(type, listener as EventListener, true)
   }

@@ -10,7 +10,8 @@ function inputComplaint(before: Moment, after: Moment, phrase: string): string |
     return "letters are lost or moved"
   if (!before.selected && signs(rest) !== signs(before.text)) return "signs are lost or moved"
   const isTail = before.active.includes("virtual-tail")
-  if (!isTail && after.before !== before.before + phrase) return "the caret isn't behind the phrase"
+  // What stands before it may be drawn by now.
+  if (!isTail && !after.before.endsWith(phrase)) return "the caret isn't behind the phrase"
 }
 
 /** @param typed what came of the phrase when it was typed at once, where the note's own text has the keyboard */

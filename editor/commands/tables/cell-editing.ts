@@ -1,5 +1,7 @@
 import type {Extension} from "@codemirror/state"
-import {type Command, keymap} from "@codemirror/view"
+import {type Command, keymap, ViewPlugin} from "@codemirror/view"
+import {composedPhrases} from "../composed-phrase"
+import {ComposedText} from "../composed-text"
 import type {Direction} from "../deletion/delete"
 import {deleteWord} from "../deletion/within-line"
 import {cellFilters} from "../filters"
@@ -11,9 +13,13 @@ const deleteWordInCell =
   view =>
     view.state.selection.main.empty && !isAtTextEdge(view, direction) && deleteWord(direction)(view)
 
-/** What typing and deleting does to the formats in a Markdown cell: the same as in the document. */
+const composedText = ViewPlugin.define(view => ({destroy: new ComposedText().follow(view)}))
+
+/** What typing, composing and deleting does to the formats in a Markdown cell: the same as in the document. */
 export const cellEditing: Extension = [
   cellFilters,
+  composedPhrases,
+  composedText,
   keymap.of([
     {key: "Ctrl-Backspace", mac: "Alt-Backspace", run: deleteWordInCell(-1)},
     {key: "Ctrl-Delete", mac: "Alt-Delete", run: deleteWordInCell(1)},

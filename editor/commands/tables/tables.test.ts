@@ -273,6 +273,32 @@ describe("by keys alone", () => {
 })
 
 describe("a Markdown cell", () => {
+  it.each([
+    ["**ab**", ["ArrowLeft", "Shift+Home"], "**会议**"],
+    ["**ab** c", ["ArrowLeft", "Shift+Home"], "**会议**c"],
+    ["**[ab](u)**", ["ArrowLeft", "Shift+Home"], "**[会议](u)**"],
+    ["a **b** c", ["Shift+Home"], "会议"],
+  ])("writes what is composed over a part of %s, as one step", async (text, keys, written) => {
+    const source = around(table.replace("| c |", `| ${text} |`))
+    const client = await page.context().newCDPSession(page)
+    await show(source)
+    await page.click("[data-qz-table] td")
+    await press("End", ...keys)
+    for (const spelled of ["h", "hui", "huiyi"]) {
+      const {length} = spelled
+      await client.send("Input.imeSetComposition", {
+        text: spelled,
+        selectionStart: length,
+        selectionEnd: length,
+      })
+      await settle()
+    }
+    await client.send("Input.insertText", {text: "会议"})
+    await expect.poll(doc).toBe(source.replace(text, written))
+    await press("Control+z")
+    expect(await doc()).toBe(source)
+  })
+
   it("shows the marks of a picture while the caret is in it, and never a picture's data", async () => {
     await show(around(table.replace("| c |", "| ![e](data:image/png;base64,AAAA) f |")))
     await page.click("[data-qz-table] td", {position: {x: 4, y: 8}})

@@ -20,7 +20,14 @@ import {
   readCellText,
   writeCellText,
 } from "../../markdown/tables"
-import {cellLanguage, syntaxOptionsFacet, type TextRange, visualModeFacet} from "../../syntax"
+import {
+  cellLanguage,
+  composingField,
+  setComposing,
+  syntaxOptionsFacet,
+  type TextRange,
+  visualModeFacet,
+} from "../../syntax"
 import {textDifference} from "../../syntax/raw-text"
 import {editorTexts} from "../../texts"
 import {isAtomic} from "../decorations/atomic"
@@ -102,6 +109,7 @@ export class MarkdownInput implements CellInput {
         doc: text,
         extensions: [
           breaksField.init(() => breaks),
+          composingField,
           owner.view.state.facet(cellExtension),
           syntaxOptionsFacet.of(syntaxOptions),
           visualModeFacet.of(true),
@@ -118,30 +126,47 @@ export class MarkdownInput implements CellInput {
           }),
           EditorView.updateListener.of(update => this.onUpdate(update)),
           EditorView.domEventHandlers({
+            compositionstart: () => this.knowComposition(true),
             // Over selected cells it begins in the text, which then opens this one.
-            compositionupdate: () => {
-              this.isComposing = owner.editor.composing = true
-            },
+            compositionupdate: () => this.knowComposition(true),
             compositionend: () => this.endComposition(),
           }),
         ],
       }),
     })
     this.dom = this.view.dom
+    // Before the text makes room for the phrase, which is part of it.
+    this.dom.addEventListener("compositionstart", () => this.beginComposition(), true)
+    this.dom.addEventListener("compositionupdate", () => this.beginComposition(), true)
   }
 
-  /** The editor then asks for what was composed. */
+  private beginComposition() {
+    this.isComposing = this.owner.editor.composing = true
+  }
+
+  private knowComposition(isComposing: boolean) {
+    if (this.view.state.field(composingField) !== isComposing)
+      this.view.dispatch({effects: setComposing.of(isComposing)})
+  }
+
   private endComposition() {
-    if (this.isComposing) this.owner.editor.finishComposition()
-    this.isComposing = false
+    if (!this.isComposing) return
+    this.owner.editor.finishComposition()
+    // The framework reads the text that the composition leaves first.
+    queueMicrotask(() => {
+      if (!this.isComposing) return
+      this.knowComposition(false)
+      this.isComposing = false
+      this.owner.onInput("input.type.compose")
+    })
   }
 
   get composing() {
-    return this.view.composing
+    return this.isComposing
   }
 
-  private onUpdate({docChanged, transactions, view}: ViewUpdate) {
-    if (!docChanged || this.isQuiet || view.composing) return
+  private onUpdate({docChanged, transactions}: ViewUpdate) {
+    if (!docChanged || this.isQuiet || this.isComposing) return
     const events = transactions.map(transaction => transaction.annotation(Transaction.userEvent))
     this.owner.onInput(events.findLast(Boolean) ?? "input")
   }
@@ -223,7 +248,8 @@ export class MarkdownInput implements CellInput {
   }
 
   destroy() {
-    this.endComposition()
+    if (this.isComposing) this.owner.editor.finishComposition()
+    this.isComposing = false
     this.view.destroy()
   }
 }

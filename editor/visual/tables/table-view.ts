@@ -354,11 +354,14 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const changes = lineChanges(this.source, source, range.from)
     this.keepHeight(source)
     this.source = source
-    const isTyped = /^(?:input\.type|delete)/.test(userEvent)
+    const isPhrase = userEvent === "input.type.compose"
+    const isTyped = !isPhrase && /^(?:input\.type|delete)/.test(userEvent)
     const annotations = isTyped && !this.isNewStep ? [] : isolateHistory.of(isTyped ? "before" : "full")
     this.isNewStep = false
     // What the caret is kept from doing in the text isn't meant for what happens in a table.
-    this.changeText(() => view.dispatch({changes, userEvent, annotations, filter: false}))
+    // The history would add what is composed to whatever its last step was.
+    const event = isPhrase ? "input.type" : userEvent
+    this.changeText(() => view.dispatch({changes, userEvent: event, annotations, filter: false}))
   }
 
   /** Changes rows, columns or whole cells, and goes on in the cell that is now at a position: open or chosen, as before. */

@@ -1,5 +1,6 @@
 import type {EditorView} from "@codemirror/view"
 import {elementOf, isText} from "../page-nodes"
+import {makeRoomForPhrase} from "./composed-phrase"
 
 /** What the browser is about to write, and where: the range stays in front of it when the page changes. */
 interface Expected {
@@ -64,8 +65,26 @@ export class ComposedText {
   private expected?: Expected
   private readonly observer = new MutationObserver(changes => this.settle(changes))
 
-  /** To be told of each `beforeinput` event of the editor's text. */
-  beforeInput({inputType, data}: InputEvent, view: EditorView) {
+  /**
+   * Listens to the input methods that write in a view. Answers the function that ends it.
+   * @param isOwn whether an event is meant for the view's text, not for an input in a widget
+   */
+  follow(view: EditorView, isOwn: (event: Event) => boolean = () => true): () => void {
+    const stop = new AbortController()
+    const listen = (type: string, listener: (event: Event) => void) =>
+      view.contentDOM.addEventListener(type, event => isOwn(event) && listener(event), {
+        capture: true,
+        signal: stop.signal,
+      })
+    // Before the framework hears of it, which deletes a selection over several lines.
+    listen("compositionstart", () => makeRoomForPhrase(view))
+    listen("beforeinput", event => this.beforeInput(event as InputEvent, view))
+    // The observer may come too late for the browser.
+    listen("input", () => this.settle(this.observer.takeRecords()))
+    return () => stop.abort()
+  }
+
+  private beforeInput({inputType, data}: InputEvent, view: EditorView) {
     this.end()
     // The selection covers what is replaced; the event's own range may name another node's end.
     const selection = (view.root as Document).getSelection()
@@ -78,11 +97,6 @@ export class ComposedText {
     const isInMark = elementOf(start.startContainer)?.closest(".qz-source-marker")
     if (start.startOffset === 0 && !isInMark) view.dom.classList.add("qz-locked-marks")
     this.observer.observe(view.contentDOM, {childList: true, characterData: true, subtree: true})
-  }
-
-  /** To be told of each `input` event: the observer may come too late for the browser. */
-  input() {
-    this.settle(this.observer.takeRecords())
   }
 
   private settle(changes: readonly MutationRecord[]) {
