@@ -11,7 +11,7 @@ import {
   type TransactionSpec,
 } from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
-import {isComposing, isLocked, setComposing, visualModeFacet} from "../syntax"
+import {enclosing, isComposing, isLocked, setComposing, visualModeFacet} from "../syntax"
 import {parsedAtCaret} from "./keys/parsed-text"
 import {replacing} from "./replace/selection"
 
@@ -117,6 +117,16 @@ const keepLineEnd = EditorState.transactionFilter.of(transaction => {
   return kept ? {changes: kept, selection, userEvent, scrollIntoView: true} : transaction
 })
 
+/**
+ * A paragraph above a table. What comes to a cell is composed there and goes to the cell when it is done: the cell would
+ * need the keyboard, and an input method breaks off when that goes elsewhere.
+ */
+function roomAbove({doc}: EditorState, from: number): TransactionSpec {
+  const line = doc.lineAt(from)
+  const lineStart = doc.sliceString(line.from, from).replace(/[^>\s]/g, " ")
+  return {changes: {from, insert: `\n${lineStart}\n${lineStart}`}, selection: {anchor: from}}
+}
+
 /** What puts the caret where a letter would come that is typed now; nothing when it stands there. */
 function roomForPhrase(state: EditorState): TransactionSpec | undefined {
   const {main} = state.selection
@@ -125,6 +135,8 @@ function roomForPhrase(state: EditorState): TransactionSpec | undefined {
     : state.update(replacing(state, main, "x"), {filter: false})
   const {head} = typed.newSelection.main
   if (main.empty && head === main.head + 1 && typed.newDoc.length === state.doc.length + 1) return
+  const table = enclosing(parsedAtCaret(typed.state), head, -1, "Table")
+  if (table) return roomAbove(state, typed.changes.invertedDesc.mapPos(table.from))
   const letter = {from: head - 1, to: head}
   const {changes = letter, selection = {anchor: letter.from}} = main.empty
     ? {}

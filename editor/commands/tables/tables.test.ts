@@ -38,6 +38,17 @@ const type = async (text: string) => {
   await settle()
 }
 
+/** Spells a word with an input method, and chooses what it stands for. */
+async function compose(spelled: string, word: string) {
+  const client = await page.context().newCDPSession(page)
+  for (let length = 1; length <= spelled.length; length++) {
+    const text = spelled.slice(0, length)
+    await client.send("Input.imeSetComposition", {text, selectionStart: length, selectionEnd: length})
+    await settle()
+  }
+  await client.send("Input.insertText", {text: word})
+}
+
 const lines = (...rows: string[]) => rows.join("\n")
 const table = lines("| a | b |", "| --- | --- |", "| c | d |")
 const html = `<table>
@@ -272,6 +283,31 @@ describe("by keys alone", () => {
   })
 })
 
+describe("cells that are selected in the text", () => {
+  it.each([
+    ["| a | b", "| 会议 |  |"],
+    ["b |\n| --- | --- |\n| c", "| a | 会议 |"],
+  ])("give way to a composed word without a break, as one step: %j", async (selected, row) => {
+    const source = around(table)
+    await show(source)
+    const begun = await page.evaluateHandle(
+      ([anchor, head]) => {
+        visual.view.dispatch({selection: {anchor, head}})
+        const count = {begun: 0}
+        addEventListener("compositionstart", () => count.begun++, true)
+        return count
+      },
+      [source.indexOf(selected), source.indexOf(selected) + selected.length] as const,
+    )
+    await compose("huiyi", "会议")
+    await expect.poll(doc).toContain(row)
+    expect(await begun.jsonValue()).toEqual({begun: 1})
+    await expect.poll(cell).toBe("会议|")
+    await press("Control+z")
+    expect(await doc()).toBe(source)
+  })
+})
+
 describe("a Markdown cell", () => {
   it.each([
     ["**ab**", ["ArrowLeft", "Shift+Home"], "**会议**"],
@@ -280,20 +316,10 @@ describe("a Markdown cell", () => {
     ["a **b** c", ["Shift+Home"], "会议"],
   ])("writes what is composed over a part of %s, as one step", async (text, keys, written) => {
     const source = around(table.replace("| c |", `| ${text} |`))
-    const client = await page.context().newCDPSession(page)
     await show(source)
     await page.click("[data-qz-table] td")
     await press("End", ...keys)
-    for (const spelled of ["h", "hui", "huiyi"]) {
-      const {length} = spelled
-      await client.send("Input.imeSetComposition", {
-        text: spelled,
-        selectionStart: length,
-        selectionEnd: length,
-      })
-      await settle()
-    }
-    await client.send("Input.insertText", {text: "会议"})
+    await compose("huiyi", "会议")
     await expect.poll(doc).toBe(source.replace(text, written))
     await press("Control+z")
     expect(await doc()).toBe(source)

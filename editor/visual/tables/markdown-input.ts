@@ -127,8 +127,6 @@ export class MarkdownInput implements CellInput {
           EditorView.updateListener.of(update => this.onUpdate(update)),
           EditorView.domEventHandlers({
             compositionstart: () => this.knowComposition(true),
-            // Over selected cells it begins in the text, which then opens this one.
-            compositionupdate: () => this.knowComposition(true),
             compositionend: () => this.endComposition(),
           }),
         ],
@@ -136,12 +134,10 @@ export class MarkdownInput implements CellInput {
     })
     this.dom = this.view.dom
     // Before the text makes room for the phrase, which is part of it.
-    this.dom.addEventListener("compositionstart", () => this.beginComposition(), true)
-    this.dom.addEventListener("compositionupdate", () => this.beginComposition(), true)
-  }
-
-  private beginComposition() {
-    this.isComposing = this.owner.editor.composing = true
+    const begin = () => {
+      this.isComposing = owner.editor.composing = true
+    }
+    this.dom.addEventListener("compositionstart", begin, true)
   }
 
   private knowComposition(isComposing: boolean) {
