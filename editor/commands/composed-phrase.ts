@@ -13,6 +13,7 @@ import {
 import type {EditorView} from "@codemirror/view"
 import {enclosing, isComposing, isLocked, setComposing, visualModeFacet} from "../syntax"
 import {parsedAtCaret} from "./keys/parsed-text"
+import {tableCells} from "./replace/leaves"
 import {replacing} from "./replace/selection"
 
 /** What an input method composes. */
@@ -135,12 +136,12 @@ function roomForPhrase(state: EditorState): TransactionSpec | undefined {
     : state.update(replacing(state, main, "x"), {filter: false})
   const {head} = typed.newSelection.main
   if (main.empty && head === main.head + 1 && typed.newDoc.length === state.doc.length + 1) return
-  const table = enclosing(parsedAtCaret(typed.state), head, -1, "Table")
-  if (table) return roomAbove(state, typed.changes.invertedDesc.mapPos(table.from))
+  const after = parsedAtCaret(typed.state)
+  const table = enclosing(after, head, -1, "Table", "HTMLBlock")
+  if (table && tableCells(after, table))
+    return roomAbove(state, typed.changes.invertedDesc.mapPos(table.from))
   const letter = {from: head - 1, to: head}
-  const {changes = letter, selection = {anchor: letter.from}} = main.empty
-    ? {}
-    : replacing(parsedAtCaret(typed.state), letter)
+  const {changes = letter, selection = {anchor: letter.from}} = main.empty ? {} : replacing(after, letter)
   return {changes: typed.changes.compose(ChangeSet.of(changes, typed.newDoc.length)), selection}
 }
 

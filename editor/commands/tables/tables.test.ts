@@ -285,10 +285,11 @@ describe("by keys alone", () => {
 
 describe("cells that are selected in the text", () => {
   it.each([
-    ["| a | b", "| 会议 |  |"],
-    ["b |\n| --- | --- |\n| c", "| a | 会议 |"],
-  ])("give way to a composed word without a break, as one step: %j", async (selected, row) => {
-    const source = around(table)
+    [table, "| a | b", "| 会议 |  |"],
+    [table, "b |\n| --- | --- |\n| c", "| a | 会议 |"],
+    [html, 'a</td><td rowspan="2">b', '<td>会议</td><td rowspan="2"></td>'],
+  ])("give way to a composed word without a break, as one step: %#", async (text, selected, row) => {
+    const source = around(text)
     await show(source)
     const begun = await page.evaluateHandle(
       ([anchor, head]) => {
