@@ -61,10 +61,17 @@ describe("other formats", () => {
     ["math over half a link", "$", "[a|b](c) d|e", "[a$|b$](c) $d|$e"],
     ["math over half a bold word", "$", "a| b **c|d**", "a| $b$ **$c|$d**"],
     ["math around a bold word", "$", "|a **b** c|", "$|a **b** c|$"],
+    ["math in a bold word", "$", "|**b**|", "|**$b$**|"],
+    ["math beside what no formula holds", "$", "|a[^1]b `c` ![](d) e|", "$|a$[^1]$b$ `c` ![](d) $e|$"],
+    ["code beside what no code holds", "`", "|a[^1]b$c$![](d)e|", "`|a`[^1]`b`$c$![](d)`e|`"],
+    ["a link over code and bold text", "[", "|a `b` **c**|", "[|a `b` **c**|]"],
+    ["a link beside one in bold text", "[", "|a **b [c](d)** e|", "[|a] **[b] [c](d)** [e|]"],
     ["no footnote's number", "*", "a[^|1|]", "a[^|1|]"],
     ["a footnote's mark with the text before it", "*", "|a[^1|] b", "*|a[^1|]* b"],
     ["half a formula", "**", "a $b|c$ d| e", "a **$b|c$ d|** e"],
-  ])("%s", (_name, open, before, after) => expect(toggle(before, open)).toBe(after))
+  ])("%s", (_name, open, before, after) =>
+    expect(toggle(before, open, open === "[" ? "]" : open)).toBe(after),
+  )
 
   it("underlines with an HTML element", () => {
     const underline = (marked: string) => toggle(marked, "<u>", "</u>")

@@ -36,7 +36,7 @@ function cutBlanks(piece: RestyledPiece, read: ReadText): RestyledPiece[] {
 }
 
 /** How much of the markup around two pieces goes on from one to the other. */
-function sharedDepth(left: readonly Markup[] = [], right: readonly Markup[] = []) {
+export function sharedDepth(left: readonly Markup[] = [], right: readonly Markup[] = []) {
   let depth = 0
   while (depth < left.length && left[depth] === right[depth]) depth++
   return depth

@@ -1,10 +1,11 @@
 // Giving a stretch of text a formatting, or taking it away.
 
 import type {EditorState} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
 import type {TextRange} from "../../syntax"
 import type {FormattableBlock} from "./blocks"
 import {isLiteral, type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
-import {isBlank, type RestyledPiece, type TextChange} from "./render"
+import {isBlank, type RestyledPiece, sharedDepth, type TextChange} from "./render"
 import {spell} from "./spelling"
 
 export interface Delimiters {
@@ -14,10 +15,11 @@ export interface Delimiters {
   close: string
 }
 
-/** The pieces of a block, cut where the selection begins and ends. */
-function cutPieces({node, text, selected}: FormattableBlock, read: ReadText): Piece[] {
+/** The pieces of a block, cut where the selection and what is drawn begin and end. */
+function cutPieces({node, text, selected}: FormattableBlock, drawn: TextRange[], read: ReadText): Piece[] {
+  const edges = [selected, ...drawn].flatMap(({from, to}) => [from, to])
   return piecesOf(node, text, read).flatMap(({from, to, markup}) => {
-    const cuts = [selected.from, selected.to].filter(cut => cut > from && cut < to)
+    const cuts = edges.filter(cut => cut > from && cut < to).sort((a, b) => a - b)
     const ends = [from, ...new Set(cuts), to]
     return ends.slice(1).map((end, index) => ({from: ends[index]!, to: end, markup}))
   })
@@ -30,22 +32,81 @@ export const isWithin = (inner: TextRange, outer: TextRange) =>
 export const isFootnote = ({kind, innerFrom}: Markup, read: ReadText) =>
   kind === "Link" && read(innerFrom, innerFrom + 1) === "^"
 
+/** Pictures and the like, which code and formulas can't hold. */
+function drawnIn(block: SyntaxNode): TextRange[] {
+  const drawn: TextRange[] = []
+  block.cursor().iterate(({name, from, to}) => {
+    if (/^(?:Image|Emoji|HTMLTag)$/.test(name)) drawn.push({from, to})
+  })
+  return drawn
+}
+
 export interface Selected {
-  pieces: Piece[]
-  /** The selected ones that hold more than blanks and the marks of footnotes. */
-  chosen: Piece[]
+  pieces: readonly Piece[]
+  /** The selected ones that the markup can be put around. */
+  open: ReadonlySet<Piece>
+  /** Those that hold more than blanks and the marks of footnotes. */
+  chosen: readonly Piece[]
   kind: string
 }
 
 export function selectedPieces(block: FormattableBlock, kind: string, read: ReadText): Selected {
-  const pieces = cutPieces(block, read)
-  const chosen = pieces.filter(
+  const drawn = isLiteral({kind}) ? drawnIn(block.node) : []
+  const pieces = cutPieces(block, drawn, read)
+  const isNote = (markup: Markup) => isFootnote(markup, read)
+  const isShut = (markup: Markup) =>
+    isLiteral({kind})
+      ? isNote(markup) || (isLiteral(markup) && markup.kind !== kind)
+      : kind === "Link" && markup.kind === kind
+  const open = pieces.filter(
     piece =>
       isWithin(piece, block.selected) &&
-      !isBlank(read(piece.from, piece.to)) &&
-      !piece.markup.some(markup => isFootnote(markup, read)),
+      !piece.markup.some(isShut) &&
+      !drawn.some(part => isWithin(piece, part)),
   )
-  return {pieces, chosen, kind}
+  const chosen = open.filter(piece => !isBlank(read(piece.from, piece.to)) && !piece.markup.some(isNote))
+  return {pieces, open: new Set(open), chosen, kind}
+}
+
+/**
+ * The chosen pieces as far as nothing parts them, with the marks between them as text.
+ * @param isText whether marks of a kind can be that
+ */
+export function stretchesOf({pieces, open, chosen}: Selected, isText: (markup: Markup) => boolean): Piece[] {
+  const kept = new Set<Markup>()
+  for (const piece of pieces) {
+    const last = open.has(piece) ? piece.markup.findLastIndex(markup => !isText(markup)) : Infinity
+    for (const markup of piece.markup.slice(0, last + 1)) kept.add(markup)
+  }
+  const depthOf = ({markup}: Piece) => markup.filter(one => kept.has(one)).length
+  const stretches: Piece[][] = []
+  let last: Piece | undefined
+  for (const piece of pieces) {
+    if (chosen.includes(piece)) {
+      const depth = depthOf(piece)
+      if (last && depth === depthOf(last) && sharedDepth(last.markup, piece.markup) >= depth)
+        stretches.at(-1)!.push(piece)
+      else stretches.push([piece])
+      last = piece
+    } else if (!open.has(piece)) last = undefined
+  }
+  return stretches.map(stretch => {
+    const [first, last] = [stretch[0]!, stretch.at(-1)!]
+    const depth = sharedDepth(first.markup, last.markup)
+    return {
+      from: first.markup[depth]?.from ?? first.from,
+      to: last.markup[depth]?.to ?? last.to,
+      markup: first.markup.slice(0, depth),
+    }
+  })
+}
+
+/** A formula takes the marks of formats in it as its own signs, which they may well be: "2*3*4". */
+function withSigns(found: Selected): Selected {
+  const chosen = stretchesOf(found, ({kind}) => !/^(?:Link$|<)/.test(kind))
+  const others = found.pieces.filter(piece => !chosen.some(stretch => isWithin(piece, stretch)))
+  const pieces = [...chosen, ...others].sort((a, b) => a.from - b.from)
+  return {...found, pieces, open: new Set(chosen), chosen}
 }
 
 const ofKind = (kind: string) => (markup: Markup) => markup.kind === kind
@@ -82,18 +143,11 @@ function without({pieces, kind}: Selected, selected: TextRange): RestyledPiece[]
 type Placement = (markup: readonly Markup[]) => number
 
 /** Puts new markup around the selected pieces, and takes markup of the same kind that they touch into it. */
-function within(
-  {pieces, kind}: Selected,
-  selected: TextRange,
-  added: Markup,
-  place: Placement,
-): RestyledPiece[] {
-  const touched = new Set(
-    pieces.filter(piece => isWithin(piece, selected)).flatMap(piece => piece.markup.filter(ofKind(kind))),
-  )
+function within({pieces, open, kind}: Selected, added: Markup, place: Placement): RestyledPiece[] {
+  const touched = new Set([...open].flatMap(({markup}) => markup.filter(ofKind(kind))))
   return pieces.map(piece => {
     const before = piece.markup
-    const joins = isWithin(piece, selected) || before.some(markup => touched.has(markup))
+    const joins = open.has(piece) || before.some(markup => touched.has(markup))
     if (!joins) return {...piece, before}
     const others = before.filter(markup => !touched.has(markup))
     return {...piece, before, markup: others.toSpliced(place(others), 0, added)}
@@ -119,7 +173,8 @@ export function restyle(
 ): TextChange[] {
   const read: ReadText = (from, to) => state.sliceDoc(from, to)
   const {text, selected} = block
-  const found = selectedPieces(block, delimiters.kind, read)
+  const selectedText = selectedPieces(block, delimiters.kind, read)
+  const found = add && delimiters.kind === "InlineMath" ? withSigns(selectedText) : selectedText
   if (!found.chosen.length) return []
 
   const candidates: RestyledPiece[][] = []
@@ -144,7 +199,7 @@ export function restyle(
     }
     const inside: Placement = markup => markup.length
     for (const place of isLiteral(delimiters) ? [inside] : [asSelected, inside, () => 0])
-      candidates.push(within(found, selected, added, place))
+      candidates.push(within(found, added, place))
   } else candidates.push(without(found, selected))
 
   return changesFor(state, text, candidates)

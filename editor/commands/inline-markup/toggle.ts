@@ -1,12 +1,12 @@
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
 import type {TextRange} from "../../syntax"
 import {formattableBlocks} from "./blocks"
-import {type Markup, markDelimiterNodes, piecesOf, type ReadText, tagKind} from "./pieces"
+import {isLiteral, type Markup, markDelimiterNodes, piecesOf, type ReadText, tagKind} from "./pieces"
 import type {TextChange} from "./render"
-import {type Delimiters, isFootnote, isFormatted, isWithin, restyle, selectedPieces} from "./restyle"
+import {type Delimiters, isFormatted, restyle, selectedPieces, stretchesOf} from "./restyle"
 import {formatSelection, formatted, withWholeParts} from "./selection"
 
-/** The kind of markup that a pair of delimiters makes; nothing for mere text such as "$". */
+/** The kind of markup that a pair of delimiters makes; nothing for mere text such as "[". */
 export function kindOf(open: string): string | undefined {
   return /^<[a-z]/i.test(open) ? tagKind(open) : markDelimiterNodes[open]
 }
@@ -90,33 +90,14 @@ function toggleSelection(state: EditorState, range: TextRange, delimiters: Delim
   return blocks.flatMap(block => restyle(state, block, delimiters, add))
 }
 
-/** Code and the marks of footnotes have no others in them, and a link no other link. */
-const isClosedTo = (open: string, markup: Markup, read: ReadText) =>
-  markup.kind === "InlineCode" || isFootnote(markup, read) || (markup.kind === "Link" && open.endsWith("["))
-
-/**
- * The parts of a selection that mere text is put around: in each block one, or more where the selection begins or ends
- * within a format or a link, whose marks would be torn apart.
- */
-function selectedTexts(state: EditorState, range: TextRange, open: string): TextRange[] {
-  const blocks = formattableBlocks(state, range)
+/** The parts of a selection that a link is put around: in each block one, or more where another link parts it. */
+function linkedTexts(state: EditorState, range: TextRange): TextRange[] {
   const read: ReadText = (from, to) => state.sliceDoc(from, to)
+  const blocks = formattableBlocks(state, range)
   if (!blocks.length) return [range]
-  return blocks.flatMap(block => {
-    const {selected} = block
-    const parts: (TextRange & {around: readonly Markup[]})[] = []
-    const {pieces} = selectedPieces(block, "", read)
-    for (const piece of pieces) {
-      if (!isWithin(piece, selected) || piece.markup.some(markup => isClosedTo(open, markup, read))) continue
-      const around = piece.markup.filter(markup => !isWithin(markup, selected))
-      const whole = piece.markup[around.length] ?? piece
-      const last = parts.at(-1)
-      const goesOn = last?.around.length === around.length && last.around.every(one => around.includes(one))
-      if (last && goesOn) last.to = whole.to
-      else parts.push({from: whole.from, to: whole.to, around})
-    }
-    return parts.filter(({from, to}) => state.sliceDoc(from, to).trim())
-  })
+  return blocks
+    .flatMap(block => stretchesOf(selectedPieces(block, "Link", read), () => true))
+    .filter(({markup}) => !markup.some(isLiteral))
 }
 
 /**
@@ -130,10 +111,7 @@ export function toggleInlineMarkup(state: EditorState, open: string, close = ope
   let changes: TextChange[]
   if (empty) changes = toggleCaret(state, head, open, close, kind)
   else if (kind) changes = toggleSelection(state, {from, to}, {kind, open, close})
-  else
-    changes = selectedTexts(state, {from, to}, open).flatMap(range =>
-      toggleText(state, range, open, close, false),
-    )
+  else changes = linkedTexts(state, {from, to}).flatMap(range => toggleText(state, range, open, close, false))
 
   if (!empty) return formatSelection(state, changes)
   const start = state.changes(changes).mapPos(from, -1)
