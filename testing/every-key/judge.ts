@@ -64,12 +64,14 @@ function arrangementComplaint(effect: Effect, before: EditorState, after: Editor
   }
 }
 
+const countCode = ({doc}: EditorState) => doc.toString().split(/```|\$\$/).length
+
 /** Signs that show since a key was pressed. What is code now shows its own. */
 function strayComplaint(effect: Effect, before: EditorState, after: EditorState) {
-  const becomesCode = see(after).filter(isCode).length > see(before).filter(isCode).length
+  const becomesCode = effect === "blocks" && countCode(after) > countCode(before)
   if (becomesCode || effect === "copies lines") return
-  // The marks of formats show beside what isn't text.
-  const own = effect === "formats" ? /[*~=`^$<>u/]/g : effect === "inserts" ? /[[\]a-z]/g : /(?!)/g
+  // The marks of formats show beside what isn't text, and pictures that are made code show their source.
+  const own = effect === "formats" ? /!\[\]\(u\)|[*~=`^$<>u/]/g : effect === "inserts" ? /[[\]a-z]/g : /(?!)/g
   const [stray, earlier] = [after, before].map(state => strayMarks(state).replace(own, ""))
   if (stray!.length > earlier!.length) return `signs show: ${stray}`
 }
@@ -111,7 +113,10 @@ function besideFormula(state: EditorState) {
 
 /** The first thing that a person would complain of after a key. */
 export function keyComplaint(key: Effect, before: EditorState, after: EditorState): string | undefined {
-  if (before.doc.eq(after.doc)) return
+  if (before.doc.eq(after.doc)) {
+    const isStill = key !== "arranges" || before.selection.eq(after.selection)
+    return isStill ? undefined : "nothing but the caret moves"
+  }
   const isInCode = codeContextAt(before)?.inline === false
   const effect = key === "leaves" ? (isInCode ? "arranges" : "breaks") : key
   if (effect === "moves") return "a key that only moves changes the text"

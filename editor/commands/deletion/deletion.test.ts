@@ -8,6 +8,7 @@ import {joinBlocksCommand} from "./join-blocks"
 import {joinLines} from "./lines"
 import {deleteListIndentSpace, deleteListMarkerBackward, outdentItemBackward} from "./lists"
 import {deleteAtQuoteBoundary, exitEmptyQuoteLine, exitQuoteOnEnter, isAfterQuoteMarker} from "./quotes"
+import {deleteLines} from "./whole-lines"
 import {deleteWord} from "./within-line"
 
 describe("joining blocks", () => {
@@ -178,6 +179,12 @@ describe("words", () => {
     [-1, "a footnote's number", "note[^1] |more", "note|more"],
     [-1, "over marks", "one **two** |three", "one |three"],
     [1, "a formula behind a blank", "| $x^2$ too", " | too"],
+    [-1, "an address in its brackets", "a <https://b.c>|", "a |"],
     [1, "within a formula", "a $x |+ y$ b", "a $x | y$ b"],
   ] as const)("%i: %s", (direction, _name, before, after) => check(deleteWord(direction), before, after))
+})
+
+it("puts what an item holds in its place when its line goes", () => {
+  check(deleteLines, "- a\n- b|\n  - c\n- d", "- a\n- |c\n- d")
+  check(deleteLines, "1. a\n2. b|\n\n   c\n3. d", "1. a\n2. |c\n3. d")
 })

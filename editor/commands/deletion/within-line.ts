@@ -22,7 +22,8 @@ function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): Synt
   const isFootnote = (from: number) => state.sliceDoc(from, from + 2) === "[^"
   block.cursor().iterate(({name, from, to, node}) => {
     if (from < caret && to > caret) return true
-    const isDrawn = /^(?:Image|InlineMath|Emoji|HTMLTag)$/.test(name) || (name === "Link" && isFootnote(from))
+    const isDrawn =
+      /^(?:Image|InlineMath|Autolink|Emoji|HTMLTag)$/.test(name) || (name === "Link" && isFootnote(from))
     if (isDrawn) drawn.push(node)
     return !isDrawn
   })

@@ -67,9 +67,8 @@ export function runInCodeBlock(
 
   let result: Transaction | undefined
   const handled = command({state: inner, dispatch: transaction => (result = transaction)})
-  if (!result) return handled
-  dispatchOuter(target, part, body, result)
-  return true
+  if (result?.docChanged) dispatchOuter(target, part, body, result)
+  return handled
 }
 
 /**
@@ -117,7 +116,7 @@ function dispatchOuter(
       ),
       scrollIntoView: true,
       annotations: [isolateHistory.of("after"), arranged.of(true)],
-      userEvent: inner.annotation(Transaction.userEvent) ?? (inner.docChanged ? "input" : "select"),
+      userEvent: inner.annotation(Transaction.userEvent) ?? "input",
     }),
   )
 }

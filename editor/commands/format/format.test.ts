@@ -1,5 +1,5 @@
 import {describe, expect, it} from "vitest"
-import {check, stateOf} from "../testing"
+import {check, run, stateOf} from "../testing"
 import {createFormatCommand} from "."
 
 describe("inline formats", () => {
@@ -71,17 +71,23 @@ describe("blocks", () => {
     ["block.hr", "> a|b", "> a\n>\n> |---\n>\n> b"],
     ["block.toc", "a **b|c**", "a **b**\n\n|[toc]\n\n**c**"],
     ["drawing-mermaid", "|", "|```mermaid\n\n```\n"],
+    ["block.toc", "- a\n\n  |b|\n\n- c", "- a\n\n  |[toc]\n\n- c"],
+    ["block.toc", "- [ ] |", "- [ ] \n\n  |[toc]\n"],
+    ["block.hr", "- |", "- \n\n  |---\n"],
+    ["block.toc", "```\na|b\n```\n\nc|d", "```\na\n```\n\n|[toc]\n\nd"],
     ["block.unknown", "a|", null],
   ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
 
-  it("keeps the line below out of a new table", () => {
-    let text = ""
-    const state = stateOf("# a|\nb")
-    createFormatCommand("block.table")({
-      state,
-      dispatch: transaction => (text = transaction.newDoc.toString()),
-    })
-    const row = "|  |  |  |"
-    expect(text).toBe(`# a\n\n${row}\n| --- | --- | --- |\n${row}\n${row}\n\nb`)
+  const row = "|  |  |  |"
+  it.each([
+    ["keeps the line below out", "# a|\nb", ["# a", "", row, "| --- | --- | --- |", row, row, "", "b"]],
+    [
+      "stands below code, in the same item",
+      "- ```\n  a|b\n  ```\n- c|",
+      ["- ```", "  ab", "  ```", "", `  ${row}`, "  | --- | --- | --- |", `  ${row}`, `  ${row}`, "", "- c"],
+    ],
+  ])("a new table %s", (_name, before, lines) => {
+    const table = run(createFormatCommand("block.table"), stateOf(before))
+    expect(table?.doc.toString().split("\n")).toEqual(lines)
   })
 })

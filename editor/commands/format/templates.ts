@@ -1,9 +1,10 @@
 import type {EditorState, StateCommand} from "@codemirror/state"
-import {isBlankQuoteLine, isLocked, lineContentStart, lineTextStart} from "../../syntax"
+import {isBlankQuoteLine, isLocked, lineContentStart, lineTextStart, readItemLine} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {continuationPrefix} from "../lists/items"
 import {paragraphBreak} from "../paragraph-gaps"
 import {replacing, runAfter} from "../replace/selection"
+import {rawBlockOf} from "./lines"
 
 const emptyRow = "|  |  |  |"
 
@@ -25,21 +26,18 @@ export const templateOf = (id: string): string | undefined =>
     ? `\`\`\`${id.slice(drawing.length)}\n\n\`\`\``
     : blockTemplates[id]
 
-/** Where a block can stand that comes to a caret, and whether in front of the text there. */
-function placeFor(state: EditorState, caret: number) {
-  const split = splitPointAt(state, caret)
+/** Where a template can stand that comes to a caret, and whether in front of the text there or where there is none. */
+function placeFor(state: EditorState, caret: number, template: string) {
+  const block = rawBlockOf(state, state.doc.lineAt(caret))
+  const split = block ? {from: block.to, to: block.to, close: "", open: ""} : splitPointAt(state, caret)
   const line = state.doc.lineAt(split.from)
   const start = lineContentStart(state, split.from)
-  if (split.from > lineTextStart(state, split.from)) return {...split, isAbove: false}
-  // No block can come in front of an item's text.
-  const place = start?.listItemStart ? line.to : (start?.to ?? line.from)
-  return {
-    from: place,
-    to: place,
-    close: "",
-    open: "",
-    isAbove: !start?.listItemStart || !line.text.slice(start.to - line.from),
-  }
+  if (block || split.from > lineTextStart(state, split.from)) return {...split, isAbove: false}
+  const item = start?.listItemStart ? readItemLine(line.text) : undefined
+  // No block can come in front of an item's text or behind a task's box; dashes would be one rule with the marker.
+  const isAbove = !item || (!item.box && !template.startsWith("-") && item.contentStart === line.length)
+  const place = item ? line.to : (start?.to ?? line.from)
+  return {from: place, to: place, close: "", open: "", isAbove}
 }
 
 /** Puts a template on lines of its own where the caret is, inside the quote or item there. */
@@ -47,14 +45,15 @@ const insertAtCaret =
   (template: string): StateCommand =>
   ({state, dispatch}) => {
     const {doc} = state
-    const {from, to, close, open, isAbove} = placeFor(state, state.selection.main.head)
+    const {from, to, close, open, isAbove} = placeFor(state, state.selection.main.head, template)
     const prefix = continuationPrefix(state, from)
     const gap = paragraphBreak(prefix)
     const {number, to: lineEnd} = doc.lineAt(to)
+    const hasGapBelow = number < doc.lines && isBlankQuoteLine(doc.line(number + 1).text)
     // At the top of a note, dashes would begin its properties.
     const needsLine = number > 1 ? !isBlankQuoteLine(doc.line(number - 1).text) : template.startsWith("---")
     const before = isAbove ? (needsLine ? `\n${prefix}` : "") : gap
-    const after = state.sliceDoc(to, lineEnd).trim() ? gap : `\n${prefix.trimEnd()}`
+    const after = state.sliceDoc(to, lineEnd).trim() ? gap : hasGapBelow ? "" : `\n${prefix.trimEnd()}`
     const insert = close + before + template.replaceAll("\n", `\n${prefix}`) + after + open
     dispatch(
       state.update({
@@ -67,7 +66,7 @@ const insertAtCaret =
     return true
   }
 
-/** Puts a template in place of the selection. */
+/** Puts a template in place of the selection; below code, where that begins in some. */
 export const insertTemplate =
   (template: string): StateCommand =>
   target => {

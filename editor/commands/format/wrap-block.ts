@@ -3,6 +3,7 @@ import type {EditorState} from "@codemirror/state"
 import {continuedPrefix, isLocked, textBlockAt} from "../../syntax"
 import {fenceFor} from "../fences/source"
 import {continuationPrefix} from "../lists/items"
+import {paragraphBreak} from "../paragraph-gaps"
 import type {CommandTarget} from "../target"
 import {isRawLine, linesOf, rawBlockOf} from "./lines"
 import {tableTemplate} from "./templates"
@@ -22,8 +23,8 @@ function selectedBlock(state: EditorState) {
 
 /** The code or table that the selection begins in. */
 function rawBlockAt(state: EditorState) {
-  const {from, to} = rawBlockOf(state, state.doc.lineAt(state.selection.main.from))!
-  return {to, lineStart: continuationPrefix(state, from)}
+  const block = rawBlockOf(state, state.doc.lineAt(state.selection.main.from))
+  return block && {to: block.to, lineStart: continuationPrefix(state, block.from)}
 }
 
 /** The text that goes into the fence: without heading mark, task box or the prefixes of further lines. */
@@ -71,10 +72,10 @@ export const wrapInMath = wrapInFence("math")
 export function insertTable(target: CommandTarget): boolean {
   if (isLocked(target.state)) return false
   const {state} = target
-  const {to, lineStart} = selectedBlock(state) ?? rawBlockAt(state)
+  const {to, lineStart} = rawBlockAt(state) ?? selectedBlock(state)!
   const line = state.doc.lineAt(to)
   const next = line.number < state.doc.lines ? state.doc.line(line.number + 1).text : ""
-  const before = `\n${lineStart}\n${lineStart}`
+  const before = paragraphBreak(lineStart)
   // A line of text right below would become a row of the table.
   const after = next.slice(lineStart.trimEnd().length).trim() ? `\n${lineStart.trimEnd()}` : ""
   target.dispatch(

@@ -5,15 +5,20 @@ import type {EditorState} from "@codemirror/state"
 import type {Command} from "@codemirror/view"
 import {enclosing, sourceRangeOf} from "../../syntax"
 import {dedentLine, indentListItems} from "../lists/indent"
+import {isEmptyItemLine, listItemAt} from "../lists/items"
 import {firstOf} from "../target"
 
 export const indentItems: Command = indentListItems(1)
 export const outdentItems: Command = firstOf(indentListItems(-1), dedentLine)
 
-/** Where a tab would be no text: at the edge of a formula it would end that, and in front of selected lines it wouldn't show. */
+/**
+ * Where a tab would be no text: at the edge of a formula it would end that, in front of selected lines it wouldn't show,
+ * and in an item it looks for a level that isn't there.
+ */
 function isOutOfPlace(state: EditorState) {
   const {empty, head} = state.selection.main
-  return !empty || enclosing(state, head, -1, "InlineMath") !== undefined
+  const isInItem = listItemAt(state, head) !== undefined && !isEmptyItemLine(state.doc.lineAt(head))
+  return !empty || isInItem || enclosing(state, head, -1, "InlineMath") !== undefined
 }
 
 export const indentItemsOrInsertTab: Command = view => {

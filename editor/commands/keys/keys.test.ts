@@ -1,6 +1,8 @@
+import type {EditorView} from "@codemirror/view"
 import {describe, expect, it} from "vitest"
 import {check, parsed, run, stateOf} from "../testing"
 import {visualEnter, visualShiftEnter} from "./enter"
+import {indentItemsOrInsertTab} from "./indenting"
 
 describe("Enter", () => {
   it.each([
@@ -39,4 +41,14 @@ describe("Shift-Enter", () => {
     ["begins a paragraph below a heading", "# one|", "# one\n\n|"],
     ["begins an item where the heading is one", "> - # one|two\n> - three", "> - # one\n> - |two\n> - three"],
   ])("%s", (_name, before, after) => check(visualShiftEnter, before, after))
+})
+
+describe("Tab", () => {
+  it.each([
+    ["is text in a paragraph", "a|b", "a\t|b"],
+    ["nests an item", "- a\n- b|", "- a\n  - b|"],
+    ["changes nothing in an item that has no place to go to", "- a|b", "- a|b"],
+  ])("%s", (_name, before, after) =>
+    check(target => indentItemsOrInsertTab(target as EditorView), before, after),
+  )
 })

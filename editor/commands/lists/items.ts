@@ -107,6 +107,8 @@ export function isSplitByGap(state: EditorState, visual: boolean, above: SyntaxN
 /** What further lines of the block at a position begin with: quote markers, and blanks as wide as an item's marker. */
 export function continuationPrefix(state: EditorState, position: number): string {
   const line = state.doc.lineAt(position)
+  const item = continuationLineItem(state, line.number)
+  if (item) return listContinuationIndent(state, item) ?? line.text
   for (const node of outward(nodeAt(state, position, -1))) {
     if (node.name === "Blockquote") return quoteAround(line.text)
     const indent = isListItem(node) ? listContinuationIndent(state, node) : undefined

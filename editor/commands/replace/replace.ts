@@ -202,6 +202,7 @@ function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number, i
   const {text, place, gap, isSibling} = lineStartOf(state, last, line.from, first)
   const needsGap =
     !isSibling &&
+    place === undefined &&
     line.number > 1 &&
     !isBlankQuoteLine(doc.line(line.number - 1).text) &&
     last.node !== undefined
