@@ -266,6 +266,22 @@ describe("other programs", () => {
     expect(await onDisk("latin.txt")).toBe("xGröße")
   })
 
+  it("knows UTF-16 without a byte order mark from a text with a stray zero", async () => {
+    const utf16 = (text: string) => Buffer.from(text, "utf16le")
+    const cases: [bytes: Buffer, isLossy?: true][] = [
+      [utf16("hi\n"), true],
+      [utf16("Notes on the city 上海 and its harbour\r\n").swap16(), true],
+      [Buffer.from("")],
+      [Buffer.from("a\0b\n")],
+      [Buffer.from("end\0\0\n")],
+      [Buffer.from(`${"text ".repeat(20)}\0s\0`)],
+    ]
+    for (const [index, [bytes, isLossy]] of cases.entries()) {
+      await writeFile(at(`${index}.md`), bytes)
+      expect((await service.open(at(`${index}.md`), one)).isLossy, `${index}`).toBe(isLossy)
+    }
+  })
+
   it("follows a changed file when nothing is unsaved, else shows the conflict", async () => {
     const {documentId} = await service.open(at("a.md"), one)
     await writeFile(at("a.md"), "beta")

@@ -63,7 +63,22 @@ export async function fileHolds(path: string, text: ChunkedText): Promise<boolea
   }
 }
 
-export const textOf = (bytes: Buffer) => ChunkedText.of(bytes.toString(), !isUtf8(bytes))
+/**
+ * Whether bytes that are valid UTF-8 look like UTF-16 without a byte order mark: every other one of many is zero, and
+ * none beside them. A real text has at most a stray one.
+ */
+function isUtf16(bytes: Buffer) {
+  const first = bytes.indexOf(0)
+  if (first < 0 || bytes.length % 2) return false
+  let zeros = 0
+  for (let at = first; at >= 0; at = bytes.indexOf(0, at + 1)) {
+    if ((at - first) % 2) return false
+    zeros++
+  }
+  return zeros > 1 && zeros * 8 >= bytes.length
+}
+
+export const textOf = (bytes: Buffer) => ChunkedText.of(bytes.toString(), !isUtf8(bytes) || isUtf16(bytes))
 
 /**
  * Reads a file as UTF-8.
