@@ -18,7 +18,7 @@ interface OutlineBlock {
 }
 
 /** The headings of a block list as a tree below a root that stands for the document. */
-export function buildEditorOutline(blocks: readonly OutlineBlock[]): EditorOutlineNode {
+export function buildEditorOutline(blocks: Iterable<OutlineBlock>): EditorOutlineNode {
   const root: EditorOutlineNode = {id: -1, level: 0, prefix: [], text: "ROOT", children: []}
   const open = [root]
   for (const {from, level, heading, tokens} of blocks) {

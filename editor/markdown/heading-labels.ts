@@ -40,18 +40,3 @@ export function headingAsRead(markdown: string): string {
     .replace(/\s+/g, " ")
     .trim()
 }
-
-/** The level and the Markdown of a heading that begins with number signs; a run of them at its end doesn't count. */
-export function parseHeadingLine(line: string): {level: number; markdown: string} | undefined {
-  const start = /^ {0,3}(#{1,6})[ \t]+/.exec(line)
-  if (!start) return undefined
-  // Step by step: an expression for both ends tries every stretch of blanks in between, again and again.
-  let end = line.length
-  const skipBack = (characters: string) => {
-    while (end > start[0].length && characters.includes(line[end - 1]!)) end--
-  }
-  skipBack(" \t")
-  skipBack("#")
-  skipBack(" \t")
-  return {level: start[1]!.length, markdown: line.slice(start[0].length, end)}
-}

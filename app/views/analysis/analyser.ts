@@ -1,14 +1,18 @@
+import type {SyntaxOptions} from "../../../editor/markdown"
 import {applyDocumentChanges, type ChangeBatch} from "../../../packages/core"
 import type {OutlineNode} from "../../../packages/plugin-core"
-import {parseHeadingOutline} from "./heading-outline"
+import {readHeadingOutline} from "./heading-outline"
 import {type MinimapRow, sampleMinimapRows} from "./minimap-rows"
 
 /** Milliseconds from the first edit of a burst to its answer. */
 const PAUSE = 80
 const MAX_ROWS = 384
 
-/** A text, or how it differs from the one of the request before. */
-export type AnalysisRequest = {version: number} & ({text: string} | {batches: ChangeBatch[]})
+/** A text, or how it differs from the one of the request before. Markdown comes with its syntax. */
+export type AnalysisRequest = {version: number; syntax?: SyntaxOptions} & (
+  | {text: string}
+  | {batches: ChangeBatch[]}
+)
 
 export interface Analysis {
   outline: OutlineNode[]
@@ -23,12 +27,14 @@ export function createAnalyser(reply: (result: AnalysisResult) => void) {
   /** None until a whole one has come: changes of another text would make nonsense of it. */
   let text: string | undefined
   let version = 0
+  let syntax: SyntaxOptions | undefined
   let isDue = false
 
   function answer() {
     isDue = false
     if (text === undefined) return
-    reply({version, outline: parseHeadingOutline(text), rows: sampleMinimapRows(text, MAX_ROWS)})
+    const outline = syntax ? readHeadingOutline(text, syntax) : []
+    reply({version, outline, rows: sampleMinimapRows(text, MAX_ROWS)})
   }
 
   return (request: AnalysisRequest) => {
@@ -36,7 +42,7 @@ export function createAnalyser(reply: (result: AnalysisResult) => void) {
       if ("text" in request) text = request.text
       else if (text === undefined) throw new Error("Changes of an unknown text")
       else text = applyDocumentChanges(text, request.batches)
-      version = request.version
+      ;({version, syntax} = request)
       if (!isDue) setTimeout(answer, PAUSE)
       isDue = true
     } catch (error) {

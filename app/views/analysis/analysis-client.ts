@@ -1,3 +1,4 @@
+import type {SyntaxOptions} from "../../../editor/markdown"
 import {type ChangeBatch, toError} from "../../../packages/core"
 import type {Analysis, AnalysisRequest, AnalysisResult} from "./analyser"
 
@@ -18,6 +19,7 @@ export class DocumentAnalysisClient {
   private path = ""
   /** Of now; making a string of it may be dear. */
   private text?: string | (() => string)
+  private syntax?: SyntaxOptions
   private result?: Analysis
 
   constructor(
@@ -28,9 +30,15 @@ export class DocumentAnalysisClient {
 
   /**
    * Tells the document's text of now.
+   * @param syntax that of Markdown
    * @param batches what has changed since the last call
    */
-  update(path: string, text: string | (() => string), batches?: ChangeBatch[]) {
+  update(
+    path: string,
+    text: string | (() => string),
+    syntax: SyntaxOptions | undefined,
+    batches?: ChangeBatch[],
+  ) {
     if (path === this.path && text === this.text && typeof text === "string") {
       if (this.result) this.ready(path, this.result)
       return
@@ -38,6 +46,7 @@ export class DocumentAnalysisClient {
     const isKnown = path === this.path && this.text !== undefined
     this.path = path
     this.text = text
+    this.syntax = syntax
     this.result = undefined
     this.send(isKnown && batches ? {batches} : {text: stringOf(text)})
   }
@@ -45,7 +54,7 @@ export class DocumentAnalysisClient {
   private send(content: {text: string} | {batches: ChangeBatch[]}) {
     try {
       this.worker ??= this.start()
-      const request: AnalysisRequest = {version: ++this.version, ...content}
+      const request: AnalysisRequest = {version: ++this.version, syntax: this.syntax, ...content}
       if ("text" in content) this.textVersion = this.version
       this.worker.postMessage(request)
     } catch (error) {

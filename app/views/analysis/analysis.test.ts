@@ -1,8 +1,9 @@
 import {afterEach, beforeEach, describe, expect, it, vi} from "vitest"
+import {normalizeSyntaxOptions} from "../../../editor/markdown"
 import type {OutlineNode} from "../../../packages/plugin-core"
 import {type AnalysisRequest, type AnalysisResult, createAnalyser} from "./analyser"
 import {DocumentAnalysisClient} from "./analysis-client"
-import {parseHeadingOutline} from "./heading-outline"
+import {readHeadingOutline} from "./heading-outline"
 import {sampleMinimapRows} from "./minimap-rows"
 
 describe("the outline", () => {
@@ -12,18 +13,25 @@ describe("the outline", () => {
       ...lines(children).map(line => `  ${line}`),
     ])
 
-  it.each([
-    ["## A", ["0 1.1 A"]],
-    ["\ufeff# A\r\n### B\r## C\n# D", ["0 1 A", "  5 1.1.1 B", "  11 1.2 C", "16 2 D"]],
-    ["# \n#tag\n    # code\n   # *my_case* [link](a.md) ##  ", ["19 1 *my_case* [link](a.md)"]],
-    ["---\r\n# comment\r\n---\r\n```sh\r\n# fetch\r\n```js\r\n```\r\n# A", ["42 1 A"]],
-    ["```code```\n# A\nnot\n===", ["11 1 A"]],
-    ["", []],
-  ])("of %j", (text, outline) => expect(lines(parseHeadingOutline(text))).toEqual(outline))
+  const syntax = normalizeSyntaxOptions()
+  const outline = (text: string) => lines(readHeadingOutline(text, syntax))
 
-  it("is there at once for headings full of blanks and number signs", () => {
-    const filling = " #".repeat(50_000)
-    expect(parseHeadingOutline(`# a${filling}b`)[0]?.label).toBe(`a${filling}b`)
+  it.each([
+    ["\ufeff# A\r\n### B\r## C\n# D", ["0 1 A", "  4 1.1 B", "  10 1.2 C", "15 2 D"]],
+    ["#tag\n    # code\n\n   # *my_case* [link](a.md) ##  ", ["17 1 *my_case* [link](a.md)"]],
+    [
+      "---\r\n# a\r\n---\r\n```sh\r\n# b\r\n```js\r\n```\r\n<!--\r\n# c\r\n-->\r\n$$\r\n# d\r\n$$\r\n# A",
+      ["55 1 A"],
+    ],
+    ["- # A\n\n> # B\n\n## [C](c.md)", ["14 1 [C](c.md)"]],
+    ["", []],
+  ])("of %j", (text, expected) => expect(outline(text)).toEqual(expected))
+
+  it("of a text that is read in pieces", () => {
+    const filling = "text\n\n".repeat(150_000)
+    const code = `~~~\n${"# no\n\n".repeat(300_000)}~~~\n\n`
+    const text = `${filling}---\n# A\n---\n${filling}${code}# B\n${filling}`
+    expect(outline(text)).toEqual([`${filling.length + 4} 1 A`, `${text.indexOf("# B")} 2 B`])
   })
 })
 
@@ -52,6 +60,7 @@ describe("the worker", () => {
     }
   }
 
+  const syntax = normalizeSyntaxOptions()
   const outlines: string[] = []
   const failures: string[] = []
   let client: DocumentAnalysisClient
@@ -74,26 +83,26 @@ describe("the worker", () => {
   const insert = (at: number, text: string) => [[{from: at, to: at, insert: text}]]
 
   it("gets changes only, and answers once for a burst of them", async () => {
-    client.update("a.md", "# A")
-    client.update("a.md", "# AB", insert(3, "B"))
-    client.update("a.md", "# ABC", insert(4, "C"))
+    client.update("a.md", "# A", syntax)
+    client.update("a.md", "# AB", syntax, insert(3, "B"))
+    client.update("a.md", "# ABC", syntax, insert(4, "C"))
     await vi.runAllTimersAsync()
     expect(outlines).toEqual(["a.md: ABC"])
-    client.update("a.md", "# ABC")
-    client.update("b.md", "# B", insert(2, "B"))
+    client.update("a.md", "# ABC", syntax)
+    client.update("b.md", "# B", syntax, insert(2, "B"))
     await vi.runAllTimersAsync()
     expect(outlines).toEqual(["a.md: ABC", "a.md: ABC", "b.md: B"])
     expect(PlayedWorker.requests.map(request => "text" in request)).toEqual([true, false, false, true])
   })
 
   it("gets the whole text after changes that don't fit, and takes no others before", async () => {
-    client.update("a.md", "# A")
-    client.update("a.md", "# ABC", insert(9, "C"))
-    client.update("a.md", "# ABCD", insert(0, "D"))
+    client.update("a.md", "# A", syntax)
+    client.update("a.md", "# ABC", syntax, insert(9, "C"))
+    client.update("a.md", "# ABCD", syntax, insert(0, "D"))
     await vi.runAllTimersAsync()
     expect(outlines).toEqual(["a.md: ABCD"])
     expect(failures[0]).toBe("Error: Invalid document changes")
-    client.update("a.md", "# ABCDE", insert(6, "E"))
+    client.update("a.md", "# ABCDE", syntax, insert(6, "E"))
     await vi.runAllTimersAsync()
     expect(outlines.at(-1)).toBe("a.md: ABCDE")
   })

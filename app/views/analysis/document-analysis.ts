@@ -1,8 +1,9 @@
 import {shallowReactive} from "vue"
+import type {SyntaxOptions} from "../../../editor/markdown"
 import type {ChangeBatch} from "../../../packages/core"
 import type {OutlineNode} from "../../../packages/plugin-core"
 import {BACKGROUND_THRESHOLD, DocumentAnalysisClient} from "./analysis-client"
-import {parseHeadingOutline} from "./heading-outline"
+import {readHeadingOutline} from "./heading-outline"
 import type {MinimapRow} from "./minimap-rows"
 
 /** Milliseconds without typing before a short text is read anew. */
@@ -26,10 +27,11 @@ export interface Miniature {
 /**
  * Reads the shown document in the background of typing.
  * @param shown the document, while somebody wants to know
+ * @param markdown who hears the headings
  */
 export function createDocumentAnalysis(
   shown: () => AnalysedDocument | undefined,
-  onOutline?: (path: string, outline: OutlineNode[]) => void,
+  markdown?: {syntax(): SyntaxOptions; onOutline(path: string, outline: OutlineNode[]): void},
 ) {
   const miniature = shallowReactive<Miniature>({text: "", rows: undefined})
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -37,7 +39,7 @@ export function createDocumentAnalysis(
   const client = new DocumentAnalysisClient((path, {outline, rows}) => {
     if (shown()?.path !== path) return
     miniature.rows = rows
-    onOutline?.(path, outline)
+    markdown?.onOutline(path, outline)
   })
 
   /** What a long text has changed by since the worker was told; undefined when it may be any other. */
@@ -49,7 +51,7 @@ export function createDocumentAnalysis(
     if (!document) return
     const {path} = document
     if (document.length > BACKGROUND_THRESHOLD) {
-      client.update(path, () => document.text, gathered)
+      client.update(path, () => document.text, markdown?.syntax(), gathered)
       gathered = []
       return
     }
@@ -58,7 +60,7 @@ export function createDocumentAnalysis(
     // It would keep the long text of before.
     client.destroy()
     Object.assign(miniature, {text, rows: undefined})
-    onOutline?.(path, parseHeadingOutline(text))
+    markdown?.onOutline(path, readHeadingOutline(text, markdown.syntax()))
   }
 
   function forget() {

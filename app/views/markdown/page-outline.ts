@@ -1,14 +1,8 @@
 import {type EditorOutlineNode, subscribeQzEditorOutline} from "../../../editor/api"
-import {type OutlineNode, publishPluginOutline} from "../../../packages/plugin-core"
+import {publishPluginOutline} from "../../../packages/plugin-core"
+import {outlineNode} from "../analysis/heading-outline"
 import {editorRepo} from "./repository"
 import type {ViewContext} from "./view-context"
-
-const outlineNode = ({id, text, prefix, children}: EditorOutlineNode): OutlineNode => ({
-  id,
-  label: text,
-  prefix: prefix.join("."),
-  children: children.map(outlineNode),
-})
 
 /** The page may stand beside the source. */
 const pageEditor = () => editorRepo.getPreview() ?? editorRepo.getCurEditor()

@@ -1,4 +1,5 @@
 import {onBeforeUnmount, watch} from "vue"
+import {normalizeSyntaxOptions} from "../../../editor/markdown"
 import type {ChangeBatch} from "../../../packages/core"
 import {publishPluginOutline} from "../../../packages/plugin-core"
 import {documentPluginSignature} from "../../plugins/note-embeds/document-plugins"
@@ -58,8 +59,11 @@ export function useMarkdownView(
   const tellsOutline = () => state.mode === "source"
   const analysis = createDocumentAnalysis(
     () => (tellsOutline() || preferences.minimap ? state.document : undefined),
-    // The page's editor tells its own.
-    (filePath, nodes) => tellsOutline() && publishPluginOutline({filePath, nodes}),
+    {
+      syntax: () => normalizeSyntaxOptions(preferences.syntaxOptions),
+      // The page's editor tells its own.
+      onOutline: (filePath, nodes) => tellsOutline() && publishPluginOutline({filePath, nodes}),
+    },
   )
 
   /** The two views of a document that shows as both. */
