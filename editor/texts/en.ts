@@ -274,6 +274,7 @@ export const en: typeof zh = {
   codeTools: {
     label: "Code tools",
     language: "Code language",
+    noLanguage: "language",
   },
   linkDialog: {
     close: "Close",

@@ -274,6 +274,7 @@ export const zh = {
   codeTools: {
     label: "代码工具",
     language: "代码语言",
+    noLanguage: "语言",
   },
   linkDialog: {
     close: "关闭",

@@ -73,7 +73,7 @@ class CodePopover implements PluginValue {
     if (!code) return this.remove()
     this.block = code.node.from
     const isDrawn = this.drawnTools() !== null
-    const made = JSON.stringify([isDrawn, editor.isReadOnly(), editor.preferences.locale])
+    const made = JSON.stringify([isDrawn, editor.isReadOnly(), editor.preferences.locale, code.language])
     if (!this.panel || (made !== this.made && !this.hasFocus)) {
       this.remove()
       this.block = code.node.from

@@ -1,4 +1,4 @@
-import {isolateHistory} from "@codemirror/commands"
+import {isolateHistory, undo} from "@codemirror/commands"
 import {changeCodeLanguage} from "../../commands"
 import type {EditorWith} from "../../context"
 import {createPageElement, loadElement, type VKSuggestInput} from "../../elements"
@@ -8,22 +8,26 @@ import {fenceLanguageNames, languageIcon} from "../../syntax/languages"
 import {lineChanges} from "../../syntax/raw-text"
 import {editorTexts} from "../../texts"
 
-/** A field for the language of a block of code. What is typed in it is written at once, and undone as one word. */
+/**
+ * A field for the language of a block of code. What is typed in it is written at once, and undone as one word: by
+ * Escape, too.
+ */
 export function createLanguagePicker(
   editor: EditorWith<"composing" | "isReadOnly" | "preferences" | "view">,
   getContext: () => CodeContext | undefined,
-  onEscape: () => void,
+  onLeave: () => void,
 ): VKSuggestInput {
   const {view} = editor
   const picker = createPageElement("vk-suggest-input")
   picker.setAttribute("compact", "")
-  picker.ariaLabel = editorTexts(editor.preferences.locale).codeTools.language
+  const texts = editorTexts(editor.preferences.locale).codeTools
+  picker.ariaLabel = texts.language
   let isTyping = false
 
   const show = () =>
     Object.assign(picker, {
       inputValue: getContext()?.language ?? "",
-      placeholder: "language",
+      placeholder: texts.noLanguage,
       options: fenceLanguageNames,
       optionIcon: languageIcon,
     })
@@ -58,8 +62,13 @@ export function createLanguagePicker(
       return
     event.stopPropagation()
     event.preventDefault()
+    if (event.key === "Escape" && isTyping) {
+      undo(view)
+      isTyping = false
+      show()
+    }
     if (picker.showDropdown) picker.showDropdown = false
-    else onEscape()
+    else onLeave()
   })
   return picker
 }

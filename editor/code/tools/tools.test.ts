@@ -21,6 +21,23 @@ it("writes a block's language while it is typed, and undoes it as one word", asy
   expect(await text()).toBe(code)
 })
 
+it("shows the language of the block with the caret, and takes back at Escape what was typed", async () => {
+  await show("```js\na|\n```\n\n```\nb\n```")
+  await expect.poll(() => field().inputValue()).toBe("js")
+  await page.locator(".cm-line", {hasText: /^b$/}).click()
+  await expect.poll(() => field().inputValue()).toBe("")
+  const before = await text()
+  await field().click()
+  await page.keyboard.type("pyth")
+  expect(await text()).toContain("```pyth")
+  await press("Escape")
+  expect(await text()).toBe(before)
+  expect(await field().inputValue()).toBe("")
+  await press("Escape")
+  await page.locator(".cm-content:focus").waitFor()
+  expect(await text()).toBe(before)
+})
+
 it("makes another block of a formula, and changes nothing around it", async () => {
   const formula = "> a\n>\n> $$\n> x^2|\n> $$\n>\n> b\n\nend"
   await show(formula)

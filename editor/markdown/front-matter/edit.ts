@@ -16,7 +16,7 @@ const isText = (value: unknown) => typeof value === "string"
 /** Reads YAML that the user typed into a value. */
 function readTyped(text: string) {
   const document = readYaml(text)
-  const error = document.errors.length ? problemIn(document) : undefined
+  const error = problemIn(document)
   return {document, error, value: error ? null : yamlValue(document)}
 }
 

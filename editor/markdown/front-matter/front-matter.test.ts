@@ -1,5 +1,6 @@
 import {markdown} from "@codemirror/lang-markdown"
 import {describe, expect, it} from "vitest"
+import {failureWords} from "../../../packages/core"
 import {renderFrontMatterProperties} from "./card"
 import {editFrontMatterProperty} from "./edit"
 import {frontMatterRange} from "./range"
@@ -44,6 +45,7 @@ describe("reading YAML", () => {
     ["- a", "YAML front matter must be a mapping of properties."],
     ["a: 1\na: 2", /unique/],
     ["a: [", /./],
+    ["a: *b\nc: &b 1", /anchor/],
     [
       `a: &a [x,x,x,x,x,x,x,x,x]\nb: &b [${"*a,".repeat(9)}]\nc: &c [${"*b,".repeat(9)}]\nd: [${"*c,".repeat(9)}]`,
       /alias/,
@@ -52,6 +54,7 @@ describe("reading YAML", () => {
     const {values, error} = parseFrontMatter(yaml)
     expect(values.size).toBe(0)
     expect(error?.message).toMatch(message)
+    expect(failureWords(error, "zh")).toMatch(/^(?:YAML )?[^a-z]+$/i)
   })
 })
 

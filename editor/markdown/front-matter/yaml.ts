@@ -1,5 +1,5 @@
-import {type Document, isMap, isScalar, parseDocument, type YAMLMap} from "yaml"
-import {type FailureReport, failure, reportOf} from "../../../packages/core"
+import {type Document, isAlias, isMap, isScalar, parseDocument, visit, type YAMLMap} from "yaml"
+import {errorMessage, type FailureReport, failure, reportOf} from "../../../packages/core"
 
 export type FrontMatterValue =
   string | number | bigint | boolean | null | FrontMatterValue[] | Map<string, FrontMatterValue>
@@ -24,10 +24,24 @@ const frontMatterYamlOptions = {
 
 export const readYaml = (text: string) => parseDocument(text, frontMatterYamlOptions)
 
+/** Whether an alias names nothing above it, which the reader only finds when it is asked for values. */
+function hasLooseAlias(document: Document.Parsed): boolean {
+  const anchors = new Set<string | undefined>()
+  let isLoose = false
+  visit(document, {
+    Node(_key, node) {
+      if (isAlias(node)) isLoose ||= !anchors.has(node.source)
+      else anchors.add(node.anchor)
+    },
+  })
+  return isLoose
+}
+
 /** What is wrong with a document: the first thing that a reader stumbles over. */
-export function problemIn({errors, warnings}: Document.Parsed): FailureReport | undefined {
-  const problem = errors[0] ?? warnings[0]
-  return problem && {message: problem.message, key: problem.code}
+export function problemIn(document: Document.Parsed): FailureReport | undefined {
+  const problem = document.errors[0] ?? document.warnings[0]
+  if (problem) return {message: problem.message, key: problem.code}
+  return hasLooseAlias(document) ? reportOf(failure("BAD_ALIAS")) : undefined
 }
 
 /** A document's value. Aliases that multiply beyond reason are an error. */
@@ -57,6 +71,6 @@ export function parseFrontMatter(yaml: string): FrontMatterProperties {
     if (!isMap(contents)) return failed(failure("propertiesExpected"))
     return {values: yamlValue(document) as Map<string, FrontMatterValue>, digits: digitsIn(contents)}
   } catch (error) {
-    return failed(reportOf(error))
+    return failed({message: errorMessage(error), key: "IMPOSSIBLE"})
   }
 }
