@@ -87,6 +87,20 @@ it("breaks a line of code with Enter, unless the user has gone to a completion",
   expect(await text()).toBe("```js\ncounter\ncounter|\n```")
 })
 
+it("goes on in the next line of the source behind a fence's language", async () => {
+  await page.evaluate(() => window.editor.setMode("source"))
+  for (const [typed, language] of [
+    ["```py", "python"],
+    ["```css", "css"],
+  ] as const) {
+    await offered("|", typed)
+    await press("Enter")
+    await page.keyboard.type("x")
+    expect(await text()).toBe(`\`\`\`${language}\nx|`)
+  }
+  await page.evaluate(() => window.editor.setMode("visual"))
+})
+
 describe("keys that come before the list", () => {
   /** Types while the files are being looked for, then lets them come. */
   async function typeAhead(marked: string, typed: string, keys: string[], more: string) {

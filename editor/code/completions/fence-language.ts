@@ -29,7 +29,6 @@ export function fenceLanguageContext(state: EditorState, position: number): Text
 const insertLanguage =
   (from: number, typed: string, name: string) => (view: EditorView, completion: Completion) => {
     const {state} = view
-    const isVisual = state.facet(visualModeFacet)
     if (typed !== name)
       view.dispatch({
         changes: {from, to: state.selection.main.head, insert: name},
@@ -37,9 +36,9 @@ const insertLanguage =
         annotations: pickedCompletion.of(completion),
         userEvent: "input.complete",
       })
-    if (isVisual) autoCloseFence(view)
-    // Who has written it out wants the next line.
-    else if (typed === name) insertNewlineAndIndent(view)
+    // Either way the code's first line comes next.
+    if (state.facet(visualModeFacet)) autoCloseFence(view)
+    else insertNewlineAndIndent(view)
   }
 
 /** Languages that begin with what is typed behind an opening fence. */
