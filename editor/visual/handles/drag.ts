@@ -3,10 +3,9 @@ import type {StateEffect} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorWith} from "../../context"
 import {elementOf} from "../../page-nodes"
-import type {TextRange} from "../../syntax"
 import {type BlockFold, foldBlockEffect, foldedRangesOf} from "../folding"
 import {transferOf} from "./actions"
-import {type Insertion, placeBlock} from "./placing"
+import {type Insertion, isBeside, placeBlock, withGap} from "./placing"
 import {type BlockTarget, withFolded} from "./target"
 
 const transferType = "application/x-qz-cm-block"
@@ -122,27 +121,14 @@ export class BlockDrag {
     event.preventDefault()
     event.stopPropagation()
     const insertion = placeBlock(state, block, this.lineAt(event.clientY))
-    if (!this.isBeside(block, insertion.at)) this.put(dragged, insertion)
-  }
-
-  /** Whether a place is in a block, or right beside it. */
-  private isBeside({from, to}: BlockTarget, at: number) {
-    const {state} = this.view
-    return at >= from && !state.sliceDoc(to, Math.max(to, at)).trim()
-  }
-
-  /** What goes with a block that moves up: from the document's end, the blank lines that set it off, too. */
-  private taken({from, to, prefix}: BlockTarget, at: number): TextRange {
-    const {doc} = this.view.state
-    const isLast = !prefix && !doc.sliceString(to).trim()
-    const end = isLast ? doc.sliceString(0, from).trimEnd().length : from
-    return {from: at <= end ? end : from, to}
+    if (!isBeside(state, block, insertion.at)) this.put(dragged, insertion)
   }
 
   private put({block, isMove}: Dragged, {at, insert, start}: Insertion) {
     const {view} = this
     const {from, to} = block
-    const shift = start - (isMove && at > from ? to - from : 0)
+    const taken = isMove ? withGap(view.state, block) : {from, to: from}
+    const shift = start - (at > from ? taken.to - taken.from : 0)
     const effects: StateEffect<BlockFold>[] = []
     foldedRangesOf(view.state).between(from, to, (foldFrom, foldTo, {spec}) => {
       if (foldFrom >= from && foldFrom < to)
@@ -156,7 +142,7 @@ export class BlockDrag {
         )
     })
     view.dispatch({
-      changes: [isMove ? this.taken(block, at) : [], {from: at, insert}],
+      changes: [taken, {from: at, insert}],
       selection: {anchor: shift},
       effects,
       userEvent: isMove ? "move.drop" : "input.drop",

@@ -41,18 +41,13 @@ const content = async () => (await text()).replace("|", "")
 
 describe("a dragged block arrives whole and stands alone", () => {
   const cases: [name: string, note: string, from: string, to: string, result: string][] = [
-    ["a paragraph", "one\n\ntwo\nlines\n\nthree", "two", "one", "two\nlines\n\none\n\n\n\nthree"],
+    ["a paragraph", "one\n\ntwo\nlines\n\nthree", "two", "one", "two\nlines\n\none\n\nthree"],
     ["where no blank line stands", "# A\nb\n\nc", "c", "b", "# A\n\nc\n\nb"],
-    ["a list", "a\n\n- b\n- c\n\nd", "b", "a", "- b\n- c\n\na\n\n\n\nd"],
+    ["a heading that alone parts two paragraphs", "a\n# b\nc", "b", "a", "# b\n\na\n\nc"],
+    ["a list", "a\n\n- b\n- c\n\nd", "b", "a", "- b\n- c\n\na\n\nd"],
     ["a quote by its first line", "a\n\n> b\n>\n> c", "b", "a", "> b\n>\n> c\n\na"],
-    ["a paragraph out of a quote", "a\n\n> b\n>\n> c\n> d", "c", "a", "c\nd\n\na\n\n> b\n>\n> "],
-    [
-      "a paragraph into another quote",
-      "> a\n>\n> b\n\ne\n\n> c",
-      "b",
-      "c",
-      "> a\n>\n> \n\ne\n\n> b\n> \n> c",
-    ],
+    ["a paragraph out of a quote", "a\n\n> b\n>\n> c\n> d", "c", "a", "c\nd\n\na\n\n> b"],
+    ["a paragraph into another quote", "> a\n>\n> b\n\ne\n\n> c", "b", "c", "> a\n\ne\n\n> b\n> \n> c"],
     ["an indented list", "a\n\n  - b\n  - c", "b", "a", "  - b\n  - c\n\na"],
     [
       "code out of a list, with its indentation",
@@ -62,13 +57,13 @@ describe("a dragged block arrives whole and stands alone", () => {
       "```py\nif b:\n    c\n```\n\na\n\n- d\n\n  ",
     ],
     ["a quote on the line of its item", "a\n\n- > b\n  > c\n- d", "b", "a", "> b\n> c\n\na\n\n- \n- d"],
-    ["before code, not into it", "a\n\nd\n\n```js\nb\nc\n```", "a", "c", "\n\nd\n\na\n\n```js\nb\nc\n```"],
+    ["before code, not into it", "a\n\nd\n\n```js\nb\nc\n```", "a", "c", "d\n\na\n\n```js\nb\nc\n```"],
     [
       "before an item, not into it",
       "a\n\ne\n\n- b\n  - c\n\n    ```js\n    d\n    ```",
       "a",
       "d",
-      "\n\ne\n\na\n\n- b\n  - c\n\n    ```js\n    d\n    ```",
+      "e\n\na\n\n- b\n  - c\n\n    ```js\n    d\n    ```",
     ],
     ["code that nothing closed", "a\n\n```js\nb", "b", "a", "```js\nb\n```\n\na"],
   ]
@@ -88,7 +83,7 @@ describe("a dragged block arrives whole and stands alone", () => {
     expect(await content()).toBe("---\na: 1\n---\n\ntwo\n\none")
     await press("Control+z")
     await drag("one", '.cm-line:visible:has-text("two")', 100)
-    expect(await content()).toBe("---\na: 1\n---\n\n\n\ntwo\n\none")
+    expect(await content()).toBe("---\na: 1\n---\n\ntwo\n\none")
   })
 
   it("a folded section, which stays folded", async () => {
@@ -97,7 +92,7 @@ describe("a dragged block arrives whole and stands alone", () => {
     await hover("A")
     await page.locator(".qz-block-fold-handle").click()
     await drag("A", '.cm-line:visible:has-text("last")', 100)
-    expect(await content()).toBe("\n\n# B\n\nlast\n\n# A\n\nfirst")
+    expect(await content()).toBe("# B\n\nlast\n\n# A\n\nfirst")
     const isShown = () => line("first").count()
     expect(await isShown()).toBe(0)
     await press("Control+z")

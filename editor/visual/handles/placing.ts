@@ -1,6 +1,6 @@
 // Where new lines and moved blocks go, so that they stand alone and nothing around them is torn.
 import {syntaxTree} from "@codemirror/language"
-import type {EditorState} from "@codemirror/state"
+import type {EditorState, Line} from "@codemirror/state"
 import {
   closingFence,
   endSeparator,
@@ -9,6 +9,9 @@ import {
   isListItem,
   outward,
   quoteAround,
+  quoteDepthOf,
+  quotePrefix,
+  type TextRange,
   topLevelBlock,
 } from "../../syntax"
 import {type BlockTarget, bodyOf} from "./target"
@@ -77,6 +80,38 @@ export function placeBlock(state: EditorState, block: BlockTarget, position: num
   const lead = hasTextBeside(state, at, -1, prefix) || (at === 0 && body.startsWith("---")) ? separator : ""
   const text = body.replaceAll("\n", separator)
   return {at, insert: lead + text + separator + separator, start: at + lead.length}
+}
+
+/** Whether a place is in a block, or parted from it by nothing but blank lines of its quote. */
+export function isBeside({doc}: EditorState, {from, to, prefix}: BlockTarget, at: number): boolean {
+  if (at >= from && at <= to) return true
+  const {text} = doc.lineAt(at)
+  const between = at < from ? doc.sliceString(at, from) : doc.sliceString(to, at)
+  return (
+    quoteDepthOf(quotePrefix(text)) === quoteDepthOf(prefix) && between.split("\n").every(isBlankQuoteLine)
+  )
+}
+
+/** What goes with a block that moves away: the smaller gap beside it, so that the other one parts its neighbours. */
+export function withGap({doc}: EditorState, {from, to, prefix}: BlockTarget): TextRange {
+  const depth = quoteDepthOf(prefix)
+  const [first, last] = [doc.lineAt(from), doc.lineAt(to)]
+  const neighbour = (start: Line, direction: -1 | 1): Line | undefined => {
+    let {number} = start
+    do number += direction
+    while (number >= 1 && number <= doc.lines && isBlankQuoteLine(doc.line(number).text))
+    const line = number >= 1 && number <= doc.lines ? doc.line(number) : undefined
+    return line && quoteDepthOf(quotePrefix(line.text)) >= depth ? line : undefined
+  }
+  const above = neighbour(first, -1)
+  const below = neighbour(last, 1)
+  const gapAbove = above ? first.number - above.number : Infinity
+  const gapBelow = below ? below.number - last.number : Infinity
+  const isInList = prefix !== quotePrefix(prefix)
+  // What is all that parts two texts leaves a blank line.
+  if (isInList || from === to || Math.max(gapAbove, gapBelow) === 1) return {from, to}
+  if (above && gapAbove <= gapBelow) return {from: above.to, to: last.to}
+  return below ? {from, to: below.from + quotePrefix(below.text, depth).length} : {from, to}
 }
 
 /** The text of a block. What only the document's end closes would take in all that follows at another place. */
