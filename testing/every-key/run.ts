@@ -12,12 +12,16 @@ import {shown, typed} from "./texts"
 const random = randomBy(0)
 const unrecorded = Transaction.addToHistory.of(false)
 
-function marked({doc, selection}: EditorState) {
+export function marked({doc, selection}: EditorState) {
   const {from, to, empty} = selection.main
   return shown(
     `${doc.sliceString(0, from)}‸${empty ? "" : `${doc.sliceString(from, to)}‸`}${doc.sliceString(to)}`,
   )
 }
+
+/** A text as it was opened: nothing in it can be undone. */
+export const opened = (text: string) =>
+  settled(emptyState.update({changes: {from: 0, insert: text}, filter: false, annotations: unrecorded}))
 
 interface Fault {
   complaint: string
@@ -72,8 +76,7 @@ function editingKeys(system: System) {
  * @param reach over how many of the next places selections go as well
  */
 export function complaintsAbout(text: string, system: System, reach = 0): string[] {
-  const changes = {from: 0, insert: text}
-  const start = settled(emptyState.update({changes, filter: false, annotations: unrecorded}))
+  const start = opened(text)
   const places = caretPlaces(start)
   const selections = places.flatMap((anchor, index) =>
     places.slice(index, index + 1 + reach).map(head => ({anchor, head})),

@@ -1,0 +1,85 @@
+// The same with real keys in a page, where they also lead into tables, drawings and wrapped lines.
+import type {Page} from "playwright-core"
+import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import type {} from "../../dev/typing/main"
+import {openPage} from "../browser"
+import {effectOf} from "./effects"
+import {keyComplaint, typingComplaint} from "./judge"
+import {keysOf} from "./keys"
+import {caretPlaces} from "./places"
+import {marked, opened} from "./run"
+import {shown, typed, written} from "./texts"
+
+/** What opens dialogs, types by itself, or leaves marks that only the page's own state knows to wait for text. */
+const isLeftOut = (key: string) =>
+  /^(?:Mod-k|Mod-Shift-i|Ctrl-m|escape|space|cut)$/.test(key) ||
+  /^(?:formats|inserts)$/.test(effectOf(key, "linux"))
+
+const keys = [...keysOf("linux").keys()].filter(key => !isLeftOut(key))
+
+const named = ["ArrowLeft", "ArrowRight", "ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End"].concat(
+  ["Enter", "Space", "Tab", "Backspace", "Delete"],
+)
+const forBrowser = (key: string) =>
+  key
+    .split("-")
+    .map(part => (part === "Mod" ? "Control" : (named.find(name => name.toLowerCase() === part) ?? part)))
+    .join("+")
+
+describe.runIf(process.env.KEYS_REACH)("no key harms anything in the page", () => {
+  let page: Page
+  beforeAll(async () => {
+    page = await openPage("dev/typing/index.html")
+    await page.waitForFunction(() => window.editor)
+  })
+  afterAll(() => page?.context().close())
+
+  const now = async () => {
+    const {text, isText, ...selection} = await page.evaluate(() => {
+      const {state, contentDOM} = window.editor.view
+      const {anchor, head} = state.selection.main
+      return {text: state.doc.toString(), anchor, head, isText: document.activeElement === contentDOM}
+    })
+    return {isText, state: opened(text).update({selection, filter: false}).state}
+  }
+
+  /** Presses a key and types a letter. Answers what a person would complain of. */
+  async function complaintAbout(key: string, text: string, anchor: number) {
+    await page.evaluate(
+      ([text, anchor]) => {
+        const {editor} = window
+        if (editor.view.state.doc.toString() !== text) editor.setContent(text)
+        editor.focus()
+        editor.view.dispatch({selection: {anchor}, userEvent: "select"})
+      },
+      [text, anchor] as const,
+    )
+    const before = await now()
+    await page.keyboard.press(forBrowser(key))
+    const after = await now()
+    const found = keyComplaint(effectOf(key, "linux"), before.state, after.state)
+    const report = (complaint: string, ...states: (typeof before)[]) =>
+      `${key}: ${shown(complaint)}\n${states.map(({state}) => marked(state)).join("\n=>\n")}`
+    if (found) return report(found, before, after)
+    await page.keyboard.insertText(typed)
+    const last = await now()
+    if (!last.state.doc.toString().includes(typed))
+      return report("what was typed is lost", before, after, last)
+    const wrong = after.isText && after.state.selection.main.empty && typingComplaint(after.state, last.state)
+    if (wrong) return report(wrong, before, after, last)
+  }
+
+  it.each(Object.entries(written))(
+    "%s",
+    async (_name, text) => {
+      const complaints: string[] = []
+      for (const key of keys)
+        for (const place of caretPlaces(opened(text))) {
+          const complaint = await complaintAbout(key, text, place)
+          if (complaint) complaints.push(complaint)
+        }
+      expect(complaints).toEqual([])
+    },
+    3_600_000,
+  )
+})
