@@ -1,11 +1,19 @@
 // Text right above or below a paragraph belongs to it. What becomes a paragraph needs blank lines there.
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isList, isListItem, quotePrefix} from "../syntax"
+import {isBlankQuoteLine, isList, isListItem, quotePrefix} from "../syntax"
 import {blockBelow, neighbourOf} from "./deletion/neighbours"
 
 /** What parts two paragraphs whose lines begin alike. */
 export const paragraphBreak = (prefix: string) => `\n${prefix.trimEnd()}\n${prefix}`
+
+/** What parts a block that comes in at a position from what follows there. Often an empty line does already. */
+export function breakBehind({doc}: EditorState, position: number, prefix: string): string {
+  const {number, to} = doc.lineAt(position)
+  if (doc.sliceString(position, to).trim()) return paragraphBreak(prefix)
+  const isParted = number < doc.lines && isBlankQuoteLine(doc.line(number + 1).text)
+  return isParted ? "" : `\n${prefix.trimEnd()}`
+}
 
 /** The blank line to put before a block's first line; "" where one stands there or none is needed. */
 export function gapAbove({doc}: EditorState, block: SyntaxNode): string {

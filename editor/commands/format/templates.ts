@@ -2,7 +2,7 @@ import type {EditorState, StateCommand} from "@codemirror/state"
 import {isBlankQuoteLine, isLocked, lineContentStart, lineTextStart, readItemLine} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {continuationPrefix} from "../lists/items"
-import {paragraphBreak} from "../paragraph-gaps"
+import {breakBehind, paragraphBreak} from "../paragraph-gaps"
 import {replacing, runAfter} from "../replace/selection"
 import {rawBlockOf} from "./lines"
 
@@ -47,14 +47,12 @@ const insertAtCaret =
     const {doc} = state
     const {from, to, close, open, isAbove} = placeFor(state, state.selection.main.head, template)
     const prefix = continuationPrefix(state, from)
-    const gap = paragraphBreak(prefix)
-    const {number, to: lineEnd} = doc.lineAt(to)
-    const hasGapBelow = number < doc.lines && isBlankQuoteLine(doc.line(number + 1).text)
+    const {number} = doc.lineAt(to)
     // At the top of a note, dashes would begin its properties.
     const needsLine = number > 1 ? !isBlankQuoteLine(doc.line(number - 1).text) : template.startsWith("---")
-    const before = isAbove ? (needsLine ? `\n${prefix}` : "") : gap
-    const after = state.sliceDoc(to, lineEnd).trim() ? gap : hasGapBelow ? "" : `\n${prefix.trimEnd()}`
-    const insert = close + before + template.replaceAll("\n", `\n${prefix}`) + after + open
+    const before = isAbove ? (needsLine ? `\n${prefix}` : "") : paragraphBreak(prefix)
+    const block = template.replaceAll("\n", `\n${prefix}`) + breakBehind(state, to, prefix)
+    const insert = close + before + block + open
     dispatch(
       state.update({
         changes: {from, to, insert},

@@ -3,7 +3,7 @@ import type {EditorState} from "@codemirror/state"
 import {continuedPrefix, isLocked, textBlockAt} from "../../syntax"
 import {fenceFor} from "../fences/source"
 import {continuationPrefix} from "../lists/items"
-import {paragraphBreak} from "../paragraph-gaps"
+import {breakBehind, paragraphBreak} from "../paragraph-gaps"
 import type {CommandTarget} from "../target"
 import {isRawLine, linesOf, rawBlockOf} from "./lines"
 import {tableTemplate} from "./templates"
@@ -73,11 +73,8 @@ export function insertTable(target: CommandTarget): boolean {
   if (isLocked(target.state)) return false
   const {state} = target
   const {to, lineStart} = rawBlockAt(state) ?? selectedBlock(state)!
-  const line = state.doc.lineAt(to)
-  const next = line.number < state.doc.lines ? state.doc.line(line.number + 1).text : ""
   const before = paragraphBreak(lineStart)
-  // A line of text right below would become a row of the table.
-  const after = next.slice(lineStart.trimEnd().length).trim() ? `\n${lineStart.trimEnd()}` : ""
+  const after = to < state.doc.length ? breakBehind(state, to, lineStart) : ""
   target.dispatch(
     state.update({
       changes: {from: to, insert: before + tableTemplate.replaceAll("\n", `\n${lineStart}`) + after},

@@ -2,6 +2,7 @@ import {codeContextAt} from "../../syntax"
 import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {createFormatCommand} from "../format"
 import {tableTemplate} from "../format/templates"
+import {breakBehind} from "../paragraph-gaps"
 import {toggleInlineElement} from "./inline-element"
 
 const elements: Readonly<Record<string, string>> = {
@@ -27,7 +28,7 @@ function insertBelow(table: TableView, {text, caret}: {text: string; caret: numb
   table.closeCell()
   const {to} = table.range
   view.dispatch({
-    changes: {from: to, insert: `\n\n${text}\n`},
+    changes: {from: to, insert: `\n\n${text}${breakBehind(view.state, to, "")}`},
     selection: {anchor: to + 2 + caret},
     scrollIntoView: true,
     userEvent: "input.format",
