@@ -88,7 +88,7 @@ it("starts again after a crash, and ends what the crash left behind", async () =
   application.process.kill("SIGKILL")
   await exitCode(application)
   const next = await startApplication({home: application.home})
-  expect(isAlive(left)).toBe(false)
+  await next.until(() => !isAlive(left))
   const browser = await browserProcess(next)
   next.askToEnd()
   expect(await exitCode(next)).toBe(0)

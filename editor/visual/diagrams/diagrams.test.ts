@@ -91,9 +91,16 @@ it("draws in the page's colours what asks for a dark theme on a light page", asy
 })
 
 it("goes on while a diagram is drawn that would take for ever, says so in its place, and draws the next one", async () => {
+  const nodes = Array.from({length: 60}, (_, node) => node)
+  const all = nodes.flatMap(node => nodes.slice(node + 1).map(other => `${node} -> ${other}`)).join(" ")
+  const results = await draw(fence("graphviz", `digraph {${all}}`), fence("mermaid", "graph TD\n  A --> B"))
+  expect(results).toEqual([`error: ${editorTexts(undefined).diagrams.timeout}`, "svg"])
+})
+
+it("draws the next one after a chart that can't be drawn", async () => {
   const days = "{calendar: {range: ['0001-01-01', '9999-12-31']}, series: []}"
   const results = await draw(fence("echarts", days), fence("mermaid", "graph TD\n  A --> B"))
-  expect(results).toEqual([`error: ${editorTexts(undefined).diagrams.timeout}`, "svg"])
+  expect(results).toEqual([expect.stringContaining("error"), "svg"])
 })
 
 it("shows a long score as one", async () => {

@@ -116,8 +116,14 @@ function drawChart(target: HTMLElement, box: HTMLElement, source: string, isAnim
   const themed = themeChart(option, chart =>
     makeLabelsReadable(isDark ? darken(chart, palette) : chart, palette),
   )
-  chart.setOption((isAnimated ? themed : {...themed, animation: false}) as EChartsOption)
-  return chart
+  try {
+    chart.setOption((isAnimated ? themed : {...themed, animation: false}) as EChartsOption)
+    return chart
+  } catch (error) {
+    // It would try again with each frame.
+    chart.dispose()
+    throw error
+  }
 }
 
 function createBox(target: HTMLElement) {
@@ -129,11 +135,13 @@ function createBox(target: HTMLElement) {
 
 /** A chart that has its final look at once, and shrinks with the page. */
 export const renderChartPicture: PictureRenderer = (target, source) => {
-  drawChart(target, createBox(target), source, false)
+  const chart = drawChart(target, createBox(target), source, false)
   const svg = target.querySelector("svg")!
   const {width, height} = svg
   svg.setAttribute("viewBox", `0 0 ${width.baseVal.value} ${height.baseVal.value}`)
   svg.removeAttribute("style")
+  target.replaceChildren(svg)
+  chart.dispose()
 }
 
 /** A chart that answers the pointer, and follows the page's width. */
