@@ -36,7 +36,17 @@ describe("what was copied", () => {
     ["a heading to a task", "a\n\n|# b\n\n|c", "- x\n- [ ] |y", "- x\n- # b|\n- [ ] y"],
     ["two paragraphs into a task", "a\n\n|b\n\nc|", "- [x] |x", "- [x] b\n\n  c|x"],
     ["code with its fences", "a|b\n\n```js\nc|d\n```", "x|y", "xb\n\n```js\nc|\n```\n\ny"],
-    ["an item behind one with others in it", "- |Bank|", "- Shop|\n  - eggs", "- Shop\n  - Bank|\n  - eggs"],
+    [
+      "an item behind one with others in it",
+      "- a\n- |Bank\n|- b",
+      "- Shop|\n  - eggs",
+      "- Shop\n  - Bank|\n  - eggs",
+    ],
+    ["an item's text into a sentence", "- |eggs|\n- ham", "I like | a lot", "I like eggs| a lot"],
+    ["a task's text into another item", "- [ ] |eggs|\n- ham", "- fresh ham, |", "- fresh ham, eggs|"],
+    ["an item's lines into a heading", "1. |a\\\n   b|\n2. c", "# x |y", "# x a b|y"],
+    ["an item's text into code", "- |eggs|\n- ham", "a `b|`", "a `beggs|`"],
+    ["an item's text as an item into an empty line", "- |eggs|\n- ham", "a\n\n|", "a\n\n- eggs|"],
     [
       "items with the numbers and signs of their place",
       "3. |a\n4. b|",
@@ -61,6 +71,10 @@ describe("a line that is copied without a selection", () => {
   it.each([
     ["- a\n- b|c\n- d", "- a\n- |d", "- a\n- bc|\n- d"],
     ["- a\n- b|c", "- a|", "- a\n- bc|"],
+    ["1. a\n2. b|c\n", "1. a|\n", "1. a\n2. bc|\n"],
+    ["- [ ] a\n\n- [ ] b|c\n\n", "- [ ] a|\n\n", "- [ ] a\n\n- [ ] bc|\n\n"],
+    ["a\n\n# b|c\n", "a|\n", "a\n\n# bc|\n"],
+    ["- b|c\n", "|", "- bc|\n"],
     ["a\\\nb|c\n\nd", "a|\n\nd", "a\\\nbc|\n\nd"],
     ["> - a\n>   > b\n>   > c|", "> - a\n>   > b|", "> - a\n>   > b\n>   > c|"],
   ])("comes back when it was cut: %s", (before, cut, back) => {

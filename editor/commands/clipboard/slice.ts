@@ -9,6 +9,8 @@ export interface Slice {
   openEnd: boolean
   /** A line that was copied without a selection: it goes above the one with the caret. */
   isLine?: boolean
+  /** All the text of one item, with its marker: that only comes along to where there is no text. */
+  isItemText?: boolean
 }
 
 /**
@@ -24,7 +26,7 @@ export const sliceOf = (text: string): Slice => ({
 /** Other windows read from this what the Markdown doesn't tell. */
 const flagsType = "application/x-folivant-slice"
 
-const flags = ["openStart", "openEnd", "isLine"] as const
+const flags = ["openStart", "openEnd", "isLine", "isItemText"] as const
 
 export function writeSlice(data: DataTransfer, slice: Slice) {
   data.setData("text/markdown", slice.text)
@@ -37,5 +39,7 @@ export function readSlice(data: DataTransfer): Slice | undefined {
   if (!text) return
   if (!data.types.includes(flagsType)) return sliceOf(text)
   const set = new Set(data.getData(flagsType).split(" "))
-  return {text, openStart: set.has("openStart"), openEnd: set.has("openEnd"), isLine: set.has("isLine")}
+  const slice: Slice = {text, openStart: false, openEnd: false}
+  for (const flag of flags) slice[flag] = set.has(flag)
+  return slice
 }

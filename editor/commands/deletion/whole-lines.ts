@@ -1,5 +1,13 @@
 import {EditorSelection, type EditorState, type Line, type StateCommand} from "@codemirror/state"
-import {breakWidth, isLocked, lineContentStart, rawLineStart, type TextRange, tableAround} from "../../syntax"
+import {
+  breakWidth,
+  isBlankQuoteLine,
+  isLocked,
+  lineContentStart,
+  rawLineStart,
+  type TextRange,
+  tableAround,
+} from "../../syntax"
 import {type Leaf, leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
 import {textAt} from "../replace/text-at"
@@ -21,6 +29,20 @@ function startOf(state: EditorState, line: Line, block: Leaf | undefined) {
     : (lineContentStart(state, line.from)?.to ?? line.from)
 }
 
+/** Where the last text above a line ends; its blank lines are those of a quote, too. */
+function textAbove({doc}: EditorState, line: Line): Line | undefined {
+  let number = line.number - 1
+  while (number > 0 && isBlankQuoteLine(doc.line(number).text)) number--
+  return number > 0 ? doc.line(number) : undefined
+}
+
+/** Whether there is nothing but blank lines below a line. */
+function isLastText({doc}: EditorState, line: Line): boolean {
+  let {number} = line
+  while (number < doc.lines && !doc.line(number + 1).text.trim()) number++
+  return number === doc.lines
+}
+
 /**
  * The lines from one position to another, each with its end and with blocks that are drawn as a whole. The last lines of
  * a longer text go with the break above them.
@@ -37,10 +59,15 @@ export function linesAround(state: EditorState, from: number, to = from): TextRa
   const start = startOf(state, first.line, first.block)
   if (next && last.block && last.block.end > last.line.to)
     return {from: start, to: startOf(state, next, last.block)}
+  // No line below would take the place of the last item or heading: its mark goes, too.
+  const hasMark = first.block && first.block.start >= first.line.from && first.block.from > first.line.from
+  if (hasMark && isLastText(state, last.line)) {
+    const rest = textAbove(state, first.line)
+    return rest ? {from: rest.to - breakWidth(rest.text), to: last.line.to} : {from: 0, to: doc.length}
+  }
   const isRest =
     first.block?.kind === "text" && first.block.start < first.line.from && first.block.to <= last.line.to
   const above = first.line.number > 1 ? doc.line(first.line.number - 1) : undefined
-  // At the end of the note there is no line that would take the place of an item.
   const isEnd = !next && above !== undefined && above.text.trim() !== ""
   if (!above || !(isRest || isEnd)) return {from: start, to: next?.from ?? last.line.to}
   return {from: above.to - breakWidth(above.text), to: last.line.to}

@@ -142,7 +142,8 @@ export function pasteIntoTable(table: TableView, paste: CellPaste): boolean {
   const result = html ? clipboardHtmlToMarkdown(html, paste.plain) : undefined
   // An HTML cell gets it rendered, where signs that are text would be none.
   const markdown = result?.rich && table.model.html ? result.renderMarkdown() : result?.value
-  const text = withLineFeeds(markdown ?? paste.plain)
+  // Terminals and editors end their last line with a break, which is none within a cell.
+  const text = withLineFeeds(markdown ?? paste.plain).replace(/(?<=[^\n])\n$/, "")
   if (!text && !images) return false
   if (!table.open) {
     if (!images && !result?.rich) return fillCells(table, readLines(text))

@@ -472,6 +472,7 @@ describe("the clipboard", () => {
     ],
     ["formatted text", {"text/html": "<b>x</b> y"}, ["| a | b |", "| --- | --- |", "| c | **x** yd |"]],
     ["text of several lines", {"text/plain": "x\r\ny"}, ["| a | b |", "| --- | --- |", "| c | x<br>yd |"]],
+    ["a line with its end", {"text/plain": "x\r\n"}, ["| a | b |", "| --- | --- |", "| c | xd |"]],
   ])("puts %s into an open cell or from there on", async (_name, data, rows) => {
     await show(around(table))
     await clickCell("d")
