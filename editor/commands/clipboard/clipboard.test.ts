@@ -79,6 +79,7 @@ it("keeps what is pasted and what is around it whole", async () => {
   expect(await paste("|a b| c", "", "d\n\ne")).toBe("d\n\ne| c")
   expect(await paste("> a|", "", "> b\n> c\n")).toBe("> a\n>\n> b\n> c|")
   expect(await paste("- |", "", "if a:\n    b\n")).toBe("- if a:\n      b|")
+  expect(await paste("- a|", "", "| b |\n| - |\n| c |\n")).toBe("- a\n\n  | b |\n  | - |\n  | c| |")
   expect(await paste("a `b|`", "", "c")).toBe("a `bc|`")
   expect(await paste("a `|b|`", "", "c\nd")).toBe("a `c d|`")
 })

@@ -54,6 +54,7 @@ describe("what was copied", () => {
       "1) x\n2) a\n3) b|\n4) y",
     ],
     ["a rule into an empty item", "a\n\n|---\n\n|b", "- x\n- |", "- x\n- ___|"],
+    ["the blank in front of an item's words", "- a| b\n- c|", "x|", "x b\n\n- c|"],
     ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nxc|\n```"],
   ])("%s", (_name, from, to, after) => expect(move(from, to)).toBe(after))
 })
@@ -63,6 +64,7 @@ describe("a line that is copied without a selection", () => {
     ["above the one with the caret", "- a|b\n- c", "x\n\n- d|e", "x\n\n- ab|\n- de"],
     ["above text with code in it", "a|b\n\nc", "x `y|z`", "ab|\n\nx `yz`"],
     ["as an item beside others", "a|b", "1. x\n2. y|z\n3. w", "1. x\n2. ab|\n3. yz\n4. w"],
+    ["as an item with its mark", "# a|b", "- x\n- [ ] y|z", "- x\n- # ab|\n- [ ] yz"],
     ["as a line of code", "```\na|b\n```", "```\nx\ny|z\n```", "```\nx\nab\n|yz\n```"],
     ["as one of several lines", "a|b\\\nc", "x\\\ny|z", "x\\\nab|\\\nyz"],
     ["below the head of an alert", "a|b\n\nc", "> [!note]\n> x|y", "> [!note]\n> ab|\n>\n> xy"],

@@ -120,6 +120,7 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
     ? sourceOf(state, first, positionIn(state, first, main.from), first.to)
     : mathFencesToDollars(state, first.from, first.to)
   // Blanks behind a marker would ask more indentation of the item's further lines.
+  const hasBlank = openStart && text !== "" && /^[ \t]/.test(part)
   text += text ? part.trimStart() : part
   // Right below text, an item with a number other than 1 would be text as well.
   const next = doc.line(Math.min(doc.lines, doc.lineAt(first.end).number + 1))
@@ -128,9 +129,10 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
   if (hasPart) {
     text += mathFencesToDollars(state, start, isPart(last) ? last.start : last.from)
     text += sourceOf(state, last, last.from, positionIn(state, last, main.to))
-    if (last.kind === "raw" && last.node && closingFence(last.node)) text += state.sliceDoc(last.to, last.end)
+    const isClosed = last.kind === "table" ? !isPart(last) : last.node && closingFence(last.node)
+    if (last.kind !== "text" && isClosed) text += state.sliceDoc(last.to, last.end)
   } else text += mathFencesToDollars(state, start, doc.lineAt(last.start).from)
-  return {text: withoutPrefixes(text, prefixesAround(state, first, last)), openStart, openEnd}
+  return {text: withoutPrefixes(text, prefixesAround(state, first, last)), openStart, openEnd, hasBlank}
 }
 
 /**

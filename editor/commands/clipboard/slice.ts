@@ -9,6 +9,8 @@ export interface Slice {
   openEnd: boolean
   /** A line that was copied without a selection: it goes above the one with the caret. */
   isLine?: boolean
+  /** The text that it begins with has a blank in front, for which there is no place behind a marker. */
+  hasBlank?: boolean
   /** All the text of one item, with its marker: that only comes along to where there is no text. */
   isItemText?: boolean
 }
@@ -26,7 +28,7 @@ export const sliceOf = (text: string): Slice => ({
 /** Other windows read from this what the Markdown doesn't tell. */
 const flagsType = "application/x-folivant-slice"
 
-const flags = ["openStart", "openEnd", "isLine", "isItemText"] as const
+const flags = ["openStart", "openEnd", "isLine", "hasBlank", "isItemText"] as const
 
 export function writeSlice(data: DataTransfer, slice: Slice) {
   data.setData("text/markdown", slice.text)

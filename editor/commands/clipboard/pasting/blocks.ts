@@ -2,6 +2,7 @@ import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
+  enclosing,
   isBlankQuoteLine,
   isList,
   isListItem,
@@ -11,16 +12,17 @@ import {
   quotePrefix,
   readItemLine,
   type TextRange,
+  tableAround,
 } from "../../../syntax"
 import {splitPointAt} from "../../inline-markup/split"
 import {continuationPrefix, listItemAt} from "../../lists/items"
 import {itemNumber} from "../../lists/numbering"
 import {gapBelow} from "../../paragraph-gaps"
-import {type Leaf, leavesWithin} from "../../replace/leaves"
+import {type Leaf, leavesWithin, tableCells} from "../../replace/leaves"
 import {joinTexts} from "../../replace/replace"
 import {partOf} from "../../replace/text"
 import type {Slice} from "../slice"
-import {makeRoomForItems, withMarkersOf} from "./items"
+import {besideMarker, makeRoomForItems, withMarkersOf} from "./items"
 import {withPrefix} from "./line-breaks"
 import {Steps} from "./steps"
 
@@ -31,6 +33,8 @@ interface Blocks {
   last: SyntaxNode | null
   /** Begins with text, which can go on in a line. */
   isText: boolean
+  /** Blanks in front of the text that it begins with. */
+  lead: string
   /** The texts at its ends become one with those around them. */
   joinsStart: boolean
   joinsEnd: boolean
@@ -120,6 +124,15 @@ function endWithBlank(steps: Steps, prefix: string) {
   steps.apply({changes: {from: to, insert: `\n${prefix.trimEnd()}`}, selection})
 }
 
+/** In quotes and lists a table shows as it is written: one writes on in its last cell, as behind its last bar nothing shows. */
+function goIntoLastCell(steps: Steps) {
+  const {state} = steps
+  const {head} = state.selection.main
+  const table = enclosing(state, head, -1, "Table")
+  const cell = table && !tableAround(state, table.from + 1) && tableCells(state, table)?.rows.flat().at(-1)
+  if (cell && cell.to < head) steps.apply({selection: {anchor: cell.to}})
+}
+
 /** Behind a task's box there is only text: the blocks get an item of their own above it. */
 function pasteItemAbove(steps: Steps, {leaf, prefix}: Place, {text}: Blocks) {
   const {doc} = steps.state
@@ -140,9 +153,8 @@ function pasteAbove(steps: Steps, place: Place, blocks: Blocks) {
   if (isTask && !isText && hasAfter) return pasteItemAbove(steps, place, blocks)
   // Text of a task begins behind its box.
   const start = isTask && isText ? leaf.from : lineStart
-  // Behind a dash, another three make a rule of all.
-  const isRule = first?.name === "HorizontalRule" && start > steps.state.doc.lineAt(start).from
-  const body = withPrefix(isRule ? text.replace(/^-{3,}/, "___") : text, prefix)
+  const isBehindMark = start > steps.state.doc.lineAt(start).from
+  const body = withPrefix(isBehindMark ? besideMarker(text, first) : text, prefix)
   const end = start + body.length
   if (hasAfter) {
     const below = breakFor(place, last)
@@ -158,7 +170,7 @@ function pasteAbove(steps: Steps, place: Place, blocks: Blocks) {
 /** The blocks go where the caret is: what is behind it comes below them. */
 function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
   const {leaf, prefix, gap, hasBefore, hasAfter, counted = 0} = place
-  const {text, isText, first, last, joinsStart, joinsEnd} = blocks
+  const {text, lead, first, last, joinsStart, joinsEnd} = blocks
   const {doc, selection} = steps.state
   const edge = hasBefore ? leaf.to : leaf.from
   const caret = selection.main.head
@@ -167,7 +179,6 @@ function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
   // At the beginning of a line, text that joins the block stays in that line.
   if (joinsStart && doc.sliceString(split.from, split.to).includes("\n")) split.from = caret
   // Blanks at the ends would not be text there.
-  const lead = isText ? /^[ \t]*/.exec(text)![0] : ""
   const trail = hasAfter ? /^[ \t]*/.exec(doc.sliceString(split.to, leaf.to))![0] : ""
   const opening = hasBefore ? split.close + lead + breakFor(place, first) : ""
   // Beside the item that it is put in, what follows becomes an item of its own.
@@ -175,7 +186,7 @@ function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
     .sliceString(doc.lineAt(leaf.start).from + prefix.length, leaf.start)
     .replace(/^\d+/, number => String(Number(number) + counted))
   const closing = hasAfter ? (marker ? breakFor(place, last) : gap) + marker + split.open : place.end
-  const body = withPrefix(text.slice(hasBefore ? lead.length : 0), prefix) + trail
+  const body = withPrefix(text, prefix) + trail
   const start = split.from + opening.length
   const end = start + body.length
   steps.apply({
@@ -227,23 +238,27 @@ export function pasteBlocks(steps: Steps, leaf: Leaf, slice: Slice, text: string
   const {state} = steps
   const {firstChild: first, lastChild: last} = state.facet(language)!.parser.parse(text).topNode
   const isText = first?.name === "Paragraph"
+  const source = isText && leaf.node?.name.startsWith("ATX") ? inOneLine(text, first) : text
+  // Line breaks at an end part it from the text there.
+  const joinsStart = (slice.openStart || isText) && slice.text.startsWith(text)
+  const blanks = isText ? /^[ \t]*/.exec(source)![0] : ""
   const blocks: Blocks = {
-    text: isText && leaf.node?.name.startsWith("ATX") ? inOneLine(text, first) : text,
+    text: source.slice(blanks.length),
     first,
     last,
     isText,
-    // Line breaks at an end part it from the text there.
-    joinsStart: (slice.openStart || isText) && slice.text.startsWith(text),
+    lead: blanks || (slice.hasBlank && joinsStart ? " " : ""),
+    joinsStart,
     joinsEnd: (slice.openEnd || last?.name === "Paragraph") && slice.text.endsWith(text),
   }
   const place = placeFor(state, leaf, text)
   // The text of an item would leave its list with a paragraph below pasted ones.
   if (place.isInItem && isList(first) && !isList(last)) blocks.joinsEnd = false
-  // In front of a block's text, blanks would not be text.
-  if (isText && !place.hasBefore) blocks.text = blocks.text.trimStart()
   const item = isList(first) ? listItemAt(state, leaf.from) : undefined
   const isBeside = item && state.doc.lineAt(item.from).from + place.prefix.length === item.from
   if (isBeside) pasteItems(steps, place, blocks, item)
   else paste(steps, place, blocks)
-  if (!place.hasAfter && /^(?:Table|HTMLBlock)$/.test(last?.name ?? "")) endWithBlank(steps, place.prefix)
+  if (place.hasAfter || !/^(?:Table|HTMLBlock)$/.test(last?.name ?? "")) return
+  endWithBlank(steps, place.prefix)
+  goIntoLastCell(steps)
 }

@@ -6,6 +6,10 @@ import {itemNumber, ListChanges} from "../../lists/numbering"
 
 const isNumber = (marker: string) => /^\d/.test(marker)
 
+/** Blocks for the line of an item's marker: behind a dash, another three would make a rule of all. */
+export const besideMarker = (source: string, first: SyntaxNode | null) =>
+  first?.name === "HorizontalRule" ? source.replace(/^-{3,}/, "___") : source
+
 /** An item with another marker. Its further lines keep to its text. */
 function withMarker(item: string, marker: string): string {
   const [old] = /^\S+/.exec(item)!

@@ -1,5 +1,7 @@
 // Pasting a line that was copied without a selection.
-import {lineContentStart, readItemLine} from "../../../syntax"
+import {language} from "@codemirror/language"
+import type {EditorState} from "@codemirror/state"
+import {type ItemLine, isList, lineContentStart, readItemLine} from "../../../syntax"
 import {continuationPrefix} from "../../lists/items"
 import type {Leaf} from "../../replace/leaves"
 import {withLineBreaks} from "../../replace/text"
@@ -8,7 +10,8 @@ import type {Slice} from "../slice"
 import {pasteBlocks} from "./blocks"
 import {pasteElsewhere} from "./elsewhere"
 import {inlineText} from "./inline-text"
-import {withoutEdgeBreaks} from "./line-breaks"
+import {besideMarker} from "./items"
+import {withoutEdgeBreaks, withPrefix} from "./line-breaks"
 import type {Steps} from "./steps"
 import {pasteInline} from "./text"
 
@@ -22,7 +25,19 @@ function pastePart(steps: Steps, leaf: Leaf, from: number, {text}: Slice) {
   steps.apply({selection: {anchor: steps.state.selection.main.head - prefix.length - lineBreak.length}})
 }
 
-/** Puts a copied line above the block with the caret. Beside an item, text becomes one as well. */
+/** What a copied line becomes beside an item: one of its kind, unless it is an item already. Only text has a task's box. */
+function asItem(state: EditorState, {marker, blanks, box}: ItemLine, text: string): string {
+  const source = withoutEdgeBreaks(text)
+  const {firstChild: block} = state.facet(language)!.parser.parse(source).topNode
+  if (isList(block)) return source
+  const isText = inlineText(state, source) !== undefined
+  const start = marker + blanks
+  return isText
+    ? start + (box && "[ ] ") + source.trim()
+    : start + withPrefix(besideMarker(source, block), " ".repeat(start.length))
+}
+
+/** Puts a copied line above the block with the caret. */
 export function pasteLine(steps: Steps, slice: Slice) {
   const {state} = steps
   const {head} = state.selection.main
@@ -34,8 +49,6 @@ export function pasteLine(steps: Steps, slice: Slice) {
   const isPart = slice.openStart && !leaf.node?.name.startsWith("ATX")
   if (isPart) return pastePart(steps, leaf, Math.max(start, leaf.from), slice)
   const item = leaf.from >= line.from ? readItemLine(line.text) : undefined
-  const isText = item && inlineText(state, slice.text) !== undefined
-  const marker = isText ? item.marker + item.blanks + (item.box && "[ ] ") : ""
-  const text = marker + (isText ? slice.text.trim() : slice.text)
-  pasteBlocks(steps, leaf, {text: `${text}\n`, openStart: false, openEnd: false}, withoutEdgeBreaks(text))
+  const text = item ? asItem(state, item, slice.text) : withoutEdgeBreaks(slice.text)
+  pasteBlocks(steps, leaf, {text: `${text}\n`, openStart: false, openEnd: false}, text)
 }
