@@ -5,7 +5,7 @@ import {clipboardHtmlToMarkdown} from "../../editor/commands/clipboard/convert"
 import {copySelection, cutCopied} from "../../editor/commands/clipboard/copy"
 import {type Clip, pasteClip} from "../../editor/commands/clipboard/pasting/clip"
 import {sliceOf} from "../../editor/commands/clipboard/slice"
-import {apply} from "../writing/edits"
+import {apply, open} from "../writing/edits"
 
 export function copy(state: EditorState): Clip {
   const copied = copySelection(state)
@@ -32,6 +32,6 @@ export function asWebPage({slice: {text}}: Clip): Clip {
   for (const block of template.content.querySelectorAll("p, li, h1, h2, h3, pre, tr, blockquote, hr"))
     block.append("\n")
   const plain = template.content.textContent!.replace(/\n{2,}/g, "\n\n").trim()
-  const {value, rich} = clipboardHtmlToMarkdown(`<meta charset='utf-8'>${html}`, plain)
+  const {value, rich} = clipboardHtmlToMarkdown(open(""), `<meta charset='utf-8'>${html}`, plain)
   return {plain, slice: sliceOf(value), isRich: rich}
 }

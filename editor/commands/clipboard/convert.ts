@@ -1,7 +1,9 @@
-import {markdownLanguage} from "@codemirror/lang-markdown"
+import {type Language, language} from "@codemirror/language"
+import type {EditorState} from "@codemirror/state"
 import {withLineFeeds} from "../../../packages/core"
 import {convertHtmlToMarkdown, isSemanticSourceElement} from "../../markdown/html-to-markdown"
 import {isList} from "../../syntax"
+import {escapedText, withoutNeedlessEscapes} from "./escapes"
 import {extractHtmlFragment, inertHtml, parseContent} from "./fragment"
 import {tidyHtml} from "./tidy-html"
 
@@ -49,22 +51,26 @@ function plainTextOfSimpleHtml(content: DocumentFragment, plain: string | undefi
   return compared(textOf(content)) === compared(plain) ? withLineFeeds(plain) : undefined
 }
 
-type ClipboardHtmlResult =
-  | {value: string; rich: false}
-  | {
-      value: string
-      rich: true
-      /** The same text with its special characters escaped. */
-      renderMarkdown(): string
-    }
+/** Code editors and terminals say how their text is set: in it, signs are meant as written. */
+const isSource = (content: DocumentFragment) =>
+  [...content.querySelectorAll("[style]")].some(element =>
+    /monospace|white-space:\s*pre\s*(?:;|$)/i.test(element.getAttribute("style")!),
+  )
+
+interface ClipboardText {
+  /** Markdown. */
+  value: string
+  /** Whether it says more than the plain text. */
+  rich: boolean
+}
 
 const withoutLeadingBlankLines = (text: string) => text.replace(/^(?:[ \t]*\n)+/, "")
 
 /** Puts nested lists directly below their item's text: an empty line there would set all items apart. */
-function withTightLists(markdown: string): string {
+function withTightLists({parser}: Language, markdown: string): string {
   let result = ""
   let position = 0
-  markdownLanguage.parser.parse(markdown).iterate({
+  parser.parse(markdown).iterate({
     enter({node}) {
       const above = node.prevSibling
       if (!isList(node) || above?.name !== "Paragraph" || node.parent?.name !== "ListItem") return
@@ -77,18 +83,17 @@ function withTightLists(markdown: string): string {
   return result + markdown.slice(position)
 }
 
-/** Turns clipboard HTML into Markdown, or into plain text when it holds nothing more. */
-export function clipboardHtmlToMarkdown(html: string, plain?: string): ClipboardHtmlResult {
+/** Turns clipboard HTML into Markdown that shows what the page showed: signs that were text there stay text. */
+export function clipboardHtmlToMarkdown(state: EditorState, html: string, plain?: string): ClipboardText {
+  const dialect = state.facet(language)!
   const content = parseContent(extractHtmlFragment(html))
   const text = plainTextOfSimpleHtml(content, plain)
-  if (text !== undefined) return {value: text, rich: false}
+  if (text !== undefined) return {value: isSource(content) ? text : escapedText(dialect, text), rich: false}
   tidyHtml(content)
-  const fragment = inertHtml(content)
-  const convert = (escapeText: boolean) => {
-    const markdown = withTightLists(convertHtmlToMarkdown(fragment, {escapeText}))
-    return plain && !/^[ \t]*\r?\n/.test(plain) ? withoutLeadingBlankLines(markdown) : markdown
-  }
-  const value = convert(false)
-  if (!value) return {value: plain ?? "", rich: false}
-  return {value, rich: true, renderMarkdown: () => convert(true)}
+  const markdown = withTightLists(dialect, convertHtmlToMarkdown(inertHtml(content)))
+  const value = withoutNeedlessEscapes(
+    dialect,
+    plain && !/^[ \t]*\r?\n/.test(plain) ? withoutLeadingBlankLines(markdown) : markdown,
+  )
+  return value ? {value, rich: true} : {value: plain ?? "", rich: false}
 }

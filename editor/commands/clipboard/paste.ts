@@ -30,7 +30,7 @@ function pasteWithImages(
   void editor.runHostTask(async () => {
     try {
       const html = await storeImages(editor.options.onInsertImage!, place.isValid, files)
-      const result = html === undefined ? undefined : clipboardHtmlToMarkdown(html, plain)
+      const result = html === undefined ? undefined : clipboardHtmlToMarkdown(editor.view.state, html, plain)
       if (result?.value) await place.insert(result.value)
     } finally {
       place.release()
@@ -49,7 +49,7 @@ export function pasteStored(editor: FileTarget, data: DataTransfer, place?: Open
   return true
 }
 
-function readClip({options}: FileTarget, data: DataTransfer, asPlainText: boolean): Clip {
+function readClip({options, view}: FileTarget, data: DataTransfer, asPlainText: boolean): Clip {
   const plain = withLineFeeds(data.getData("text/plain"))
   const html = htmlOf(data)
   // Notes are never copied as HTML.
@@ -58,7 +58,7 @@ function readClip({options}: FileTarget, data: DataTransfer, asPlainText: boolea
   if (own) return {plain, slice: own, isRich: true, copied}
   if (!html || asPlainText) return {plain, slice: sliceOf(plain), isRich: false, copied}
   const kept = options.onInsertImage ? html : withoutTransientImages(html)
-  const {value, rich} = clipboardHtmlToMarkdown(kept, plain)
+  const {value, rich} = clipboardHtmlToMarkdown(view.state, kept, plain)
   return {plain, slice: sliceOf(withLineFeeds(value)), isRich: rich}
 }
 

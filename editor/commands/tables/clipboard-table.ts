@@ -1,7 +1,7 @@
 // Reading a table from the clipboard: one from a spreadsheet, from a web page or from a document.
 
 import {withLineFeeds} from "../../../packages/core"
-import {escapeHtmlText, isSyntaxEnabled, sanitizeHtml} from "../../markdown"
+import {escapeHtmlText, sanitizeHtml} from "../../markdown"
 import {
   cellAsHtml,
   cellAsMarkdown,
@@ -9,9 +9,7 @@ import {
   readHtmlTable,
   readTable,
   type TableCell,
-  tableAsHtml,
 } from "../../markdown/tables"
-import {escapeTablePipes} from "../../markdown/tables/cell-source"
 import type {TableView} from "../../visual"
 import {extractHtmlFragment, parseInert} from "../clipboard/fragment"
 import {tidyHtml} from "../clipboard/tidy-html"
@@ -86,12 +84,6 @@ function sourceFor({model, editor}: TableView, value: Value): string {
   return model.html ? value.html : cellAsMarkdown(value.html)
 }
 
-/** Whether plain text has bars, which would part the cells of a pipe table, and an HTML table may take its place. */
-export const needsHtml = ({model, editor}: TableView, text: string) =>
-  !model.html &&
-  escapeTablePipes(text) !== text &&
-  isSyntaxEnabled(editor.syntaxOptions, "html", "html_tables")
-
 /** The first of the marked cells, or the active one. */
 function startOf({model, selection}: TableView): GridPosition | undefined {
   const positions = [...selection.cells].map(cell => model.grid.positionOf(cell))
@@ -106,21 +98,7 @@ function startOf({model, selection}: TableView): GridPosition | undefined {
 export function fillCells(table: TableView, values: ClipboardTable): boolean {
   const start = startOf(table)
   if (!start || table.isReadOnly) return false
-  const {model, editor} = table
   const sources = values.map(row => row.map(value => sourceFor(table, value)))
-  const texts = values.flatMap((row, y) =>
-    row.flatMap((value, x) => ("text" in value ? {y, x, text: value.text} : [])),
-  )
-  if (model.html || !texts.some(({text}) => needsHtml(table, text))) {
-    table.restructure(model => model.fill(start, sources), start)
-    return true
-  }
-  table.closeCell()
-  model.fill(start, sources)
-  const cells = texts.map(({y, x, text}) => {
-    const cell = model.grid.at(start.row + y, start.column + x)!
-    return [cell, escapeHtmlText(text)] as const
-  })
-  table.replace(tableAsHtml(model, editor.parser, new Map(cells)))
+  table.restructure(model => model.fill(start, sources), start)
   return true
 }

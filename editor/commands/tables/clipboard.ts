@@ -1,16 +1,14 @@
 import {withLineFeeds} from "../../../packages/core"
-import {markdownEscape} from "../../markdown/html-to-markdown"
-import {cellAsHtml, lineBreak, tableAsHtml} from "../../markdown/tables"
 import {elementOf} from "../../page-nodes"
 import {codeContextAt} from "../../syntax"
 import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {clipboardHtmlToMarkdown} from "../clipboard/convert"
 import {storeImages} from "../clipboard/files"
-import {extractHtmlFragment, parseInert} from "../clipboard/fragment"
+import {extractHtmlFragment} from "../clipboard/fragment"
 import {prepareClipboardImages, withoutTransientImages} from "../clipboard/images"
 import {clearCells} from "./actions"
 import {captureCellInsertion} from "./cell-insertion"
-import {fillCells, needsHtml, readClipboardTable, readLines} from "./clipboard-table"
+import {fillCells, readClipboardTable, readLines} from "./clipboard-table"
 import {insertHtml} from "./insert-fragment"
 
 /** What is pasted into a cell. */
@@ -60,24 +58,6 @@ export function copyFromTable(table: TableView, event: ClipboardEvent, cut: bool
   else clearCells(table)
 }
 
-/**
- * Pastes plain text with bars, which would part cells: the table becomes an HTML table, which keeps the text as it is.
- * Answers whether that was needed.
- */
-function pasteBars(table: TableView, text: string): boolean {
-  const {open, editor, model} = table
-  if (model.html || !(open?.input instanceof MarkdownInput) || !needsHtml(table, text)) return false
-  const {input, cell} = open
-  const {doc, selection} = input.view.state
-  const pasted =
-    input.sourceBetween(0, selection.main.from) + markdownEscape(text).replaceAll("\n", lineBreak)
-  const behind = input.sourceBetween(selection.main.to, doc.length)
-  const html = cellAsHtml(editor.parser, pasted + behind)
-  const shown = parseInert(cellAsHtml(editor.parser, pasted)).textContent
-  table.replace(tableAsHtml(model, editor.parser, new Map([[cell, html]])), {offset: shown.length})
-  return true
-}
-
 /** Puts Markdown or plain text into the open cell, in place of what is selected. */
 function insertText({open, editor}: TableView, text: string, isMarkdown: boolean) {
   const input = open?.input
@@ -117,7 +97,7 @@ function readImages(table: TableView, {html, plain, files}: CellPaste) {
   return async () => {
     if (!storeHtml) return (await storeImages(editor.options, files)).join(" ")
     const stored = await storeHtml(store, () => !table.signal.aborted, files)
-    return stored && clipboardHtmlToMarkdown(stored, plain).value
+    return stored && clipboardHtmlToMarkdown(editor.view.state, stored, plain).value
   }
 }
 
@@ -139,9 +119,9 @@ export function pasteIntoTable(table: TableView, paste: CellPaste): boolean {
   if (values) return fillCells(table, values)
   const images = inCode ? undefined : readImages(table, paste)
   const html = inCode || images ? "" : withoutTransientImages(paste.html)
-  const result = html ? clipboardHtmlToMarkdown(html, paste.plain) : undefined
-  // An HTML cell gets it rendered, where signs that are text would be none.
-  const markdown = result?.rich && table.model.html ? result.renderMarkdown() : result?.value
+  const result = html ? clipboardHtmlToMarkdown(table.editor.view.state, html, paste.plain) : undefined
+  // An HTML cell takes plain text as it stands.
+  const markdown = result?.rich || !table.model.html ? result?.value : undefined
   // Terminals and editors end their last line with a break, which is none within a cell.
   const text = withLineFeeds(markdown ?? paste.plain).replace(/(?<=[^\n])\n$/, "")
   if (!text && !images) return false
@@ -151,6 +131,6 @@ export function pasteIntoTable(table: TableView, paste: CellPaste): boolean {
     table.open!.input.selectAll()
   }
   if (images) void table.editor.runHostTask(() => pasteLater(table, images))
-  else if (result?.rich || !pasteBars(table, text)) insertText(table, text, result?.rich ?? false)
+  else insertText(table, text, result?.rich ?? false)
   return true
 }

@@ -525,34 +525,18 @@ describe("the clipboard", () => {
     expect(await doc()).toContain(`<th colspan="2">${result}</th>`)
   })
 
-  it("keeps text with bars as it is", async () => {
+  it("keeps text with bars in its cell", async () => {
     await show(around(table))
     await clickCell("d")
-    await press("Control+Enter")
-    await paste({"text/plain": "1|2\n*x*"})
-    await settle()
-    expect(await doc()).toMatch(/>c<.*>1\|2<.*>\*x\*</)
-    await press("Control+z")
-    expect(await doc()).toBe(around(table))
-    await clickCell("d")
     await press("End")
-    await paste({"text/plain": "*x*|y"})
-    await settle()
+    await paste({"text/plain": "x|y"})
     await page.keyboard.type("z")
     await settle()
-    expect(await doc()).toContain(">d*x*|yz</p></td>")
-    await page.evaluate(() =>
-      visual.updatePreferences({
-        syntaxOptions: {html: {enabled: true, items: {html_tables: false}}} as never,
-      }),
-    )
-    await show(around(table))
-    await clickCell("d")
-    await press("End")
-    await paste({"text/plain": "*x*|y"})
+    expect(await doc()).toContain("| dx\\|yz |")
+    await press("Control+Enter")
+    await paste({"text/plain": "1|2\n`3|4`"})
     await settle()
-    expect(await doc()).toContain("| d*x*\\|y |")
-    await page.evaluate(() => visual.updatePreferences({syntaxOptions: {}}))
+    expect(await doc()).toBe(around(lines("| a | b |", "| --- | --- |", "| c | 1\\|2 |", "|  | `3\\|4` |")))
   })
 
   it.each([

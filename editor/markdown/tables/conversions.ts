@@ -38,15 +38,10 @@ export function cellAsHtml(parser: TableParser, source: string): string {
   return html.replace(placeholders, (_match, index) => escapeHtmlText(links[Number(index)]?.raw ?? ""))
 }
 
-/** @param contents HTML for cells that hold something else */
-export function tableAsHtml(
-  table: PipeTable,
-  parser: TableParser,
-  contents?: ReadonlyMap<TableCell, string>,
-): string {
+export function tableAsHtml(table: PipeTable, parser: TableParser): string {
   const rows = table.grid.rows.map(({cells}) =>
     Array.from(cells, cell => {
-      const html = contents?.get(cell) ?? cellAsHtml(parser, table.value(cell))
+      const html = cellAsHtml(parser, table.value(cell))
       const {localName, style} = cell
       return `<${localName} style="text-align: ${style.textAlign || "left"}">${html}</${localName}>`
     }).join(""),

@@ -1,0 +1,42 @@
+// Text of other programs as Markdown: signs in it stay signs.
+import type {Language} from "@codemirror/language"
+
+/** Nodes whose signs are no text. */
+const marks =
+  /(?:Mark|Marker|Delimiter|Comment|CommentBlock)$|^(?:Escape|Entity|Emoji|HTMLTag|HTMLBlock|HorizontalRule|InlineMath|LinkLabel|FrontMatter)$/
+
+/** Markdown without the backslashes in front of signs that are text anyway. */
+export function withoutNeedlessEscapes({parser}: Language, markdown: string): string {
+  let escapes: number[] = []
+  parser.parse(markdown).iterate({
+    enter({name, from}) {
+      if (name === "Escape") escapes.push(from)
+    },
+  })
+  while (true) {
+    // Without all that are still in question, the text shows which of them are needed.
+    const positions = escapes.map((at, index) => at - index)
+    let text = ""
+    let end = 0
+    for (const at of escapes) {
+      text += markdown.slice(end, at)
+      end = at + 1
+    }
+    text += markdown.slice(end)
+    const needed = new Set<number>()
+    let index = 0
+    parser.parse(text).iterate({
+      enter({name, from, to}) {
+        if (!marks.test(name)) return
+        while (index < positions.length && positions[index]! < from) index++
+        if (positions[index]! < to) needed.add(escapes[index]!)
+      },
+    })
+    if (!needed.size) return text
+    escapes = escapes.filter(at => !needed.has(at))
+  }
+}
+
+/** Plain text as Markdown that shows it as it is. */
+export const escapedText = (language: Language, text: string): string =>
+  withoutNeedlessEscapes(language, text.replace(/[!-/:-@[-`{-~]/g, "\\$&"))
