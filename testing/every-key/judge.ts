@@ -7,7 +7,7 @@ import type {Effect} from "./effects"
 import {typed} from "./texts"
 
 const isCode = ({look}: Seen) => /^(?:FencedCode|CodeBlock)/.test(look)
-const isDeletion = (effect: Effect) => /^(?:letter|word|to start|to end|cuts|lines)$/.test(effect)
+export const isDeletion = (effect: Effect) => /^(?:letter|word|to start|to end|cuts|lines)$/.test(effect)
 const replaces = (effect: Effect) => isDeletion(effect) || effect === "breaks" || effect === "inserts"
 const reorders = (effect: Effect) => /^(?:moves lines|copies lines|swaps)$/.test(effect)
 

@@ -2,8 +2,9 @@ import {type EditorState, Transaction} from "@codemirror/state"
 import {enclosing} from "../../editor/syntax"
 import {randomBy} from "../random"
 import {edits, undoAll} from "../writing/edits"
+import {looksComplaint} from "../writing/judge"
 import {type Effect, effectOf, type System} from "./effects"
-import {keyComplaint, typingComplaint} from "./judge"
+import {isDeletion, keyComplaint, typingComplaint} from "./judge"
 import {emptyState, keysOf, type Press} from "./keys"
 import {caretPlaces} from "./places"
 import {settled} from "./stand-in"
@@ -45,7 +46,10 @@ function faultOf(press: Press, effect: Effect, before: EditorState): Fault | und
   // Marks around the caret wait for text, and so do those behind a blank: only then they are read as such.
   const {head} = after.selection.main
   const isWaiting = effect === "formats" || after.sliceDoc(head - 1, head) === "\t"
-  const wrongTyping = isWaiting ? undefined : typingComplaint(after, written)
+  const wrongTyping = isWaiting
+    ? undefined
+    : (typingComplaint(after, written) ??
+      (isDeletion(effect) ? looksComplaint(before, written, typed) : undefined))
   if (wrongTyping) return {complaint: wrongTyping, steps: [before, after, written]}
   const undone = undoAll(written)
   if (!undone.doc.eq(before.doc))

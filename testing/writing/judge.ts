@@ -3,7 +3,7 @@
 import type {EditorState} from "@codemirror/state"
 import {belowFrontMatter, clampCaretToContent, isBlankQuoteLine} from "../../editor/syntax"
 import {isTyped} from "./notes"
-import {type Seen, see, strayMarks} from "./seen"
+import {formatsAround, type Seen, see, strayMarks} from "./seen"
 
 export interface Made {
   before: EditorState
@@ -132,4 +132,25 @@ export function complaint(made: Made): string | undefined {
     return "the caret stands where none can"
   const stray = strayMarks(after)
   if (stray.length > strayMarks(before).length) return `signs show: ${stray}`
+}
+
+/**
+ * What is wrong with a letter that is typed where text was deleted: it goes on in a format that has lost some, or that
+ * the caret was in, but never gets into another.
+ */
+export function looksComplaint(before: EditorState, written: EditorState, typed: string): string | undefined {
+  const letter = see(written).find(({letter}) => letter === typed)
+  const {main} = before.selection
+  const left = see(written).map(({letter}) => letter)
+  const old = see(before).flatMap(({position}) => formatsAround(before, position))
+  const caretWasIn = main.empty ? [-1, 0].flatMap(side => formatsAround(before, main.head + side)) : []
+  for (const format of letter ? formatsAround(written, letter.position) : []) {
+    const [first, second] = format.split(typed) as [string, string]
+    const isWithin = first !== "" && second !== ""
+    const other = (first + second)[0]
+    const same = old.filter(letters => other && letters.includes(other))
+    const hasLost = same.some(letters => [...letters].some(letter => !left.includes(letter)))
+    const wasIn = caretWasIn.some(letters => other && letters.includes(other))
+    if (other && !isWithin && !hasLost && !wasIn) return `${typed} is in the format of ${other}`
+  }
 }

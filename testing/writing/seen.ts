@@ -64,6 +64,13 @@ export function see(state: EditorState): Seen[] {
   return seen
 }
 
+/** The letters of each format and link around a position, from the inside out. */
+export function formatsAround(state: EditorState, position: number): string[] {
+  return [...outward(nodeAt(state, position, 1))]
+    .filter(({name}) => format.test(name))
+    .map(({from, to}) => [...state.sliceDoc(from, to)].filter(isLetter).join(""))
+}
+
 /** Whether a tag that formats text has lost the one at the other end. */
 function isAlone({parent, from, to}: SyntaxNode, text: string) {
   const formats = (tag: {from: number; to: number}) => /^<\/?[bisu]>$/.test(text.slice(tag.from, tag.to))

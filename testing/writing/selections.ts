@@ -1,7 +1,7 @@
 import {type EditorState, Transaction} from "@codemirror/state"
 import {replacing} from "../../editor/commands/replace/selection"
 import {apply, edits, open} from "./edits"
-import {complaint} from "./judge"
+import {complaint, looksComplaint} from "./judge"
 import {see} from "./seen"
 
 /** Small texts in which each capital stands for a letter of its own. */
@@ -61,7 +61,8 @@ export function selectionFaults(text: string): string[] {
           ? after.doc.eq(before.doc)
             ? undefined
             : "the text is another one"
-          : complaint({before, after, typed: way === "type" ? "\uac00" : ""})
+          : (complaint({before, after, typed: way === "type" ? "\uac00" : ""}) ??
+            (way === "delete" ? looksComplaint(before, ways.type!(after), "\uac00") : undefined))
         const marked = `${text.slice(0, anchor)}|${text.slice(anchor, head)}|${text.slice(head)}`
         if (found) faults.push(`${way}: ${shown(found)}\n${marked}\n=>\n${shown(after.doc.toString())}`)
       }

@@ -157,7 +157,7 @@ describe("Delete in a code block", () => {
 
 it.each([
   ["items that Enter has parted", -1, "- **a**\n- **|b** c", "- **a|b** c"],
-  ["paragraphs", 1, "**a|**\n\n*b*", "**a|***b*"],
+  ["paragraphs", 1, "**a|**\n\n*b*", "**a**|*b*"],
   ["a link and what is above it", -1, "a\n\n[|b](c)", "a|[b](c)"],
   ["no text in the same block", -1, "a **|b**", null],
 ] as const)("joins from within marks: %s", (_name, direction, before, after) =>

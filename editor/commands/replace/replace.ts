@@ -17,6 +17,7 @@ import {
   type TextRange,
 } from "../../syntax"
 import {edgeBlock} from "../deletion/neighbours"
+import type {Piece} from "../inline-markup/pieces"
 import {smallestChange} from "../inline-markup/render"
 import {continuationPrefix} from "../lists/items"
 import {itemNumber} from "../lists/numbering"
@@ -59,6 +60,32 @@ interface Place {
   at: number
 }
 
+/**
+ * Where text was deleted, the caret stands outside of the formats and links beside it that have lost nothing, unless it
+ * was at the end of one: who writes there goes on in it.
+ */
+function outsideKept(
+  {selection: {main}}: EditorState,
+  {text, caret}: Written,
+  [before, after]: [Piece | undefined, Piece | undefined],
+  deleted: TextRange,
+): number {
+  let position = caret
+  let {from, to} = deleted
+  for (const markup of before?.markup.toReversed() ?? []) {
+    const wasIn = main.empty && main.head <= markup.innerTo
+    if (markup.innerTo > from || wasIn || !text.startsWith(markup.close, position)) break
+    position += markup.close.length
+    from = Math.max(from, markup.to)
+  }
+  for (const markup of (before ? undefined : after)?.markup.toReversed() ?? []) {
+    if (markup.innerFrom < to || !text.endsWith(markup.open, position)) break
+    position -= markup.open.length
+    to = Math.min(to, markup.from)
+  }
+  return position
+}
+
 /** The text of a block up to a place, and that of the same or another one from a place on, with new text between. */
 function writeText(state: EditorState, start: Place, end: Place, insert: string): Written {
   const [first, last] = [start.leaf, end.leaf]
@@ -74,7 +101,11 @@ function writeText(state: EditorState, start: Place, end: Place, insert: string)
   // New text looks like the first letter that it replaces.
   const look = replaced.pieces.find(isVisible) ?? before.pieces.at(-1)
   const added = insert || after.source ? missingBlank(state, first) + insert : ""
-  const {text, caret} = joinParts(state, before, plainPart(added, look?.markup ?? []), after)
+  const joined = joinParts(state, before, plainPart(added, look?.markup ?? []), after)
+  const {text} = joined
+  const caret = insert
+    ? joined.caret
+    : outsideKept(state, joined, [before.pieces.at(-1), after.pieces[0]], {from, to})
   if (first === last) return {text, caret}
   // A heading has no further lines.
   const isHeading = first.node?.name.startsWith("ATX")
