@@ -10,7 +10,7 @@ import {extractHtmlFragment, parseInert} from "./fragment"
 import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImages} from "./images"
 import {captureTextInsertion, type OpenPlace, pasteTargets} from "./insertion-place"
 import {type Clip, pasteClip} from "./pasting/clip"
-import {codeAround} from "./pasting/code"
+import {isInSource} from "./pasting/code"
 import {readSlice, sliceOf} from "./slice"
 
 /** The HTML on a clipboard; another Markdown editor has a type of its own for it. */
@@ -71,7 +71,7 @@ function handlePaste(editor: FileTarget, {clipboardData}: ClipboardEvent, view: 
   // In the source text stands as it is, but a screenshot has none.
   if (!state.facet(visualModeFacet))
     return !clipboardData.getData("text/plain") && !codeContextAt(state) && pasteFiles(editor, clipboardData)
-  const isText = asPlainText || clipboardData.types.includes("text/markdown") || codeAround(state)
+  const isText = asPlainText || clipboardData.types.includes("text/markdown") || isInSource(state)
   if (!isText && pasteStored(editor, clipboardData)) return true
   // The framework gives each caret a line.
   if (state.selection.ranges.length > 1) return false

@@ -1,6 +1,7 @@
 import {type CharCategory, type EditorState, findClusterBreak} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import type {TextRange} from "../../syntax"
+import {addressAround} from "../inline-markup/address"
 import {piecesOf} from "../inline-markup/pieces"
 import {leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
@@ -32,7 +33,9 @@ function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): Synt
 
 /** The signs of a block's text within a range, without the marks between them. */
 function signsOf(state: EditorState, block: SyntaxNode, range: TextRange, caret: number): Sign[] {
-  const pieces = piecesOf(block, range, (from, to) => state.sliceDoc(from, to))
+  const pieces = addressAround(state, range)
+    ? [range]
+    : piecesOf(block, range, (from, to) => state.sliceDoc(from, to))
   // Tags that format text are marks of it.
   const isMark = (tag: SyntaxNode) => !pieces.some(({from, to}) => from <= tag.from && to >= tag.to)
   const drawn = drawnWithin(state, block, caret).filter(
@@ -83,12 +86,12 @@ const deleteWithinLine =
     const text = caret + direction * blanks
     const [leaf] = leavesWithin(state, {from: text, to: text})
     if (leaf?.kind === "raw") return false
+    const address = addressAround(state, {from: caret, to: caret})
+    const {from, to} = address ?? leaf ?? {from: caret, to: caret}
     const range =
-      direction < 0
-        ? {from: Math.max(line.from, leaf?.from ?? caret), to: caret}
-        : {from: caret, to: Math.min(line.to, leaf?.to ?? caret)}
+      direction < 0 ? {from: Math.max(line.from, from), to: caret} : {from: caret, to: Math.min(line.to, to)}
     const signs = leaf?.node && range.from < range.to ? signsOf(state, leaf.node, range, caret) : []
-    if (!signs.length) {
+    if (!signs.length && !address) {
       deleteStructure(target, direction, false)
       return true
     }

@@ -17,6 +17,7 @@ import {
   type TextRange,
 } from "../../syntax"
 import {edgeBlock} from "../deletion/neighbours"
+import {addressAround} from "../inline-markup/address"
 import type {Piece} from "../inline-markup/pieces"
 import {smallestChange} from "../inline-markup/render"
 import {continuationPrefix} from "../lists/items"
@@ -350,7 +351,11 @@ function replaceAcross(
 
 /** What replaces a stretch of text in the visual mode by other text, which has no line breaks. */
 export function replaceText(state: EditorState, range: TextRange, insert = ""): Replacement {
-  if (isSource(state, range) || (range.from === 0 && range.to === state.doc.length))
+  if (
+    isSource(state, range) ||
+    addressAround(state, range) ||
+    (range.from === 0 && range.to === state.doc.length)
+  )
     return asItStands(range, insert)
   const leaves = selectedLeaves(state, range)
   const [first, next] = leaves

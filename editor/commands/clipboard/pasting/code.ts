@@ -1,5 +1,6 @@
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import {type CodeContext, codeContextAt, rawLineStart} from "../../../syntax"
+import {addressAround} from "../../inline-markup/address"
 import type {Slice} from "../slice"
 import {inlineText, visibleText} from "./inline-text"
 
@@ -18,8 +19,12 @@ const formulaLines = (text: string) =>
     .filter(Boolean)
     .join("\n")
 
+/** Whether the selection lies in what is no Markdown: code, a formula, or the address of a link. */
+export const isInSource = (state: EditorState) =>
+  codeAround(state) !== undefined || addressAround(state, state.selection.main) !== undefined
+
 /** The code or formula in which the selection lies. */
-export function codeAround(state: EditorState): CodeContext | undefined {
+function codeAround(state: EditorState): CodeContext | undefined {
   const {from, to} = state.selection.main
   const code = codeContextAt(state)
   return code && from >= code.from && to <= code.to ? code : undefined
@@ -28,6 +33,7 @@ export function codeAround(state: EditorState): CodeContext | undefined {
 /** Whether a slice goes into the code there. In a line, copied lines go above it, all but plain words beside it. */
 export function goesIntoCode(state: EditorState, {text, isLine}: Slice): boolean {
   const {from, to} = state.selection.main
+  if (addressAround(state, state.selection.main)) return true
   const code = codeAround(state)
   if (!code?.inline) return code !== undefined
   const isEdge = from === to && (from === code.from || to === code.to)
@@ -41,8 +47,9 @@ const lineOf = (text: string) => text.replace(/^\s*\n|\n\s*$/g, "").replace(/\s*
 
 /** Pastes text into code or a formula, where no Markdown is. */
 export function pasteIntoCode(state: EditorState, {plain, slice, isRich}: CodeText): TransactionSpec {
-  const code = codeContextAt(state)!
-  if (code.inline) return state.replaceSelection(lineOf((isRich && visibleText(state, slice.text)) || plain))
+  const code = codeContextAt(state)
+  if (!code || code.inline)
+    return state.replaceSelection(lineOf((isRich && visibleText(state, slice.text)) || plain))
   const lines = code.math && plain.includes("$$") ? formulaLines(plain) : plain
   const insert = lines.replaceAll("\n", `\n${code.prefix}`)
   if (!slice.isLine) return state.replaceSelection(insert)
