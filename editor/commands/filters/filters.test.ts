@@ -57,6 +57,7 @@ describe("what a deletion leaves empty", () => {
     ["above a list in the item", "a\n\n- |b|\n\n  1. c", "a\n\n- |\n\n  1. c", "a\n\n- \n  1. c"],
     ["an item's first word", "a\n\n1. |b| c\n\n   d", "a\n\n1. | c\n\n   d", "a\n\n1. c\n\n   d"],
     ["text in two formats", "a ***b|*** c", "a ***|*** c", "a  c"],
+    ["code but for a blank", "a ` b|` c", "a ` |` c", "a  c"],
     ["the last word in two formats", "**a *b c|*** d", "**a *b |*** d", "**a *b***  d"],
     ["the last line of bold text", "a **b\\\nc|**", "a **b\\\n|**", "a **b**"],
     ["the last line of a paragraph", "a\\\n|b|\n\nc", "a\\\n|\n\nc", "a\n\nc"],

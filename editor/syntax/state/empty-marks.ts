@@ -20,7 +20,7 @@ function textBetweenMarks(node: SyntaxNode): TextRange {
   return node.name === "Link" && open && close ? {from: open.to, to: close.from} : markContentRange(node)
 }
 
-/** The marks whose text has just been deleted. */
+/** The marks whose text has just been deleted, but for blanks. */
 function emptiedMarks({changes, startState}: Transaction): TextRange | null {
   let marks: TextRange | null = null
   changes.iterChanges((from, to, _fromB, _toB, text) => {
@@ -30,7 +30,9 @@ function emptiedMarks({changes, startState}: Transaction): TextRange | null {
     for (const node of outward(nodeAt(startState, from, 1))) {
       if (node.from >= emptied.from || node.to <= emptied.to) continue
       const inner = textBetweenMarks(node)
-      const isText = inner.from === emptied.from && inner.to === emptied.to
+      const isAround = inner.from <= emptied.from && inner.to >= emptied.to
+      const left = startState.sliceDoc(inner.from, emptied.from) + startState.sliceDoc(emptied.to, inner.to)
+      const isText = isAround && /^ *$/.test(left)
       if (!isText || inner.from === node.from || inner.to === node.to) break
       emptied = node
     }
