@@ -203,14 +203,18 @@ export class SlashSuggestMenu {
     if (this.isVisible && this.trigger) void this.place(this.trigger)
   }
 
+  private windowBounds() {
+    const {visualViewport, innerWidth} = this.host.page.defaultView!
+    const left = visualViewport?.offsetLeft ?? 0
+    return {left, right: left + (visualViewport?.width ?? innerWidth)}
+  }
+
   /** The menu stays within the editor, as far as that shows. */
   private horizontalBounds() {
-    const view = this.host.page.defaultView!
-    const start = view.visualViewport?.offsetLeft ?? 0
-    const end = start + (view.visualViewport?.width ?? view.innerWidth)
+    const shown = this.windowBounds()
     const editor = this.trigger?.contextElement?.getBoundingClientRect()
-    if (!editor?.width || editor.right <= start || editor.left >= end) return {left: start, right: end}
-    return {left: Math.max(start, editor.left), right: Math.min(end, editor.right)}
+    if (!editor?.width || editor.right <= shown.left || editor.left >= shown.right) return shown
+    return {left: Math.max(shown.left, editor.left), right: Math.min(shown.right, editor.right)}
   }
 
   hide() {
@@ -237,7 +241,10 @@ export class SlashSuggestMenu {
 
   // ---- Lists beside the menu, or in its place
 
-  /** Says on which side of the menu a row's list has room. Without any, it opens in the menu's place. */
+  /**
+   * Says on which side of the menu a row's list has room, be it beyond the editor. Without any, it opens in the menu's
+   * place.
+   */
   placeSubmenu(
     groupMenu: SingleColumnMenu,
     item: SlashMenuItem,
@@ -248,7 +255,7 @@ export class SlashSuggestMenu {
     const menu = this.root.getBoundingClientRect()
     if (!isTouch) {
       const need = item.measureSideWidth() + sideGap
-      const {left, right} = this.horizontalBounds()
+      const {left, right} = this.windowBounds()
       if (right - menu.right >= need) return "right-start"
       if (menu.left - left >= need) return "left-start"
     }
