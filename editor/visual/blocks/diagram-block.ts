@@ -17,9 +17,6 @@ export interface Diagram extends RenderedWidget {
 /** How long the preview below a source waits for the next key, in milliseconds. */
 const previewPause = 200
 
-/** The last drawing of each language: what is typed anew shows it until it has one of its own. */
-const lastDrawings = new Map<string, Element>()
-
 const isFormula = ({language}: Diagram) => isMathLanguage(language)
 
 /**
@@ -38,8 +35,6 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
     this.nameBlock()
     // Until it is drawn it is as high as expected.
     if (!isFormula(widget)) this.dom.style.minHeight = `${widget.estimatedHeight}px`
-    const last = lastDrawings.get(widget.language)
-    if (last && widget.isPreview) this.body.append(...(last.cloneNode(true) as Element).childNodes)
     this.drawing = new Drawing(widget.editor, this.body, change => this.onDrawn(change))
     this.draw()
   }
@@ -132,12 +127,11 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
   }
 
   private onDrawn(change: () => void) {
-    const {dom, drawing, view} = this
+    const {dom, view} = this
     view.plugin(blockKeeper)?.change(dom, () => {
       change()
       dom.style.removeProperty("min-height")
     })
-    lastDrawings.set(drawing.language, drawing.body)
   }
 
   override update(widget: Diagram) {
