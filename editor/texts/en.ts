@@ -82,6 +82,7 @@ export const en: typeof zh = {
     problems: {unresolved: "unresolved", ambiguous: "ambiguous", conflict: "conflict"},
   },
   diagrams: {
+    drawing: "Drawing…",
     plantumlLoading: "Loading the PlantUML picture…",
     plantumlUnreachable: "The PlantUML picture could not be loaded. Check the connection to {server}",
     plantumlTimeout: "The PlantUML server did not answer in time: {server}",

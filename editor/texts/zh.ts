@@ -82,6 +82,7 @@ export const zh = {
     problems: {unresolved: "找不到", ambiguous: "有多个匹配", conflict: "有冲突"},
   },
   diagrams: {
+    drawing: "正在绘制…",
     plantumlLoading: "正在加载 PlantUML…",
     plantumlUnreachable: "PlantUML 图片加载失败，请检查服务连接后重新打开预览：{server}",
     plantumlTimeout: "PlantUML 服务响应超时，源码已保留：{server}",

@@ -93,8 +93,10 @@ it("draws in the page's colours what asks for a dark theme on a light page", asy
 it("goes on while a diagram is drawn that would take for ever, says so in its place, and draws the next one", async () => {
   const nodes = Array.from({length: 60}, (_, node) => node)
   const all = nodes.flatMap(node => nodes.slice(node + 1).map(other => `${node} -> ${other}`)).join(" ")
-  const results = await draw(fence("graphviz", `digraph {${all}}`), fence("mermaid", "graph TD\n  A --> B"))
-  expect(results).toEqual([`error: ${editorTexts(undefined).diagrams.timeout}`, "svg"])
+  const {drawing, timeout} = editorTexts(undefined).diagrams
+  const drawn = draw(fence("graphviz", `digraph {${all}}`), fence("mermaid", "graph TD\n  A --> B"))
+  await page.getByRole("status").getByText(drawing).first().waitFor()
+  expect(await drawn).toEqual([`error: ${timeout}`, "svg"])
 })
 
 it("draws the next one after a chart that can't be drawn", async () => {

@@ -1,8 +1,13 @@
 import type {EditorView} from "@codemirror/view"
 import type {DrawingStyle} from "../../context"
 import {isMathLanguage} from "../../markdown"
+import {editorTexts} from "../../texts"
 import {fitMathPreview} from "./math-fitting"
 import {renderDiagram} from "./render"
+import {showWaiting} from "./waiting"
+
+/** Milliseconds after which an empty place tells that it will have a drawing. */
+const patience = 500
 
 /** The last one whose turn it is to be drawn. */
 let lastTurn: Promise<void> = Promise.resolve()
@@ -126,15 +131,27 @@ export class Drawing {
     }
   }
 
+  /** Nobody is told twice, or beside the last drawing. */
+  private tellOfWaiting(body: HTMLElement) {
+    const {diagrams} = editorTexts(this.editor.preferences.locale)
+    if (!this.body.hasChildNodes() && !body.querySelector("[role=status]"))
+      showWaiting(this.body, diagrams.drawing)
+  }
+
   /** What was hidden while it was drawn has measured nothing, and is drawn again. */
   private async drawShown(body: HTMLElement, signal: AbortSignal) {
     const place = body.parentElement!
-    for (;;) {
-      await whenShown(place, signal)
-      await idleTurn(signal)
-      const cleanup = await this.render(body, signal)
-      if (signal.aborted || place.checkVisibility()) return cleanup
-      cleanup()
+    const timer = setTimeout(() => this.tellOfWaiting(body), patience)
+    try {
+      for (;;) {
+        await whenShown(place, signal)
+        await idleTurn(signal)
+        const cleanup = await this.render(body, signal)
+        if (signal.aborted || place.checkVisibility()) return cleanup
+        cleanup()
+      }
+    } finally {
+      clearTimeout(timer)
     }
   }
 

@@ -2,6 +2,7 @@ import {plantumlCodec} from "../../markdown/plantuml"
 import {editorTexts} from "../../texts"
 import {type DiagramPalette, isDarkDiagramHost, PAPER_PALETTE, readDiagramPalette} from "./palette"
 import type {DiagramRenderer} from "./renderer"
+import {showWaiting} from "./waiting"
 
 const timeLimit = 30_000
 
@@ -171,11 +172,7 @@ async function load(image: HTMLImageElement, address: string, signal: AbortSigna
 /** Shows the picture that a rendering service makes of a source. */
 export const renderPlantuml: DiagramRenderer = async (target, source, {plantumlServer, locale, signal}) => {
   const texts = editorTexts(locale).diagrams
-  const status = document.createElement("div")
-  status.className = "qz-diagram-loading"
-  status.setAttribute("role", "status")
-  status.textContent = texts.plantumlLoading
-  target.append(status)
+  const status = showWaiting(target, texts.plantumlLoading)
 
   const isDark = isDarkDiagramHost(target)
   const isOnPaper = isDark && hasOwnColors(source)
