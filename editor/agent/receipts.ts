@@ -79,12 +79,31 @@ export class ReviewProposalTracker {
     current.rejected += rejected
     current.outdated += outdated
     current.remaining -= accepted + rejected + outdated
-    current.applied = current.accepted > 0
     current.reviewPending = current.remaining > 0
     if (accepted) current.appliedRevision = revision
-    current.status = statusOf(current)
     if (!current.remaining) this.current = undefined
-    this.onChange({...current})
+    this.update(current)
+  }
+
+  /** Edits that were accepted count as rejected while they are undone. */
+  undo(proposalId: string, count: number) {
+    const receipt = this.receipts.get(proposalId)
+    if (!receipt) return
+    receipt.accepted -= count
+    receipt.rejected += count
+    this.update(receipt)
+  }
+
+  private update(receipt: ReviewReceipt) {
+    receipt.applied = receipt.accepted > 0
+    const isCutShort = receipt.remaining > 0 && !receipt.reviewPending
+    if (!isCutShort) receipt.status = statusOf(receipt)
+    this.onChange({...receipt})
+  }
+
+  /** The proposal that waits for the user. */
+  get pendingId() {
+    return this.current?.proposalId
   }
 
   finish(status: ReviewStatus) {

@@ -1,3 +1,4 @@
+import {invertedEffects} from "@codemirror/commands"
 import {type ChangeDesc, type EditorState, StateEffect, StateField, type Text} from "@codemirror/state"
 import type {TextRange} from "../syntax"
 import type {ReviewOperation} from "./proposals"
@@ -13,6 +14,16 @@ export const setReview = StateEffect.define<Review | null>()
 
 /** The ids of edits that the user has accepted or rejected. */
 export const endEdits = StateEffect.define<readonly string[]>()
+
+/** How many edits of a proposal a change of the text makes, or takes back. */
+export const acceptEdits = StateEffect.define<{proposalId: string; count: number}>()
+
+/** Tells undone changes of what they take back. */
+export const acceptanceHistory = invertedEffects.of(({effects}) =>
+  effects.flatMap(effect =>
+    effect.is(acceptEdits) ? acceptEdits.of({...effect.value, count: -effect.value.count}) : [],
+  ),
+)
 
 /** The proposed edits move along with the text. One goes when its own text has become another. */
 export const reviewField = StateField.define<Review | null>({

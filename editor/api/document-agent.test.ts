@@ -44,6 +44,11 @@ it("goes through proposed edits one by one, each an undo step", async () => {
   expect((await editor.text()).replace("|", "")).toBe("a\n\n\n\n\n\n")
   await editor.press("Control+z")
   expect((await editor.text()).replace("|", "")).toBe("a\n\n\n\nc\n\nd")
+  expect(await statusOf(id)).toBe("partially_accepted 1 3")
+  await editor.press("Control+z")
+  expect(await statusOf(id)).toBe("rejected 0 4")
+  await editor.press("Control+Shift+z")
+  expect(await statusOf(id)).toBe("partially_accepted 1 3")
 })
 
 it("shows where each edit goes, also when a heading is folded over it or nothing may be written", async () => {
@@ -104,7 +109,7 @@ it("keeps edits while the user goes on writing, until it is their text that chan
   expect(await cards()).toEqual(["Proposed change 1 / 2", "Proposed change 2 / 2"])
   await answer("Accept")
   await editor.press("Control+z")
-  expect([await statusOf(id), await cards()]).toEqual(["partially_accepted 1 0", ["Proposed change 1 / 1"]])
+  expect([await statusOf(id), await cards()]).toEqual(["pending_review 0 1", ["Proposed change 1 / 1"]])
   await answer("Accept")
   expect((await editor.text()).replace("|", "")).toBe("a\n\n\n\ncxy")
   for (const changed of ["document", "syntax"]) {

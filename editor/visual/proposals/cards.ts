@@ -1,7 +1,7 @@
 import {EditorState, type Extension, type Range} from "@codemirror/state"
 import {type Command, Decoration, EditorView, keymap, WidgetType} from "@codemirror/view"
 import type {ReviewOperation} from "../../agent/proposals"
-import {reviewField} from "../../agent/review-state"
+import {acceptanceHistory, reviewField} from "../../agent/review-state"
 import {blockFoldFacet} from "../folding/fold-state"
 import {contextMarks} from "./context-marks"
 import {ReviewChangeWidget, type ReviewHost} from "./review-card"
@@ -54,6 +54,7 @@ export function proposalCards(
   return [
     contextMarks,
     reviewField,
+    acceptanceHistory,
     EditorView.decorations.compute([reviewField, EditorState.readOnly, blockFoldFacet], state => {
       const {operations = [], locale = ""} = state.field(reviewField) ?? {}
       const decorations = operations.flatMap((operation, index) => {

@@ -10,7 +10,7 @@ import {
   resolveEdits,
 } from "../../agent/proposals"
 import {ReviewProposalTracker, type ReviewReceipt} from "../../agent/receipts"
-import {endEdits, reviewOf, setReview} from "../../agent/review-state"
+import {acceptEdits, endEdits, reviewOf, setReview} from "../../agent/review-state"
 import {keyboardOf} from "../../keyboard"
 import {applyRawEdits, rawTextField, setLineSeparators} from "../../syntax/raw-text"
 import type {ReviewHost} from "./review-card"
@@ -40,7 +40,11 @@ export class Reviews<Edit> {
   }
 
   /** Must hear every change of the text. */
-  follow({startState, state, effects}: Transaction) {
+  follow(transaction: Transaction) {
+    const {startState, state, effects} = transaction
+    if (transaction.isUserEvent("undo") || transaction.isUserEvent("redo"))
+      for (const effect of effects)
+        if (effect.is(acceptEdits)) this.receipts.undo(effect.value.proposalId, -effect.value.count)
     if (effects.some(effect => effect.is(setReview))) return
     const [before = 0, left = 0] = [startState, state].map(state => reviewOf(state)?.operations.length)
     const ended = effects.flatMap(effect => (effect.is(endEdits) ? effect.value : []))
@@ -120,7 +124,12 @@ export class Reviews<Edit> {
       view.dispatch({
         ...edits,
         selection: {anchor: edits.changes.mapPos(view.state.selection.main.to, 1)},
-        effects: [edits.effects, setAiContextRange.of(null), endEdits.of(decided.map(({id}) => id))],
+        effects: [
+          edits.effects,
+          setAiContextRange.of(null),
+          endEdits.of(decided.map(({id}) => id)),
+          acceptEdits.of({proposalId: this.receipts.pendingId!, count: made.length}),
+        ],
       })
       this.receipts.advance(decision === "reject" ? {rejected: 1} : {accepted: made.length}, editor.revision)
       const {length} = this.operations
