@@ -149,6 +149,9 @@ it("tells what has become of the edits that it proposed", async () => {
   await page.getByRole("button", {name: "Accept all"}).first().click()
   await list.getByText("2 accepted, 1 gone").waitFor()
   await workbench.holds("a.md", "new\n\nnew\n\nthreex\n")
+  await workbench.goToEnd()
+  await page.keyboard.press("Control+z")
+  await list.getByText("2 rejected, 1 gone").waitFor()
 })
 
 it.runIf(process.platform === "linux")("talks with the pet's user apart from the window's talk", async () => {

@@ -18,10 +18,11 @@ export interface Task {
 const item = /^(\s*[-*+] \[)([ xX])(\] +)(.+?)\s*$/
 const date = /^(\d{4}-\d{2}-\d{2})\s+(.+)$/
 /**
- * "14:30", "2:30 pm" or "2 pm". Chinese keyboards have a colon of their own, and Chinese needs no blank behind a time.
+ * "14:30", "2:30 pm", "2.30pm" or "at 2 pm". Chinese keyboards have a colon of their own, and Chinese needs no blank
+ * behind a time.
  */
 const clock =
-  /^([01]?\d|2[0-3])(?=[:：]|\s*[ap]\.?m\b)(?:[:：]([0-5]\d))?(?:\s*([ap])\.?m\b\.?)?(?:\s+|(?=\p{Script=Han}))(.+)$/iu
+  /^(?:at\s+)?([01]?\d|2[0-3])(?=[:：]|(?:\.\d\d)?\s*[ap]\.?m\b)(?:[:：.]([0-5]\d))?(?:\s*([ap])\.?m\b\.?)?(?:\s+|(?=\p{Script=Han}))(.+)$/iu
 
 const twoDigits = (value: number) => String(value).padStart(2, "0")
 export const dayOf = (date: Date) =>
