@@ -8,6 +8,7 @@ async function useDialog({shell, folder}: TestShell) {
   const dialog = await until(() => shell.windows.get(1))
   return {
     folder,
+    evaluate: (script: string) => dialog.evaluate(script),
     press: (label: string) =>
       until(() =>
         dialog.evaluate<boolean>(`{
@@ -80,12 +81,30 @@ it("makes a folder, and asks for another name when there is one already", async 
   expect(await chosen).toBe(join(folder, "Notes", "diary.md"))
 })
 
-it("opens the file whose name is typed after the home folder was clicked", async () => {
+/** With a home folder of its own. */
+async function startAtHome() {
   const test = await startTestShell()
   onTestFinished(test.stop)
   const home = join(test.folder, "home")
   test.shell.app.folders.home = home
   await mkdir(home)
+  return {test, home}
+}
+
+it("saves in the folder that was clicked, also when Enter comes before its files", async () => {
+  const {test, home} = await startAtHome()
+  const chosen = test.shell.dialogs.pickSavePath({startPath: join(test.folder, "plan.md")})
+  const {evaluate} = await useDialog(test)
+  await until(() => evaluate('document.querySelector(".place") !== null'))
+  await evaluate(`{
+    document.querySelectorAll(".place").forEach(place => place.innerText.includes("Home") && place.click())
+    document.querySelector("#file-name").dispatchEvent(new KeyboardEvent("keydown", {key: "Enter", bubbles: true}))
+  }`)
+  expect(await chosen).toBe(join(home, "plan.md"))
+})
+
+it("opens the file whose name is typed after the home folder was clicked", async () => {
+  const {test, home} = await startAtHome()
   for (const name of ["a.md", "b.md"]) await writeFile(join(home, name), "")
   const chosen = test.shell.dialogs.pickFiles({startPath: test.folder})
   const {press, pressKeys, sees} = await useDialog(test)

@@ -36,7 +36,8 @@ export class FilePicker {
   private newFolder?: string
   /** What the user has to answer before anything else. The second button goes on. */
   private question?: {message: string; detail?: string; buttons: string[]; goOn?: () => void}
-  private listings = 0
+  /** The folder that is on its way; false when it can't be shown. */
+  private opening?: Promise<boolean>
 
   constructor(
     private readonly options: PickerOptions,
@@ -60,19 +61,25 @@ export class FilePicker {
   // ---------------------------------------------------------------------------------- folders
 
   private async open(path: string, select?: string) {
-    const turn = ++this.listings
+    const listed = listFolder(path)
+    const opening = listed.then(
+      () => true,
+      () => false,
+    )
+    this.opening = opening
     try {
-      const listing = await listFolder(path)
-      if (turn !== this.listings) return
+      const listing = await listed
+      if (opening !== this.opening) return
       this.listing = listing
       this.error = ""
       this.location = undefined
       if (listing.fileName !== undefined && this.options.kind === "save") this.fileName = listing.fileName
       this.show(select ?? listing.fileName)
     } catch (error) {
-      if (turn !== this.listings) return
+      if (opening !== this.opening) return
       this.error = reasonOf(error)
     }
+    this.opening = undefined
     this.update()
     if (!this.error) this.takeKeyboard()
     this.scrollToCurrent()
@@ -136,6 +143,8 @@ export class FilePicker {
   }
 
   private async confirm() {
+    // Whoever is faster than the disk means the folder that comes.
+    if (this.opening && !(await this.opening)) return
     if (!this.canConfirm) return
     const {kind, filters} = this.options
     const {path, prefix} = this.listing!
