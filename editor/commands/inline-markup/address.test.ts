@@ -10,7 +10,7 @@ it.each([
   ["[a](|)", "[a](u|)"],
   ["b [a](|old|) c", "b [a](u|) c"],
   ["- ![a](x/|old| 't')", "- ![a](x/u| 't')"],
-  ["[a]|(old)|", "[a]u|"],
+  ["[a]|(old)|", "[a](u|)"],
 ])("typed or pasted text goes into the address of a link: %s", (before, after) => {
   const state = stateOf(before)
   const {main} = state.selection

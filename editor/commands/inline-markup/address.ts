@@ -2,8 +2,8 @@ import type {EditorState} from "@codemirror/state"
 import {enclosing, type TextRange} from "../../syntax"
 
 /**
- * The address of a link or picture around a range, with its title: source like code, which shows at the caret. A selection
- * may hold its brackets.
+ * The address of a link or picture around a range, with its title: source like code, which shows at the caret. Of a
+ * selection with the brackets around it, it is what can be replaced.
  */
 export function addressAround(state: EditorState, {from, to}: TextRange): TextRange | undefined {
   const side = from < to ? 1 : -1

@@ -351,12 +351,13 @@ function replaceAcross(
 
 /** What replaces a stretch of text in the visual mode by other text, which has no line breaks. */
 export function replaceText(state: EditorState, range: TextRange, insert = ""): Replacement {
-  if (
-    isSource(state, range) ||
-    addressAround(state, range) ||
-    (range.from === 0 && range.to === state.doc.length)
-  )
+  if (isSource(state, range) || (range.from === 0 && range.to === state.doc.length))
     return asItStands(range, insert)
+  const address = addressAround(state, range)
+  if (address) {
+    const [from, to] = [Math.max(range.from, address.from), Math.min(range.to, address.to)]
+    return asItStands({from, to}, insert)
+  }
   const leaves = selectedLeaves(state, range)
   const [first, next] = leaves
   if (!first) return asItStands(range, insert)

@@ -1,6 +1,5 @@
 // Formatted text written anew from parts of others.
 import type {EditorState} from "@codemirror/state"
-import {addressAround} from "../inline-markup/address"
 import {type Markup, type Piece, piecesOf} from "../inline-markup/pieces"
 import type {TextChange} from "../inline-markup/render"
 import {changed, spell} from "../inline-markup/spelling"
@@ -14,11 +13,7 @@ export interface TextPart {
 
 /** The part of a block's text between two positions. */
 export function partOf(state: EditorState, {node, ...text}: Leaf, from: number, to: number): TextPart {
-  const pieces = addressAround(state, {from, to})
-    ? [{from, to, markup: []}]
-    : node
-      ? piecesOf(node, text, (from, to) => state.sliceDoc(from, to))
-      : []
+  const pieces = node ? piecesOf(node, text, (from, to) => state.sliceDoc(from, to)) : []
   return {
     source: state.sliceDoc(from, to),
     pieces: pieces

@@ -1,6 +1,7 @@
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import {type CodeContext, codeContextAt, rawLineStart} from "../../../syntax"
 import {addressAround} from "../../inline-markup/address"
+import {replacing} from "../../replace/selection"
 import type {Slice} from "../slice"
 import {inlineText, visibleText} from "./inline-text"
 
@@ -48,8 +49,10 @@ const lineOf = (text: string) => text.replace(/^\s*\n|\n\s*$/g, "").replace(/\s*
 /** Pastes text into code or a formula, where no Markdown is. */
 export function pasteIntoCode(state: EditorState, {plain, slice, isRich}: CodeText): TransactionSpec {
   const code = codeContextAt(state)
-  if (!code || code.inline)
-    return state.replaceSelection(lineOf((isRich && visibleText(state, slice.text)) || plain))
+  if (!code || code.inline) {
+    const line = lineOf((isRich && visibleText(state, slice.text)) || plain)
+    return code ? state.replaceSelection(line) : replacing(state, state.selection.main, line)
+  }
   const lines = code.math && plain.includes("$$") ? formulaLines(plain) : plain
   const insert = lines.replaceAll("\n", `\n${code.prefix}`)
   if (!slice.isLine) return state.replaceSelection(insert)
