@@ -1,12 +1,8 @@
 import {mkdir, readdir, rename, rm, writeFile} from "node:fs/promises"
 import {expect, it} from "vitest"
-import {startWorkbench, type Workbench, type WorkbenchSettings} from "../../testing/workbench"
+import {shareWorkbench} from "../../testing/shared-workbench"
 
-let workbench: Workbench
-
-async function start(files: WorkbenchSettings["files"]) {
-  workbench = await startWorkbench({files})
-}
+const begin = shareWorkbench()
 
 const eventually = <Result>(read: () => Result | Promise<Result>) => expect.poll(read, {timeout: 20_000})
 
@@ -15,7 +11,7 @@ const picture = (width: number, color: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="20"><rect width="99" height="20" fill="${color}"/></svg>`
 
 it("shows what a note refers to, and follows what other programs do to the folder", async () => {
-  await start({
+  const workbench = await begin({
     "a.md": "[[b]] [[c]] [x](b.md#part)\n\n![[b#Part]]\n\n![](C%23/p.svg)\n\n![[loop]]\n\nend",
     "b.md": "# B\n\n# Part\n\none",
     "C#/p.svg": picture(50, "red"),
@@ -59,7 +55,7 @@ it("shows what a note refers to, and follows what other programs do to the folde
 
 it("follows links to their place, asks which note is meant, and makes the one that is missing", async () => {
   const filler = "line\n\n".repeat(60)
-  await start({
+  const workbench = await begin({
     "a.md": "[[b#Part]] [[twice]] [[new/One]] [here](#end)\n\n# End",
     "b.md": `${filler}# Part\n\n${filler}`,
     "x/twice.md": "first",
@@ -89,7 +85,7 @@ it("follows links to their place, asks which note is meant, and makes the one th
 })
 
 it("stores pasted pictures, each in a file of its own", async () => {
-  await start({"C# notes/a.md": "text"})
+  const workbench = await begin({"C# notes/a.md": "text"})
   const {page} = workbench
   await page.click('.file-tree-row[data-file-path$="/C# notes"]')
   await workbench.open("a.md")
@@ -120,7 +116,7 @@ it("stores pasted pictures, each in a file of its own", async () => {
 })
 
 it("lends plugins an editor that knows the files beside its text", async () => {
-  await start({"notes/b.md": "", "notes/p.svg": picture(40, "red")})
+  const workbench = await begin({"notes/b.md": "", "notes/p.svg": picture(40, "red")})
   const {page, path} = workbench
   const slot = Symbol.for("@qzlo/plugin-core/standalone-markdown-editor").description!
   const text = await page.evaluate(

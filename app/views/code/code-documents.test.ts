@@ -2,6 +2,7 @@ import {writeFile} from "node:fs/promises"
 import {expect, it} from "vitest"
 import type {CodeEditorSnapshot} from "../../../editor/code/editor"
 import {expectReports} from "../../../testing/page-reports"
+import {shareWorkbench} from "../../../testing/shared-workbench"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 import type {TextLocation} from "../../services"
 import {CODE_STATE_CACHE_CHARACTERS, CodeEditorStateCache} from "./code-editor-state-cache"
@@ -13,6 +14,8 @@ async function open({page}: Workbench, name: string) {
   await page.click(`.file-tree-row[data-file-path$="/${name}"]`)
   await page.locator(`${host(name)}:not([inert])[aria-busy="false"] .cm-content`).waitFor()
 }
+
+const begin = shareWorkbench()
 
 it("keeps the files used last, and the states of those that were closed last", () => {
   const file = (path: string) => ({path}) as Parameters<typeof keepFiles>[1] & {path: string}
@@ -38,7 +41,7 @@ it("keeps the files used last, and the states of those that were closed last", (
 it("saves every file, and shows each again as it was left", async () => {
   const names = Array.from({length: 12}, (_, number) => `${String.fromCharCode(97 + number)}.js`)
   const text = "let a = 1\n".repeat(300)
-  const workbench = await startWorkbench({files: Object.fromEntries(names.map(name => [name, text]))})
+  const workbench = await begin(Object.fromEntries(names.map(name => [name, text])))
   const {page, application} = workbench
   const scrollTop = (name: string) =>
     page.locator(`${host(name)} .cm-scroller`).evaluate(({scrollTop}) => Math.round(scrollTop))
@@ -65,7 +68,7 @@ it("saves every file, and shows each again as it was left", async () => {
 })
 
 it("shows nothing behind the line numbers, however far the text is scrolled", async () => {
-  const workbench = await startWorkbench({files: {"a.txt": `${"m".repeat(999)}\n`.repeat(3)}})
+  const workbench = await begin({"a.txt": `${"m".repeat(999)}\n`.repeat(3)})
   await open(workbench, "a.txt")
   const editor = workbench.page.locator(host("a.txt"))
   const numbers = await editor.locator(".cm-gutters").screenshot()
@@ -109,7 +112,7 @@ it("shows a page without running it or following its links", async () => {
   const html = `<h1>Hi</h1><script>document.write("ran")</script><a href="https://example.org/">away</a>
 <p><template shadowrootmode="open"><a href="https://example.org/">shadow</a></template></p>
 <svg width="9" height="9"><a href="#b"><set attributeName="href" to="https://example.org/" /></a></svg>`
-  const workbench = await startWorkbench({files: {"a.html": html}})
+  const workbench = await begin({"a.html": html})
   const {page} = workbench
   await page.click(`.file-tree-row[data-file-path$="/a.html"]`)
   const frame = page.frameLocator(".html-document-preview")

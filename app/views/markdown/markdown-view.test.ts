@@ -1,5 +1,6 @@
 import {expect, it} from "vitest"
 import type {TextEditorContext} from "../../../packages/plugin-core"
+import {shareWorkbench} from "../../../testing/shared-workbench"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 import type {TextLocation} from "../../services"
 
@@ -24,12 +25,11 @@ const outlines = ({page}: Workbench) =>
     return [...snapshots.values()].flatMap(({nodes}) => nodes.map(({label}) => label))
   })
 
+const begin = shareWorkbench({settings: {"editor.preferences": {splitScrollMode: "off"}}})
+
 it("shows what a search has found, in the page and in its source", async () => {
   const text = `# One\r\n\r\n${"text\r\n\r\n".repeat(200)}found`
-  const workbench = await startWorkbench({
-    files: {"a.md": text},
-    settings: {"editor.preferences": {autoSave: false}},
-  })
+  const workbench = await begin({"a.md": text})
   const {page} = workbench
   const start = text.indexOf("found")
   const normalizedStart = text.replaceAll("\r\n", "\n").indexOf("found")
@@ -77,10 +77,7 @@ it("keeps the place when the mode changes", async () => {
   // Much higher in the source than on the page.
   const links = (line: number) => " [link](another-note.md#heading)".repeat(line % 7 ? 0 : 40)
   const text = Array.from({length: 200}, (_, line) => `Line ${line}${links(line)}`).join("\n\n")
-  const workbench = await startWorkbench({
-    files: {"a.md": text},
-    settings: {"editor.preferences": {splitScrollMode: "off"}},
-  })
+  const workbench = await begin({"a.md": text})
   const {page, application} = workbench
   await workbench.open("a.md")
   /** The number of the line at the top, and the distances to both ends. */
@@ -137,9 +134,7 @@ it("keeps the place when the mode changes", async () => {
 })
 
 it("keeps what is selected when the mode changes, in cells too", async () => {
-  const workbench = await startWorkbench({
-    files: {"a.md": "Some words\n\n| One | Two |\n| --- | --- |\n| three | four |\n"},
-  })
+  const workbench = await begin({"a.md": "Some words\n\n| One | Two |\n| --- | --- |\n| three | four |\n"})
   const {page} = workbench
   await workbench.open("a.md")
   for (const word of ["words", "four"]) {
@@ -163,7 +158,7 @@ it("keeps what is selected when the mode changes, in cells too", async () => {
 })
 
 it("keeps what is typed while the mode changes", async () => {
-  const workbench = await startWorkbench({files: {"a.md": "42"}})
+  const workbench = await begin({"a.md": "42"})
   const {page, application} = workbench
   await workbench.open("a.md")
   await workbench.goToEnd()
@@ -175,7 +170,7 @@ it("keeps what is typed while the mode changes", async () => {
 })
 
 it("lets the assistant read the text and propose edits, in the page and in its source", async () => {
-  const workbench = await startWorkbench({files: {"a.md": "one\r\n\r\ntwo\r\n"}})
+  const workbench = await begin({"a.md": "one\r\n\r\ntwo\r\n"})
   const {page, application, read} = workbench
   const propose = (text: string) =>
     page.evaluate(text => {

@@ -2,11 +2,14 @@ import {readdir, rename, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {expect, it} from "vitest"
 import {expectReports} from "../../../testing/page-reports"
+import {shareWorkbench} from "../../../testing/shared-workbench"
 import {startWorkbench} from "../../../testing/workbench"
+
+const begin = shareWorkbench()
 
 it("names files with the keyboard alone, and gives it to a new note", async () => {
   expectReports(/^draft submit failed/)
-  const workbench = await startWorkbench({files: {"a.md": "a", "c.md": "c"}})
+  const workbench = await begin({"a.md": "a", "c.md": "c"})
   const {page} = workbench
   await page.focus(".file-tree")
   await page.keyboard.press("ArrowDown")
@@ -43,7 +46,7 @@ it("names files with the keyboard alone, and gives it to a new note", async () =
 })
 
 it("leaves the keyboard in the tree until the user goes into the text", async () => {
-  const workbench = await startWorkbench({files: {"a.md": "alpha", "b.md": "beta", "sub/c.md": "c"}})
+  const workbench = await begin({"a.md": "alpha", "b.md": "beta", "sub/c.md": "c"})
   const {page} = workbench
   const row = (name: string) => page.locator(`.file-tree-row[data-file-path$="/${name}"]`)
   const isInText = () => page.waitForFunction(() => document.activeElement?.closest(".cm-editor"))
@@ -79,9 +82,7 @@ it("leaves the keyboard in the tree until the user goes into the text", async ()
 })
 
 it("deletes into the desktop's trash, and asks where there is none", async () => {
-  const workbench = await startWorkbench({
-    files: {"a.md": "a", "Plans/[x].md": "plan", "Plans/old/y.md": "y"},
-  })
+  const workbench = await begin({"a.md": "a", "Plans/[x].md": "plan", "Plans/old/y.md": "y"})
   const {page, home, application} = workbench
   const trash = join(home, ".local/share/Trash")
   const remove = async (name: string) => {
@@ -113,7 +114,7 @@ it("deletes into the desktop's trash, and asks where there is none", async () =>
 
 it("makes and names files only where and when it was asked to", async () => {
   expectReports(/^draft submit failed/)
-  const workbench = await startWorkbench({files: {"a.md": "a", "b.md": "b", "Old/c.md": "c"}})
+  const workbench = await begin({"a.md": "a", "b.md": "b", "Old/c.md": "c"})
   const {page} = workbench
   await page.getByRole("button", {name: "New File"}).dblclick()
   const field = page.getByRole("textbox", {name: "File Name"})

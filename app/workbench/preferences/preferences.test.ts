@@ -1,9 +1,11 @@
 import {readFile, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {expect, it} from "vitest"
+import {shareWorkbench} from "../../../testing/shared-workbench"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
 let workbench: Workbench
+const begin = shareWorkbench({settings: {"editor.preferences": {autoSave: false}}})
 
 const button = (name: string) => workbench.page.getByRole("button", {name, exact: true})
 const switchOf = (name: string) => workbench.page.getByRole("switch", {name, exact: true})
@@ -69,28 +71,8 @@ it("acts on every open note at once, keeps the keyboard, and is still there afte
   await workbench.page.getByRole("button", {name: "设置"}).waitFor()
 })
 
-it("acts in other windows, too, which keep the mode that they show", async () => {
-  workbench = await startWorkbench({files: {"a.md": "- [x] ==a==", "more/b.md": "- [x] ==b=="}})
-  const {page} = workbench
-  const other = await workbench.openWindow(workbench.path("more"))
-  await other.locator(".file-tree-row", {hasText: "b.md"}).click()
-  const seen = other.locator(".markdown-wysiwyg .cm-content >> visible=true").first()
-  await seen.getByText("b", {exact: true}).waitFor()
-
-  await workbench.open("a.md")
-  await page.keyboard.press("Control+Shift+3")
-  await button("Settings").click()
-  await openPage("Editor")
-  await switchOf("Text highlighting").click()
-  await seen.getByText("==b==").waitFor()
-  await openPage("Application")
-  await page.getByRole("combobox", {name: "Theme"}).click()
-  await page.getByRole("option", {name: "GitHub Dark"}).click()
-  await other.locator(".qz-cmeditor.qz-dark >> visible=true").waitFor()
-})
-
 it("gives commands the keys that were pressed, and tells of one that is taken", async () => {
-  workbench = await startWorkbench({files: {"a.md": "word"}})
+  workbench = await begin({"a.md": "word"})
   const {page} = workbench
   await workbench.open("a.md")
   await workbench.goToEnd()
@@ -112,11 +94,12 @@ it("gives commands the keys that were pressed, and tells of one that is taken", 
   await page.locator(".editor-area[aria-busy=false]").waitFor()
   await workbench.text.getByText("word").dblclick()
   await page.keyboard.press("Control+Shift+Digit9")
+  await page.keyboard.press("Control+s")
   await expect.poll(() => workbench.read("a.md")).toBe("**word**")
 })
 
 it("goes by what stands on the keys of a German keyboard", async () => {
-  workbench = await startWorkbench({files: {"a.md": "word"}})
+  workbench = await begin({"a.md": "word"})
   const {page} = workbench
   const session = await page.context().newCDPSession(page)
   const ctrlAndShift = 2 + 8
@@ -139,17 +122,16 @@ it("goes by what stands on the keys of a German keyboard", async () => {
   await page.locator(".editor-area[aria-busy=false]").waitFor()
   await workbench.text.getByText("word").dblclick()
   await press("Ü", "BracketLeft", 186)
+  await page.keyboard.press("Control+s")
   await expect.poll(() => workbench.read("a.md")).toBe("**word**")
   // Elsewhere this sign comments.
   await press("/", "Digit7", 55)
+  await page.keyboard.press("Control+s")
   await expect.poll(() => workbench.read("a.md")).toBe("1. **word**")
 })
 
 it("offers everything in the menu by keys, and writes what is seen under another name", async () => {
-  workbench = await startWorkbench({
-    files: {"a.md": "old"},
-    settings: {"editor.preferences": {autoSave: false}},
-  })
+  workbench = await begin({"a.md": "old"})
   const {page, application} = workbench
   async function saveAs(name: string) {
     await page.keyboard.press("F10")
@@ -179,10 +161,11 @@ it("offers everything in the menu by keys, and writes what is seen under another
   await page.keyboard.press("F10")
   for (const key of ["End", "ArrowRight", "End", "Enter"]) await page.keyboard.press(key)
   await page.getByRole("dialog", {name: "About Folivant"}).getByText("v1.", {exact: false}).waitFor()
+  await page.keyboard.press("Escape")
 })
 
 it("leaves nothing in memory when it is closed", async () => {
-  workbench = await startWorkbench()
+  workbench = await begin()
   const {page} = workbench
   const session = await page.context().newCDPSession(page)
   async function elementsAfter(times: number) {
@@ -199,4 +182,24 @@ it("leaves nothing in memory when it is closed", async () => {
   const known = await elementsAfter(2)
   // Some are given back only with the next picture of the page.
   await expect.poll(() => elementsAfter(1)).toBeLessThanOrEqual(known)
+})
+
+it("acts in other windows, too, which keep the mode that they show", async () => {
+  workbench = await begin({"a.md": "- [x] ==a==", "more/b.md": "- [x] ==b=="})
+  const {page} = workbench
+  const other = await workbench.openWindow(workbench.path("more"))
+  await other.locator(".file-tree-row", {hasText: "b.md"}).click()
+  const seen = other.locator(".markdown-wysiwyg .cm-content >> visible=true").first()
+  await seen.getByText("b", {exact: true}).waitFor()
+
+  await workbench.open("a.md")
+  await page.keyboard.press("Control+Shift+3")
+  await button("Settings").click()
+  await openPage("Editor")
+  await switchOf("Text highlighting").click()
+  await seen.getByText("==b==").waitFor()
+  await openPage("Application")
+  await page.getByRole("combobox", {name: "Theme"}).click()
+  await page.getByRole("option", {name: "GitHub Dark"}).click()
+  await other.locator(".qz-cmeditor.qz-dark >> visible=true").waitFor()
 })

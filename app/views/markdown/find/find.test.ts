@@ -1,5 +1,5 @@
 import {describe, expect, it} from "vitest"
-import {startWorkbench} from "../../../../testing/workbench"
+import {shareWorkbench} from "../../../../testing/shared-workbench"
 import {countMatches, findMatches, matchAt, nextMatch, preserveCaseReplacement} from "./matches"
 
 describe("matches", () => {
@@ -37,9 +37,11 @@ describe("matches", () => {
 })
 
 describe("the find bar", () => {
+  const begin = shareWorkbench()
+
   it.each(["page", "source"])("finds and replaces in the %s, as one step to undo", async mode => {
     const text = "# Word\r\n\r\n**word** and word\r\n\r\n| word | b |\r\n| --- | --- |\r\n| a | b |\r\n"
-    const workbench = await startWorkbench({files: {"a.md": text}})
+    const workbench = await begin({"a.md": text})
     const {page} = workbench
     await workbench.open("a.md")
     if (mode === "source") {
@@ -74,7 +76,7 @@ describe("the find bar", () => {
   })
 
   it("gives up an expression that never ends", async () => {
-    const workbench = await startWorkbench({files: {"a.md": `${"some ordinary prose ".repeat(50)}\n`}})
+    const workbench = await begin({"a.md": `${"some ordinary prose ".repeat(50)}\n`})
     const {page} = workbench
     await workbench.open("a.md")
     await page.keyboard.press("Control+f")
