@@ -1,14 +1,13 @@
 import {mkdir, rename, rm, rmdir, writeFile} from "node:fs/promises"
 import {expect, it} from "vitest"
 import {read} from "../../packages/core/channels/documents"
-import {shareWorkbench} from "../../testing/shared-workbench"
 import {startWorkbench} from "../../testing/workbench"
 
 declare const desktopBridge: {invoke(channel: string, path: string): Promise<string>}
-const begin = shareWorkbench({settings: {"editor.preferences": {autoSave: false}}})
+const withoutAutosave = {"editor.preferences": {autoSave: false}}
 
 it("follows changes made by other programs, and asks where both sides have changed", async () => {
-  const workbench = await begin({"a.md": "first"})
+  const workbench = await startWorkbench({files: {"a.md": "first"}, settings: withoutAutosave})
   const {page, application} = workbench
   await workbench.open("a.md")
   await writeFile(workbench.path("a.md"), "second")
@@ -99,7 +98,10 @@ it("saves by itself what was typed before the browser died", async () => {
 })
 
 it("lets the user finish the sentence, and compares two versions when they ask for it", async () => {
-  const workbench = await begin({"a.md": "mine"})
+  const workbench = await startWorkbench({
+    files: {"a.md": "mine"},
+    settings: {"editor.preferences": {autoSave: false}},
+  })
   const {page} = workbench
   await workbench.open("a.md")
   await workbench.goToEnd()
