@@ -19,14 +19,19 @@ export function createEditingModes(view: ViewContext, scrollSync: ScrollSync) {
     state.document?.facts.condition === "conflict" ||
     Boolean(state.loadError)
 
+  /** The mode that was asked for last, while it is being prepared. */
+  let coming: EditingMode | undefined
+
   async function switchEditingMode(target: EditingMode) {
-    if (isRefused() || target === state.mode || !editingModes.includes(target)) return
+    if (isRefused() || target === (coming ?? state.mode) || !editingModes.includes(target)) return
+    coming = target
     const {document} = state
     const left = editorRepo.getCurEditor()?.view
     // Before the preparation, which draws the page anew.
     const position = left && readingPosition(scrollSync.readHalf() ?? left)
-    await documentLifecycle.run("mode", async () => {
+    const change = async () => {
       if (state.document !== document) throw new Error("Document binding changed")
+      if (coming !== target || target === state.mode) return
       const selection = left?.state.selection
       state.mode = target
       await nextTick()
@@ -35,7 +40,12 @@ export function createEditingModes(view: ViewContext, scrollSync: ScrollSync) {
       const shown = [editorRepo.getCurEditor(), editorRepo.getPreview()].flatMap(editor => editor?.view ?? [])
       shown[0]?.dispatch({selection})
       scrollSync.hold(showReadingPosition(shown, position))
-    })
+    }
+    try {
+      await documentLifecycle.run("mode", change)
+    } finally {
+      if (coming === target) coming = undefined
+    }
   }
 
   /** The user's request: the next documents open in this mode too. */
@@ -47,7 +57,7 @@ export function createEditingModes(view: ViewContext, scrollSync: ScrollSync) {
       console.error("Editing mode unchanged", error) // the lifecycle has told the user
       return
     }
-    if (state.mode !== mode) return // the user has gone on to another one
+    if (coming || state.mode !== mode) return // the user has gone on to another one
     // Whoever wrote before goes on by themselves.
     if (keyboardOf(document).isFree) editorRepo.getCurEditor()?.focus()
     if (preferences.editingMode === mode) return

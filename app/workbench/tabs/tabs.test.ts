@@ -31,6 +31,19 @@ it("asks about unsaved text when its tab closes, and goes on after a cancel", as
   expect(await tabNames(workbench)).toEqual(["b.md"])
 })
 
+it("pastes nothing where a click of the middle button closes a tab", async () => {
+  const workbench = await begin({"a.md": "word", "b.md": "other"})
+  const {page} = workbench
+  await workbench.open("b.md")
+  await workbench.open("a.md")
+  await workbench.text.getByText("word").dblclick()
+  await page.click(".tab.active", {button: "middle"})
+  await workbench.text.getByText("other").waitFor()
+  await page.keyboard.press("End")
+  await page.keyboard.type("!")
+  await workbench.text.getByText("other!", {exact: true}).waitFor()
+})
+
 it("keeps nothing in the page of notes that were closed", async () => {
   const workbench = await begin({
     "a.md": "# Title\n\n- one\n- two\n\n```js\nlet a\n```",

@@ -135,9 +135,23 @@ function keepBrowserMenuInText() {
   )
 }
 
+/** On Linux the middle button pastes. With a click beside all text, as on a tab, that would go to where the keyboard is. */
+function keepPastingInText() {
+  const isText = (target?: EventTarget) =>
+    target instanceof Element && target.closest("input, textarea, [contenteditable=true]") !== null
+  addEventListener(
+    "mouseup",
+    event => {
+      if (event.button === 1 && !isText(event.composedPath()[0])) event.preventDefault()
+    },
+    true,
+  )
+}
+
 watchKeys()
 keepBrowserKeysQuiet()
 keepBrowserMenuInText()
+keepPastingInText()
 refuseStrayFiles()
 watchLinks()
 if (window === window.top) {
