@@ -5,13 +5,14 @@ import {startWorkbench, type Workbench, type WorkbenchSettings} from "./workbenc
 /** Leaves the window as after a start: on the page, without tabs, and with these notes only. Its settings stay. */
 async function beginAnew({page, application, notes, path, write}: Workbench, files: Record<string, string>) {
   await page.keyboard.press("Control+Shift+1")
-  // A text that is on the disk already may count as unsaved for a moment, and its tab would ask.
-  const unsaved = page.locator(".tab-dot").first()
-  await unsaved.waitFor({state: "detached", timeout: 5000}).catch(() => {})
   const tabs = page.locator(".tab")
+  const drop = page.getByRole("button", {name: "Don't save"})
   for (let count = await tabs.count(); count; count--) {
     await tabs.first().click({button: "middle"})
-    await application.until(async () => (await tabs.count()) < count)
+    await application.until(async () => {
+      if (await drop.isVisible()) await drop.click()
+      return (await tabs.count()) < count
+    })
   }
   const rows = page.locator(".file-tree-row")
   for (const name of await readdir(notes))

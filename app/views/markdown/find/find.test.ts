@@ -61,7 +61,9 @@ describe("the find bar", () => {
 
     await page.getByRole("button", {name: "Toggle replace"}).click()
     await page.getByRole("textbox", {name: "Replace"}).fill("term")
-    await page.getByRole("button", {name: "Preserve case"}).click()
+    // The window remembers it.
+    const preserveCase = page.getByRole("button", {name: "Preserve case", pressed: false})
+    if (await preserveCase.count()) await preserveCase.click()
     await page.getByRole("button", {name: "Replace current match"}).click()
     await count.getByText("1/3").waitFor()
     await page.getByRole("button", {name: "Replace all"}).click()
