@@ -2,18 +2,18 @@ import type {EditorState, Line} from "@codemirror/state"
 import {isBlankQuoteLine, isHardBreakTailLine, nodeAt, outward} from "../syntax"
 import {outsideMarksAt, splitPointAt} from "./inline-markup/split"
 import {insertStructure} from "./insert"
+import {gapBelow} from "./paragraph-gaps"
 import type {CommandTarget} from "./target"
 
-/** Start of the heading whose text begins at the caret. */
-function headingStart({state}: CommandTarget): number | undefined {
-  const {main} = state.selection
-  const heading = [...outward(nodeAt(state, main.head, -1))].find(({name}) => name.startsWith("ATXHeading"))
-  const mark = heading?.getChild("HeaderMark")
-  if (!main.empty || !mark || main.head < mark.to) return
+/** The heading in whose text the caret is, and whether that begins there. */
+function headingAt(state: EditorState) {
+  const {head} = state.selection.main
+  const node = [...outward(nodeAt(state, head, -1))].find(({name}) => name.startsWith("ATXHeading"))
+  const mark = node?.getChild("HeaderMark")
   // Its text can begin with formatting.
-  const caret = outsideMarksAt(state, main.head)
-  if (!state.sliceDoc(caret, heading!.to).trim()) return
-  return state.sliceDoc(mark.to, caret).trim() ? undefined : heading!.from
+  const caret = outsideMarksAt(state, head)
+  if (!node || !mark || head < mark.to || !state.sliceDoc(caret, node.to).trim()) return
+  return {node, isStart: !state.sliceDoc(mark.to, caret).trim()}
 }
 
 /** Whether a line break has left the line empty. */
@@ -33,9 +33,18 @@ export function breakParagraph(target: CommandTarget, prefix: string, blank = pr
   const lineBreak = isEmptyAfterBreak(state, line) ? `\n${prefix}` : `\n${blank}\n${prefix}`
   if (!empty) return insertStructure(target, {from, to, insert: lineBreak})
   // In front of a heading's text, the heading moves down as it is.
-  const heading = headingStart(target)
-  if (heading !== undefined)
-    return insertStructure(target, {from: heading, insert: lineBreak, caret: from + lineBreak.length})
+  const heading = headingAt(state)
+  if (heading?.isStart)
+    return insertStructure(target, {
+      from: heading.node.from,
+      insert: lineBreak,
+      caret: from + lineBreak.length,
+    })
   const split = splitPointAt(state, from)
-  return insertStructure(target, {...split, insert: split.close + lineBreak + split.open})
+  return insertStructure(target, {
+    ...split,
+    insert: split.close + lineBreak + split.open,
+    // What is no heading any more would go on in text right below.
+    further: heading ? [{from: line.to, insert: gapBelow(state, heading.node)}] : [],
+  })
 }

@@ -8,8 +8,8 @@ interface Gaps {
 }
 
 /**
- * What a blank line lacks to show as an empty paragraph. Without blank lines around it, it belongs to what stands
- * there, and so would the text that is typed on it.
+ * What a blank line that doesn't show lacks to be an empty paragraph. Without blank lines around it, it belongs to what
+ * stands there, and so would the text that is typed on it.
  */
 export function missingGaps(state: EditorState, position: number): Gaps | undefined {
   const {doc} = state
@@ -21,5 +21,5 @@ export function missingGaps(state: EditorState, position: number): Gaps | undefi
   const blank = quotePrefix(line.text).trimEnd()
   const above = isText(line.number - 1) ? `${blank}\n` : ""
   const below = isText(line.number + 1) ? `\n${blank}` : ""
-  return above || below ? {above, below} : undefined
+  return {above, below}
 }

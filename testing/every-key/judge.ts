@@ -111,6 +111,15 @@ function besideFormula(state: EditorState) {
   return anchor === undefined ? state : state.update({selection: {anchor}, filter: false}).state
 }
 
+/** Empty lines that come to those that were there, apart from the caret's. */
+function gapComplaint(effect: Effect, before: EditorState, after: EditorState) {
+  if (!before.selection.main.empty || effect === "breaks" || countCode(before) > 1) return
+  const count = (text: string) => text.split(/\n[> ]*(?=\n[> ]*\n)/).length
+  const {head} = after.selection.main
+  const withCaret = `${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`
+  if (count(withCaret) > count(before.doc.toString())) return "an empty line more"
+}
+
 /** The first thing that a person would complain of after a key. */
 export function keyComplaint(key: Effect, before: EditorState, after: EditorState): string | undefined {
   if (before.doc.eq(after.doc)) {
@@ -120,10 +129,14 @@ export function keyComplaint(key: Effect, before: EditorState, after: EditorStat
   const isInCode = codeContextAt(before)?.inline === false
   const effect = key === "leaves" ? (isInCode ? "arranges" : "breaks") : key
   if (effect === "moves") return "a key that only moves changes the text"
-  const found = judge(effect, before, after)
+  const complain = (state: EditorState) => judge(effect, before, state) ?? gapComplaint(effect, before, state)
+  const found = complain(after)
   // What waits for text at the caret is tidied up once that leaves. Meanwhile nothing may read as code either.
-  const isTidied = () =>
-    !judge(effect, before, after.update({selection: {anchor: 0}, userEvent: "select"}).state)
+  const isTidied = () => {
+    const isAbove = after.selection.main.head < after.doc.length / 2
+    const anchor = isAbove ? after.doc.length : 0
+    return !complain(after.update({selection: {anchor}, userEvent: "select"}).state)
+  }
   return found && (found.endsWith("has become code") || !isTidied()) ? found : undefined
 }
 

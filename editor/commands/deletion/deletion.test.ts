@@ -188,3 +188,6 @@ it("puts what an item holds in its place when its line goes", () => {
   check(deleteLines, "- a\n- b|\n  - c\n- d", "- a\n- |c\n- d")
   check(deleteLines, "1. a\n2. b|\n\n   c\n3. d", "1. a\n2. |c\n3. d")
 })
+
+it("leaves the caret on the line whose text has gone", () =>
+  check(deleteWord(-1), "a\n\n\nb|\n\n- c", "a\n\n\n|\n\n- c"))

@@ -11,6 +11,7 @@ import {
 import {type Leaf, leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
 import {textAt} from "../replace/text-at"
+import {deleteStructure} from "."
 import {type Direction, deletionEvent} from "./delete"
 
 /** The block on a line that begins the line or goes on there. */
@@ -78,9 +79,14 @@ const lastPosition = (state: EditorState, {from, to}: TextRange) =>
   from < to && to === state.doc.lineAt(to).from ? to - 1 : to
 
 /** Deletes the lines that the selection reaches. */
-export const deleteLines: StateCommand = ({state, dispatch}) => {
+export const deleteLines: StateCommand = target => {
+  const {state, dispatch} = target
   if (isLocked(state)) return false
   const {main} = state.selection
+  const line = state.doc.lineAt(main.head)
+  // With a blank line that is no paragraph of its own, all goes up to the next text.
+  if (main.empty && isBlankQuoteLine(line.text) && !blockOn(state, line))
+    return deleteStructure(target, 1, false)
   const lines = linesAround(state, main.from, lastPosition(state, main))
   dispatch(state.update(replacing(state, lines), {userEvent: "delete.line"}))
   return true

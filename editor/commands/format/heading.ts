@@ -1,6 +1,14 @@
 import type {ChangeSpec, EditorState, Line, StateCommand} from "@codemirror/state"
 import {isLocked, nodeAt, outward} from "../../syntax"
-import {filledLines, isRawLine, linesOf, marksAcross, nodesAround, textStart} from "./lines"
+import {
+  filledLines,
+  gapsAroundHeading,
+  isRawLine,
+  linesOf,
+  marksAcross,
+  nodesAround,
+  textStart,
+} from "./lines"
 
 /** The line under a heading that underlines it, if the line belongs to such a heading. */
 function underlineOf(state: EditorState, position: number): Line | undefined {
@@ -18,6 +26,7 @@ export const setHeadingCommand =
     if (isLocked(target.state)) return false
     const {state} = target
     const changes: ChangeSpec[] = []
+    const gaps = new Map<number, string>()
     let removed = 0
     const {from: start, to: end} = state.selection.main
     const lines = filledLines(linesOf(state, start, end))
@@ -27,6 +36,7 @@ export const setHeadingCommand =
       const from = textStart(line)
       const mark = /^(?:#{1,6}[ \t]+)?/.exec(line.text.slice(from - line.from))![0]
       const {ends, begins} = prefix ? marksAcross(state, line) : {ends: [], begins: ""}
+      if (!prefix) for (const [place, gap] of gapsAroundHeading(state, line)) gaps.set(place, gap)
       if (mark !== prefix) changes.push(...ends, {from, to: from + mark.length, insert: prefix + begins})
       const underline = underlineOf(state, from + mark.length)
       if (!underline) continue
@@ -40,7 +50,7 @@ export const setHeadingCommand =
       const {ends, begins} = marksAcross(state, line)
       changes.push(...ends, {from: textStart(line), insert: begins})
     }
-    const changeSet = state.changes(changes)
+    const changeSet = state.changes([...[...gaps].map(([from, insert]) => ({from, insert})), ...changes])
     const {main} = state.selection
     // In front of the blanks before a line's text, the caret would come to stand before the mark.
     const caret = Math.max(main.head, textStart(state.doc.lineAt(main.head)))

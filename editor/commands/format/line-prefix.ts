@@ -19,7 +19,7 @@ import {
 } from "../../syntax"
 import {listItemAt} from "../lists/items"
 import {ListChanges} from "../lists/numbering"
-import {filledLines, isRawLine, linesOf, marksAcross, rawBlockOf} from "./lines"
+import {filledLines, gapsAroundHeading, isRawLine, linesOf, marksAcross, rawBlockOf} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
 interface MarkerPlace {
@@ -183,7 +183,11 @@ export const toggleLinePrefixCommand =
         const insert = marker.replace("1", String(nextNumber(place)))
         const {ends, begins} = marksAcross(state, line)
         further.follow(place, insert)
-        return [...ends, {from, to, insert: insert + begins}]
+        // A task can't be a heading: text right below would be part of it.
+        const next = line.to + 1
+        const isLast = !lines.some(({from}) => from === next)
+        const gap = isLast && marker.includes("[") ? gapsAroundHeading(state, line).get(next) : undefined
+        return [...ends, {from, to, insert: insert + begins}, ...(gap ? [{from: next, insert: gap}] : [])]
       })
     const gaps = isOn && !isQuote ? gapsAround(state, lines) : []
     const changes = [...gaps, ...markers, ...further.changes()]

@@ -1,7 +1,8 @@
 import type {ChangeSpec, EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {containerPrefixLength, isLiteralBlock, nodeAt, outward} from "../../syntax"
+import {containerPrefixLength, isHeading, isLiteralBlock, nodeAt, outward} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
+import {gapAbove, gapBelow} from "../paragraph-gaps"
 
 /** The lines of a range; not the last when the range ends where that line begins. */
 export function linesOf({doc}: EditorState, from: number, to: number): Line[] {
@@ -24,6 +25,16 @@ export const textStart = ({from, text}: Line) => from + containerPrefixLength(te
 export function marksAcross(state: EditorState, line: Line): {ends: ChangeSpec[]; begins: string} {
   const {from, close, open} = splitPointAt(state, textStart(line))
   return {ends: close ? [{from, insert: close}] : [], begins: open}
+}
+
+/** The blank lines that a heading needs once it is text, which would go on in what stands right beside it: by position. */
+export function gapsAroundHeading(state: EditorState, line: Line): Map<number, string> {
+  const gaps = new Map<number, string>()
+  const heading = nodesAround(state, line).find(isHeading)
+  const [above, below] = heading ? [gapAbove(state, heading), gapBelow(state, heading)] : []
+  if (above) gaps.set(line.from, above)
+  if (below) gaps.set(state.doc.lineAt(heading!.to).to + 1, `${below.slice(1)}\n`)
+  return gaps
 }
 
 /** The nodes around the start of a line's own text, from the inside out. */

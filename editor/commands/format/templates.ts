@@ -1,5 +1,12 @@
 import type {EditorState, StateCommand} from "@codemirror/state"
-import {isBlankQuoteLine, isLocked, lineContentStart, lineTextStart, readItemLine} from "../../syntax"
+import {
+  isBlankQuoteLine,
+  isLocked,
+  lineContentStart,
+  lineTextStart,
+  readItemLine,
+  waitingMarks,
+} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {continuationPrefix} from "../lists/items"
 import {breakBehind, paragraphBreak} from "../paragraph-gaps"
@@ -26,16 +33,17 @@ export const templateOf = (id: string): string | undefined =>
     ? `\`\`\`${id.slice(drawing.length)}\n\n\`\`\``
     : blockTemplates[id]
 
-/** Where a template can stand that comes to a caret, and whether in front of the text there or where there is none. */
-function placeFor(state: EditorState, caret: number, template: string) {
+/** Where a block can stand that comes to a caret, and whether in front of the text there or where there is none. */
+function placeFor(state: EditorState, caret: number) {
   const block = rawBlockOf(state, state.doc.lineAt(caret))
   const split = block ? {from: block.to, to: block.to, close: "", open: ""} : splitPointAt(state, caret)
   const line = state.doc.lineAt(split.from)
+  if (isBlankQuoteLine(line.text)) return {from: caret, to: caret, close: "", open: "", isAbove: true}
   const start = lineContentStart(state, split.from)
   if (block || split.from > lineTextStart(state, split.from)) return {...split, isAbove: false}
   const item = start?.listItemStart ? readItemLine(line.text) : undefined
-  // No block can come in front of an item's text or behind a task's box; dashes would be one rule with the marker.
-  const isAbove = !item || (!item.box && !template.startsWith("-") && item.contentStart === line.length)
+  // No block can come in front of an item's text or behind a task's box.
+  const isAbove = !item || (!item.box && item.contentStart === line.length)
   const place = item ? line.to : (start?.to ?? line.from)
   return {from: place, to: place, close: "", open: "", isAbove}
 }
@@ -43,17 +51,27 @@ function placeFor(state: EditorState, caret: number, template: string) {
 /** Puts a template on lines of its own where the caret is, inside the quote or item there. */
 const insertAtCaret =
   (template: string): StateCommand =>
-  ({state, dispatch}) => {
+  target => {
+    const {state} = target
     const {doc} = state
-    const {from, to, close, open, isAbove} = placeFor(state, state.selection.main.head, template)
-    const prefix = continuationPrefix(state, from)
-    const {number} = doc.lineAt(to)
+    const marks = waitingMarks(state)
+    if (marks) {
+      const without = state.update({changes: marks, selection: {anchor: marks.from}, filter: false})
+      return runAfter(without, insertAtCaret(template))(target)
+    }
+    const {from, to, close, open, isAbove} = placeFor(state, state.selection.main.head)
+    const {number, from: lineStart, text} = doc.lineAt(from)
+    const prefix = isBlankQuoteLine(text) ? text : continuationPrefix(state, from)
+    const marker = isAbove ? doc.sliceString(lineStart, from) : ""
     // At the top of a note, dashes would begin its properties.
-    const needsLine = number > 1 ? !isBlankQuoteLine(doc.line(number - 1).text) : template.startsWith("---")
+    const isFilledAbove = number > 1 ? !isBlankQuoteLine(doc.line(number - 1).text) : template === "---"
+    const needsLine = isBlankQuoteLine(marker) && isFilledAbove
     const before = isAbove ? (needsLine ? `\n${prefix}` : "") : paragraphBreak(prefix)
-    const block = template.replaceAll("\n", `\n${prefix}`) + breakBehind(state, to, prefix)
-    const insert = close + before + block + open
-    dispatch(
+    // Dashes would be one rule with that of their item.
+    const lines = /-[ \t]+$/.test(marker) ? template.replace(/^---$/, "***") : template
+    const insert =
+      close + before + lines.replaceAll("\n", `\n${prefix}`) + breakBehind(state, to, prefix) + open
+    target.dispatch(
       state.update({
         changes: {from, to, insert},
         selection: {anchor: from + close.length + before.length},

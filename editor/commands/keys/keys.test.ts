@@ -14,6 +14,7 @@ describe("Enter", () => {
     ["breaks outside of marks", "a **b|** c", "a **b**\n\n| c"],
     ["moves a heading down", "# |Title", "\n\n# |Title"],
     ["takes the place of a line break", "one  \n|two", "one\n\n|two"],
+    ["keeps a heading's rest out of the text below", "# one|two\nthree", "# one\n\n|two\n\nthree"],
     ["ends a heading", "# Title|", "# Title\n\n|"],
     ["leaves a quote", "> a\n> \n> |", "> a\n\n|"],
     ["closes a fence", "```js|", "```js\n|\n```"],

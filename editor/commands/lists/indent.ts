@@ -11,6 +11,7 @@ import {
 import type {SyntaxNode} from "@lezer/common"
 import {
   adjacentSibling,
+  isBlankQuoteLine,
   isList,
   isListItem,
   isLocked,
@@ -124,12 +125,14 @@ function removeMarkers(
   const {state} = target
   const {doc} = state
   const separator = `\n${container}`
+  const isParted = (line: number) => isBlankQuoteLine(doc.line(line).text)
   const markers: ChangeSpec[] = []
   const quoteDepth = quoteDepthOf(container)
   const rest = new ListChanges(state, visual, quoteDepth)
   for (const [index, item] of items.entries()) {
     const to = item.from + (markerGroupOf(state, item)?.length ?? 0)
-    markers.push({from: item.from, to, insert: index || previous ? separator : ""})
+    const follows = (index > 0 || previous) && !isParted(doc.lineAt(item.from).number - 1)
+    markers.push({from: item.from, to, insert: follows ? separator : ""})
     // What made the item's further lines part of it goes too, or code would begin with it.
     const last = doc.lineAt(listContentEnd(item)).number
     for (let line = doc.lineAt(item.from).number + 1; line <= last; line++)
@@ -137,8 +140,9 @@ function removeMarkers(
   }
   const last = items.at(-1)!
   const next = adjacentSibling(last, 1)
-  if (isListItem(next) && !isSplitByGap(state, visual, last, next))
-    markers.push({from: doc.lineAt(listContentEnd(last)).to, insert: separator})
+  const end = doc.lineAt(listContentEnd(last))
+  if (isListItem(next) && !isSplitByGap(state, visual, last, next) && !isParted(end.number + 1))
+    markers.push({from: end.to, insert: separator})
 
   const changeSet = state.changes([...markers, ...rest.changes])
   const {anchor, head} = state.selection.main

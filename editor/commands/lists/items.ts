@@ -109,7 +109,10 @@ export function continuationPrefix(state: EditorState, position: number): string
   const line = state.doc.lineAt(position)
   const item = continuationLineItem(state, line.number)
   if (item) return listContinuationIndent(state, item) ?? line.text
-  for (const node of outward(nodeAt(state, position, -1))) {
+  // An item without text ends with its marker, in front of the blanks.
+  const before = line.text.slice(0, position - line.from)
+  const end = before.trim() ? line.from + before.trimEnd().length : position
+  for (const node of outward(nodeAt(state, end, -1))) {
     if (node.name === "Blockquote") return quoteAround(line.text)
     const indent = isListItem(node) ? listContinuationIndent(state, node) : undefined
     if (indent !== undefined) return indent

@@ -69,6 +69,7 @@ describe("Shift-Tab", () => {
     ["moves an item out with its children", "1. a\n   1. b|\n      - c\n2. d", "1. a\n2. b|\n   - c\n3. d"],
     ["starts what stays behind at 1", "1. a\n   1. b|\n   2. c", "1. a\n2. b|\n   1. c"],
     ["makes a paragraph of a top-level item", "- a\n- b|\n- c", "- a\n\nb|\n\n- c"],
+    ["uses the empty lines that are there", "- a\n\n- b|\n\n- c", "- a\n\nb|\n\n- c"],
     ["makes paragraphs of several items", "- |a\n- b|\n- c", "|a\n\nb|\n\n- c"],
     ["moves the items out that a selection begins behind", "- a\n  - b|\n  - c|", "- a\n- b|\n- c|"],
     ["leaves the list from an empty item", "- a\n- |", "- a\n\n|"],

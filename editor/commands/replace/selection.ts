@@ -39,11 +39,13 @@ export function replacing(state: EditorState, range: TextRange, insert = ""): Tr
     const changed = () => parsedAtCaret(state.update({changes: changeSet, filter: false}).state)
     const gaps = missingGaps(changed(), caret)
     if (gaps) {
-      const {above, below} = gaps
-      changeSet = changeSet.compose(ChangeSet.of({from: caret, insert: above + below}, changeSet.newLength))
-      anchor += above.length
-    }
-    anchor = clampCaretToContent(changed(), anchor, anchor)
+      const around = [
+        {from: line.from, insert: gaps.above},
+        {from: line.to, insert: gaps.below},
+      ]
+      changeSet = changeSet.compose(ChangeSet.of(around, changeSet.newLength))
+      anchor = line.to + gaps.above.length
+    } else anchor = clampCaretToContent(changed(), anchor, anchor)
   }
   return {
     changes: changeSet,
