@@ -21,10 +21,14 @@ export const paste = (state: EditorState, clip: Clip): EditorState =>
 /** The same text by way of a program that knows no Markdown. */
 export const asPlainText = ({plain}: Clip): Clip => ({plain, slice: sliceOf(plain), isRich: false})
 
+/** A command's output or a line of code: it ends with a line break. */
+export const asLines = (clip: Clip): Clip => asPlainText({...clip, plain: `${clip.plain}\n`})
+
 const renderer = new MarkdownIt({html: true})
 
 /** What a browser copies of a page that shows this Markdown. */
-export function asWebPage({slice: {text}}: Clip): Clip {
+export function asWebPage({slice}: Clip): Clip {
+  const text = slice.text.replace(/==(.+?)==/g, "<mark>$1</mark>")
   const isInline = !text.includes("\n") && /^<p>.*<\/p>\n$/.test(renderer.render(text))
   const html = isInline ? `<span>${renderer.renderInline(text)}</span>` : renderer.render(text)
   const template = document.createElement("template")

@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {Clip} from "../../editor/commands/clipboard/pasting/clip"
-import {asPlainText, asWebPage, copy} from "./clips"
+import {asLines, asPlainText, asWebPage, copy} from "./clips"
 import {type Fault, pasteFault} from "./faults"
 import {caretPlaces, marked, openText, select, selections, shown} from "./places"
 import {sources, targets} from "./texts"
@@ -10,7 +10,12 @@ interface Copied extends Clip {
   from: EditorState
 }
 
-const ways = {"in the editor": (clip: Clip) => clip, "as plain text": asPlainText, "as a web page": asWebPage}
+const ways = {
+  "in the editor": (clip: Clip) => clip,
+  "as plain text": asPlainText,
+  "as lines": asLines,
+  "as a web page": asWebPage,
+}
 
 /** A web page has no formulas, and no line break at its end. */
 const isOnPages = ({slice: {text}}: Clip) => text.trim() !== "" && !/\$|\\\s*$/.test(text)
@@ -24,7 +29,12 @@ function allClips(): Copied[] {
       const {plain, slice} = clip
       // The end of a block does what Enter does.
       if (/^\s*\n\s*$/.test(slice.text)) continue
-      const contents = {"in the editor": {plain, slice}, "as plain text": plain, "as a web page": slice.text}
+      const contents = {
+        "in the editor": {plain, slice},
+        "as plain text": plain,
+        "as lines": plain,
+        "as a web page": slice.text,
+      }
       for (const [way, content] of Object.entries(contents) as [keyof typeof ways, unknown][]) {
         const kind = JSON.stringify([way, content]).replace(/[\u4e00-\u4fff]+/g, "x")
         if (!plain || clips.has(kind) || (way === "as a web page" && !isOnPages(clip))) continue

@@ -1,7 +1,7 @@
 // Writing formatted text so that it reads as it is meant.
 import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
-import {isLiteral, type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
+import {type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
 import {type RestyledPiece, renderPieces, type TextChange} from "./render"
 
 /** Every character but blanks, each with the kinds of markup around it. */
@@ -52,17 +52,17 @@ function withUnderscores(pieces: RestyledPiece[], kind: string): RestyledPiece[]
   return pieces.map(piece => ({...piece, markup: piece.markup.map(swap), before: piece.before.map(swap)}))
 }
 
-/** The same pieces without emphasis around code or formulas: beside a letter, its marks aren't read as such. */
-const withBareLiterals = (pieces: RestyledPiece[]) =>
-  pieces.map(piece => {
-    const last = piece.markup.at(-1)
-    return last && isLiteral(last)
-      ? {
-          ...piece,
-          markup: piece.markup.filter(markup => isLiteral(markup) || /^(?:Link$|<)/.test(markup.kind)),
-        }
-      : piece
-  })
+/** The same pieces, with other markup where there are several around a changed one. */
+const renested = (pieces: RestyledPiece[], nest: (markup: readonly Markup[]) => readonly Markup[]) =>
+  pieces.map(piece =>
+    piece.markup === piece.before || piece.markup.length < 2 ? piece : {...piece, markup: nest(piece.markup)},
+  )
+
+// Between a letter and other marks, only those of a highlight are read as such.
+const withHighlightOutside = (markup: readonly Markup[]) =>
+  markup.toSorted((a, b) => Number(b.kind === "Highlight") - Number(a.kind === "Highlight"))
+const withInnermostOnly = (markup: readonly Markup[]) =>
+  markup.filter((one, depth) => depth === markup.length - 1 || /^(?:Link$|<)/.test(one.kind))
 
 /** The changes that give a text one of several markups: the first that reads as it is meant. */
 export function spell(
@@ -71,12 +71,15 @@ export function spell(
   candidates: readonly RestyledPiece[][],
 ): TextChange[] {
   const read: ReadText = (from, to) => text.slice(from, to)
-  const spellings = candidates.flatMap(pieces => [
-    pieces,
-    withUnderscores(pieces, "Emphasis"),
-    withUnderscores(pieces, "StrongEmphasis"),
-    withBareLiterals(pieces),
-  ])
+  const spellings = [
+    ...candidates.flatMap(pieces => [
+      pieces,
+      withUnderscores(pieces, "Emphasis"),
+      withUnderscores(pieces, "StrongEmphasis"),
+      renested(pieces, withHighlightOutside),
+    ]),
+    ...candidates.map(pieces => renested(pieces, withInnermostOnly)),
+  ]
   let first: TextChange[] | undefined
   for (const pieces of spellings) {
     const changes = renderPieces(pieces, {from: 0, to: text.length}, read)

@@ -73,12 +73,16 @@ export function joinParts(state: EditorState, before: TextPart, added: TextPart,
   const afterAt = addedAt + added.source.length
   const [left, middle, right] = [shifted(before, 0), shifted(added, addedAt), shifted(after, afterAt)]
   // Only where they meet may marks move away from blanks.
-  const atSeam = new Set([left.at(-1), ...middle, right[0]])
-  const pieces = [...left, ...middle, ...right].map(piece => ({
-    ...piece,
-    before: atSeam.has(piece) ? [] : piece.markup,
-  }))
-  const changes = spell(state, source, [pieces])
+  const atSeam = new Set([left.at(-1), right[0]])
+  const written = (middle: readonly Piece[]) =>
+    [...left, ...middle, ...right].map(piece => ({
+      ...piece,
+      before: atSeam.has(piece) || middle.includes(piece) ? [] : piece.markup,
+    }))
+  // Beside a letter, marks around other marks are none: plain text takes on the formatting that begins or ends there.
+  const beside = [left.at(-1), right[0]].find(piece => piece?.markup.length)?.markup ?? []
+  const adapted = middle.map(piece => (piece.markup.length ? piece : {...piece, markup: beside}))
+  const changes = spell(state, source, [written(middle), written(adapted)])
   const last = middle.at(-1) ?? left.at(-1)
   // What is written behind a link is no part of it.
   const isLink = middle.at(-1)?.markup.some(({kind}) => kind === "Link")

@@ -167,10 +167,12 @@ function pasteAbove(steps: Steps, place: Place, blocks: Blocks) {
   if (isList(first)) keepItem(steps, start, prefix)
 }
 
+const onlyBlanks = (text: string) => (/^[ \t]*$/.test(text) ? text : "")
+
 /** The blocks go where the caret is: what is behind it comes below them. */
 function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
   const {leaf, prefix, gap, hasBefore, hasAfter, counted = 0} = place
-  const {text, lead, first, last, joinsStart, joinsEnd} = blocks
+  const {text, first, last, joinsStart, joinsEnd} = blocks
   const {doc, selection} = steps.state
   const edge = hasBefore ? leaf.to : leaf.from
   const caret = selection.main.head
@@ -178,8 +180,10 @@ function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
   const split = isParted ? splitPointAt(steps.state, caret) : {from: edge, to: edge, close: "", open: ""}
   // At the beginning of a line, text that joins the block stays in that line.
   if (joinsStart && doc.sliceString(split.from, split.to).includes("\n")) split.from = caret
-  // Blanks at the ends would not be text there.
-  const trail = hasAfter ? /^[ \t]*/.exec(doc.sliceString(split.to, leaf.to))![0] : ""
+  // Blanks beside the caret stay beside the text that joins them.
+  const lead = (joinsStart ? onlyBlanks(doc.sliceString(split.from, caret)) : "") + blocks.lead
+  const behind = hasAfter ? /^[ \t]*/.exec(doc.sliceString(split.to, leaf.to))![0] : ""
+  const trail = joinsEnd ? onlyBlanks(doc.sliceString(caret, split.to)) + behind : ""
   const opening = hasBefore ? split.close + lead + breakFor(place, first) : ""
   // Beside the item that it is put in, what follows becomes an item of its own.
   const marker = doc
@@ -190,7 +194,7 @@ function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
   const start = split.from + opening.length
   const end = start + body.length
   steps.apply({
-    changes: {from: split.from, to: split.to + trail.length, insert: opening + body + closing},
+    changes: {from: split.from, to: split.to + behind.length, insert: opening + body + closing},
     selection: {anchor: hasAfter && isDrawn(last) ? end + closing.length : end},
   })
   if (hasAfter && joinsEnd) join(steps, {from: end, to: end + closing.length}, end - trail.length)

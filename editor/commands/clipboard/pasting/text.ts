@@ -13,7 +13,8 @@ function lookAt(state: EditorState, leaf: Leaf): readonly Markup[] {
   const {from, to, empty} = state.selection.main
   if (!empty) return partOf(state, leaf, from, to).pieces[0]?.markup ?? []
   const before = partOf(state, leaf, leaf.from, from).pieces.at(-1)?.markup ?? []
-  return before.filter(({innerFrom, innerTo}) => innerFrom < from && innerTo > to)
+  const after = partOf(state, leaf, to, leaf.to).pieces[0]?.markup ?? []
+  return before.filter(one => after.some(other => other.from === one.from))
 }
 
 /** Puts text in the place of what is selected in a block. */
