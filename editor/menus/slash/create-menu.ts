@@ -68,9 +68,17 @@ function offerOf({isEnabled = () => true, documentPlugins = [], locale = "zh-CN"
     .filter(({key, children}) => isEnabled(key) && children?.length !== 0)
   const quick = quickInsertActions(texts).filter(({key}) => isEnabled(key))
   const entries = flatten(options)
-  for (const {key, label, act} of quick)
+  for (const {key, label, symbol, act} of quick)
     if (!entries.some(entry => entry.key === key))
-      entries.push({key, label, act, desc: texts.quickInsert, shortcut: "", svg: MENU_ICONS.codeblock})
+      entries.push({
+        key,
+        label,
+        symbol,
+        act,
+        desc: texts.quickInsert,
+        shortcut: "",
+        svg: MENU_ICONS.codeblock,
+      })
   const englishLabels = new Map(flatten(slashOptions(english, true)).map(({key, label}) => [key, label]))
   return {
     texts,

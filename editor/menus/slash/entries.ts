@@ -31,6 +31,8 @@ export interface SlashMenuOption extends MenuEntry {
   shortcut: string
   /** SVG markup. */
   svg: string
+  /** What its small button shows. */
+  symbol?: string
   act?: SlashAction
   isRarelyMeant?: boolean
   /** Entries of a list of their own, in place of an action. */
@@ -175,5 +177,5 @@ const slashSynonyms: Readonly<Record<string, string>> = {
  * What the filter finds an entry by, in lower case.
  * @param english its label there: English words count in every language
  */
-export const searchText = ({key, label, desc}: SlashMenuOption, english = "") =>
-  [key, label, desc, slashSynonyms[key], english].filter(Boolean).join(" ").toLowerCase()
+export const searchText = ({key, label, desc, symbol}: SlashMenuOption, english = "") =>
+  [key, label, desc, symbol, slashSynonyms[key], english].filter(Boolean).join(" ").toLowerCase()

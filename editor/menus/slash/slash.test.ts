@@ -123,6 +123,11 @@ it("finds entries by their words, and remembers the last choices", async () => {
   await expect.poll(rows).toEqual(["Math equation"])
   await page.keyboard.type("x")
   await page.getByText("No matching commands").waitFor()
+  await show("|")
+  await page.keyboard.type("/h2")
+  await expect.poll(rows).toEqual(["Heading 2"])
+  await press("Enter")
+  expect(await text()).toBe("## |")
 })
 
 it("leads by keys through its groups, and into the lists beside them", async () => {
