@@ -1,6 +1,6 @@
 // What a person expects of each key: which letters it may take, move or dress differently. All others stay as they are.
 import type {EditorState} from "@codemirror/state"
-import {belowFrontMatter, codeContextAt, enclosing} from "../../editor/syntax"
+import {belowFrontMatter, codeContextAt, enclosing, isBlankQuoteLine} from "../../editor/syntax"
 import {complaint} from "../writing/judge"
 import {type Seen, see, strayMarks} from "../writing/seen"
 import type {Effect} from "./effects"
@@ -113,7 +113,10 @@ function besideFormula(state: EditorState) {
 
 /** Empty lines that come to those that were there, apart from the caret's. */
 function gapComplaint(effect: Effect, before: EditorState, after: EditorState) {
-  if (!before.selection.main.empty || effect === "breaks" || countCode(before) > 1) return
+  const {main} = before.selection
+  if (!main.empty || effect === "breaks" || countCode(before) > 1) return
+  // A table comes below the caret's line.
+  if (effect === "blocks" && isBlankQuoteLine(before.doc.lineAt(main.head).text)) return
   const count = (text: string) => text.split(/\n[> ]*(?=\n[> ]*\n)/).length
   const {head} = after.selection.main
   const withCaret = `${after.sliceDoc(0, head)}|${after.sliceDoc(head)}`

@@ -12,6 +12,8 @@ describe("inline formats", () => {
     ["inline.bold", "**a** b |**c**", "**a** b **|c**"],
     ["inline.underline", "<u>a|</u>", "<u>a</u>|"],
     ["inline.italic", "***a**|*", "***a***|"],
+    ["inline.sub", "~~|a|b~~\n\nc", "~~<sub>|a|</sub>b~~\n\nc"],
+    ["inline.strike", "|~a~|\n\nb", "|~~<sub>a</sub>~~|\n\nb"],
   ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
 })
 

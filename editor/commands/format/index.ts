@@ -1,11 +1,26 @@
-import type {StateCommand} from "@codemirror/state"
-import {isLocked} from "../../syntax"
+import type {EditorState, StateCommand, Transaction} from "@codemirror/state"
+import {enclosing, isLocked} from "../../syntax"
 import {leaveMarkup} from "../inline-markup/leave"
-import {toggleInlineMarkup} from "../inline-markup/toggle"
+import {markupsAround, toggleInlineMarkup} from "../inline-markup/toggle"
+import {parsedAtCaret} from "../keys/parsed-text"
 import {setHeadingCommand} from "./heading"
 import {toggleLinePrefixCommand} from "./line-prefix"
 import {insertTemplate, templateOf} from "./templates"
 import {insertTable, wrapInCode, wrapInMath} from "./wrap-block"
+
+/** What formats text where marks would open a block of code with those beside them: "~~~" at the start of a line. */
+const tagsInstead: Readonly<Record<string, string>> = {"~": "sub", "~~": "s"}
+
+function toggleMarks(state: EditorState, open: string, close: string): Transaction {
+  const tag = tagsInstead[open]
+  const withMarks = toggleInlineMarkup(state, open, close)
+  if (!tag) return withMarks
+  const {from, to} = state.selection.main
+  const isTagged = markupsAround(state, from, `<${tag}>`).some(markup => markup.to >= to)
+  const line = withMarks.newDoc.lineAt(withMarks.newSelection.main.from)
+  const opensCode = () => enclosing(parsedAtCaret(withMarks.state), line.to, -1, "FencedCode") !== undefined
+  return isTagged || opensCode() ? toggleInlineMarkup(state, `<${tag}>`, `</${tag}>`) : withMarks
+}
 
 const inlineMarkupCommand =
   (open: string, close = open): StateCommand =>
@@ -13,7 +28,7 @@ const inlineMarkupCommand =
     if (isLocked(target.state)) return false
     const {state} = target
     const leaving = leaveMarkup(state, open, close)
-    target.dispatch(leaving ? state.update(leaving) : toggleInlineMarkup(state, open, close))
+    target.dispatch(leaving ? state.update(leaving) : toggleMarks(state, open, close))
     return true
   }
 

@@ -40,17 +40,25 @@ function readsAsMeant(state: EditorState, text: string, pieces: readonly Piece[]
   return styles(actual, readResult) === styles(pieces, (from, to) => text.slice(from, to))
 }
 
-/** The same pieces with underscores for the asterisks of one kind of emphasis. */
-function withUnderscores(pieces: RestyledPiece[], kind: string): RestyledPiece[] {
+/** The same pieces with other marks for one kind of markup. */
+function withMarks(
+  pieces: RestyledPiece[],
+  kind: string,
+  marks: (markup: Markup) => Partial<Markup>,
+): RestyledPiece[] {
   const swapped = new Map<Markup, Markup>()
   const swap = (markup: Markup) => {
     if (markup.kind !== kind) return markup
-    const mark = "_".repeat(markup.open.length)
-    if (!swapped.has(markup)) swapped.set(markup, {...markup, open: mark, close: mark})
+    if (!swapped.has(markup)) swapped.set(markup, {...markup, ...marks(markup)})
     return swapped.get(markup)!
   }
   return pieces.map(piece => ({...piece, markup: piece.markup.map(swap), before: piece.before.map(swap)}))
 }
+
+const underscores = ({open}: Markup) => ({open: "_".repeat(open.length), close: "_".repeat(open.length)})
+
+/** Tildes side by side read differently, at the start of a line as code. */
+const subscriptTag = () => ({kind: "<sub>", open: "<sub>", close: "</sub>"})
 
 /** The same pieces, with other markup where there are several around a changed one. */
 const renested = (pieces: RestyledPiece[], nest: (markup: readonly Markup[]) => readonly Markup[]) =>
@@ -74,8 +82,9 @@ export function spell(
   const spellings = [
     ...candidates.flatMap(pieces => [
       pieces,
-      withUnderscores(pieces, "Emphasis"),
-      withUnderscores(pieces, "StrongEmphasis"),
+      withMarks(pieces, "Emphasis", underscores),
+      withMarks(pieces, "StrongEmphasis", underscores),
+      withMarks(pieces, "Subscript", subscriptTag),
       renested(pieces, withHighlightOutside),
     ]),
     ...candidates.map(pieces => renested(pieces, withInnermostOnly)),
