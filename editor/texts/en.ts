@@ -87,6 +87,7 @@ export const en: typeof zh = {
     plantumlUnreachable: "The PlantUML picture could not be loaded. Check the connection to {server}",
     plantumlTimeout: "The PlantUML server did not answer in time: {server}",
     timeout: "This diagram takes too long to draw.",
+    failed: "This diagram can't be drawn. Look at its source.",
   },
   taskDone: "Task done",
   table: {

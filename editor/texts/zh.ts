@@ -87,6 +87,7 @@ export const zh = {
     plantumlUnreachable: "PlantUML 图片加载失败，请检查服务连接后重新打开预览：{server}",
     plantumlTimeout: "PlantUML 服务响应超时，源码已保留：{server}",
     timeout: "此图形绘制时间过长。",
+    failed: "此图形无法绘制，请检查源码。",
   },
   taskDone: "任务完成状态",
   table: {

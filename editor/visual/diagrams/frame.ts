@@ -1,8 +1,8 @@
 /** What runs in the frame beside the page: it draws diagrams there, and answers their markup. */
-import {errorMessage} from "../../../packages/core"
 import {sanitizeDrawing} from "../../markdown"
 import {createPlace, type DiagramLook} from "./look"
 import type {PictureRenderer} from "./renderer"
+import {saidBy} from "./said-by"
 
 /** Each kind's library loads with its first diagram. */
 const renderers = {
@@ -43,7 +43,7 @@ async function draw({language, source, look, isStill}: DrawingRequest): Promise<
     if (drawing) sanitizeDrawing(drawing)
     return {markup: drawing?.outerHTML, duration}
   } catch (error) {
-    return {error: errorMessage(error)}
+    return {error: saidBy(error)}
   }
 }
 

@@ -6,6 +6,7 @@ import {diagramLanguage} from "./languages"
 import {readLook} from "./look"
 import {renderMath} from "./math"
 import type {DiagramCleanup, DiagramRenderer, DiagramRenderOptions} from "./renderer"
+import {saidBy} from "./said-by"
 import {takeOver} from "./take-over"
 
 /** Milliseconds in which a chart must be drawn to answer the pointer: the page then draws it once more, by itself. */
@@ -88,7 +89,7 @@ export async function renderDiagram(
     }
   } catch (error) {
     if (!signal.aborted) {
-      showError(target, source, (error instanceof Error && error.message) || "Diagram rendering failed")
+      showError(target, source, saidBy(error) || editorTexts(options.locale).diagrams.failed)
       setState("error")
     }
   }
