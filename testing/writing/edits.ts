@@ -7,6 +7,7 @@ import {pasteClip} from "../../editor/commands/clipboard/pasting/clip"
 import {deleteStructure} from "../../editor/commands/deletion"
 import {deleteWord} from "../../editor/commands/deletion/within-line"
 import {inputFilters} from "../../editor/commands/filters"
+import {addressAround} from "../../editor/commands/inline-markup/address"
 import {toggleInlineMarkup} from "../../editor/commands/inline-markup/toggle"
 import {visualEnter} from "../../editor/commands/keys/enter"
 import {continueListOnEnter} from "../../editor/commands/lists/enter"
@@ -144,8 +145,9 @@ export const edits: Record<string, Edit> = {
   },
   "cut and paste elsewhere": {
     run(state, _typed, random) {
-      // Properties are such only at the top.
-      if (belowFrontMatter(state, state.selection.main.from) !== undefined) return state
+      // Properties are such only at the top, and an address is one only in its link.
+      const {main} = state.selection
+      if (belowFrontMatter(state, main.from) !== undefined || addressAround(state, main)) return state
       const {copied, state: without} = cut(state)
       const places = see(without).filter(
         ({look}) => !/^(?:TableCell|FrontMatter|FencedCode)|InlineCode/.test(look),

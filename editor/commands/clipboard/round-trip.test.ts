@@ -55,6 +55,12 @@ describe("what was copied", () => {
       "1) x|\n2) y",
       "1) x\n2) a\n3) b|\n4) y",
     ],
+    [
+      "a numbered item whose end joins the text",
+      "1. a\n2. |b\n\n   c|d",
+      "1. |x\n2. y",
+      "1. b\n\n   c|x\n2. y",
+    ],
     ["a rule into an empty item", "a\n\n|---\n\n|b", "- x\n- |", "- x\n- ___|"],
     ["the blank in front of an item's words", "- a| b\n- c|", "x|", "x b\n\n- c|"],
     ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nxc|\n```"],

@@ -59,6 +59,13 @@ describe("what a deletion leaves empty", () => {
     ["text in two formats", "a ***b|*** c", "a ***|*** c", "a  c"],
     ["code but for a blank", "a ` b|` c", "a ` |` c", "a  c"],
     ["the last word in two formats", "**a *b c|*** d", "**a *b |*** d", "**a *b***  d"],
+    ["with the blank in front of it", "*a **b|*** c", "*a **|*** c", "*a*  c"],
+    [
+      "an item's only word below text",
+      "a\n\n- b\n  1. *c|*\n  2. d",
+      "a\n\n- b\n  1. *|*\n  2. d",
+      "a\n\n- b\n\n  1. \n  2. d",
+    ],
     ["the last line of bold text", "a **b\\\nc|**", "a **b\\\n|**", "a **b**"],
     ["the last line of a paragraph", "a\\\n|b|\n\nc", "a\\\n|\n\nc", "a\n\nc"],
     ["one between others", "> a\n> b|\n> c", "> a\n> |\n> c", "> a\n> c"],

@@ -78,7 +78,8 @@ function beginsItem(state: EditorState, position: number) {
  */
 export const tornItemFilter = visualFilter(transaction => {
   const {startState, newDoc, newSelection, changes} = transaction
-  const isEdit = ["delete", "input", "move"].some(event => transaction.isUserEvent(event))
+  // What a caret leaves behind may go as well.
+  const isEdit = ["delete", "input", "move", "select"].some(event => transaction.isUserEvent(event))
   const isTyping = transaction.isUserEvent("input.type") && startState.selection.main.empty
   if (!transaction.docChanged || !isEdit || isTyping) return transaction
   // Beside the caret, and behind what has moved with it.

@@ -50,6 +50,8 @@ function* attempts(state: EditorState, caret: number): Generator<{changes: Chang
 
 /** Blanks that were left at the edge of formatted text at a caret go outside, where the formatting holds without them. */
 function freeBlanks(state: EditorState, caret: number): ChangeSpec | undefined {
+  const isBesideBlank = /\s[*_~=]|[*_~=][ \t]/.test(state.sliceDoc(Math.max(0, caret - 1), caret + 1))
+  if (!isBesideBlank || codeContextAt(state, caret)) return
   // A mark that is read as one needs no help.
   if (isMark(state, caret, -1) || isMark(state, caret, 1)) return
   for (const {changes, mark} of attempts(state, caret))
@@ -66,10 +68,12 @@ export const leaveMarksFilter = visualFilter(transaction => {
   if (docChanged || !selection || !empty || startState.readOnly || selection.main.head === head)
     return transaction
   const waiting = emptyMarksOf(startState) ?? deletionGapOf(startState)
-  const isBesideBlank = /\s[*_~=]|[*_~=][ \t]/.test(startState.sliceDoc(Math.max(0, head - 1), head + 1))
-  const changes =
-    waiting ?? (isBesideBlank && !codeContextAt(startState, head) ? freeBlanks(startState, head) : undefined)
-  return changes ? [transaction, {changes, sequential: true, userEvent: "input.format"}] : transaction
+  const left = waiting
+    ? parsedAtCaret(startState.update({changes: waiting, filter: false}).state)
+    : startState
+  const blanks = freeBlanks(left, waiting?.from ?? head)
+  const tidied = [waiting, blanks].filter(changes => changes !== undefined && changes !== null)
+  return [transaction, ...tidied.map(changes => ({changes, sequential: true, userEvent: "input.format"}))]
 })
 
 /** Marks right before an opening one, or right behind a closing one, belong to formats around it: the last of them. */

@@ -55,7 +55,11 @@ function withMarks(
   return pieces.map(piece => ({...piece, markup: piece.markup.map(swap), before: piece.before.map(swap)}))
 }
 
-const underscores = ({open}: Markup) => ({open: "_".repeat(open.length), close: "_".repeat(open.length)})
+/** Underscores are marks only at the edges of words, and asterisks not beside all others. */
+const madeOf = (sign: "_" | "*") => (markup: Markup) => {
+  const mark = sign.repeat(markup.open.length)
+  return {open: mark, close: mark}
+}
 
 /** Tildes side by side read differently, at the start of a line as code. */
 const subscriptTag = () => ({kind: "<sub>", open: "<sub>", close: "</sub>"})
@@ -82,8 +86,10 @@ export function spell(
   const spellings = [
     ...candidates.flatMap(pieces => [
       pieces,
-      withMarks(pieces, "Emphasis", underscores),
-      withMarks(pieces, "StrongEmphasis", underscores),
+      withMarks(pieces, "Emphasis", madeOf("_")),
+      withMarks(pieces, "StrongEmphasis", madeOf("_")),
+      withMarks(pieces, "Emphasis", madeOf("*")),
+      withMarks(pieces, "StrongEmphasis", madeOf("*")),
       withMarks(pieces, "Subscript", subscriptTag),
       renested(pieces, withHighlightOutside),
     ]),

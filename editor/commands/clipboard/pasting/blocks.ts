@@ -216,10 +216,10 @@ function pasteItems(steps: Steps, place: Place, blocks: Blocks, item: SyntaxNode
   if (own === undefined) return paste(steps, place, blocks)
   const count = first!.getChildren("ListItem").length
   // One takes the place of an empty item, or joins the text of the one that is there.
-  const isJoined = hasBefore ? joinsStart : !hasAfter
+  const isJoined = hasBefore ? joinsStart : !hasAfter || joinsEnd
   const isParted = hasBefore && hasAfter && !joinsEnd
   const added = count - Number(isJoined) + Number(isParted)
-  const numbers = makeRoomForItems(state, item, added, !hasBefore && hasAfter)
+  const numbers = makeRoomForItems(state, item, added, !hasBefore && !isJoined)
   const pasted = new Steps(state)
   paste(pasted, {...place, counted: added}, {...blocks, text: own})
   steps.apply({changes: pasted.changes, selection: pasted.state.selection})
