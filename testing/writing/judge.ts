@@ -1,7 +1,7 @@
 // What a person expects of an edit: the letters that were selected go, those that were typed come, and all others stay
 // in their order, their blocks and their formats.
 import type {EditorState} from "@codemirror/state"
-import {belowFrontMatter, clampCaretToContent, enclosing, isBlankQuoteLine} from "../../editor/syntax"
+import {belowFrontMatter, clampCaretToContent, isBlankQuoteLine, tableAround} from "../../editor/syntax"
 import {isTyped} from "./notes"
 import {formatsAround, type Seen, see, strayMarks} from "./seen"
 
@@ -67,7 +67,7 @@ export function complaint(made: Made): string | undefined {
   const {from, to, empty} = before.selection.main
   const line = before.doc.lineAt(from)
   // A table goes as a whole.
-  const {to: lineEnd} = enclosing(before, line.to, -1, "Table") ?? line
+  const {to: lineEnd} = tableAround(before, line.to) ?? line
   const [start, end] = takes === "line" && empty ? [line.from, lineEnd] : [from, to]
   const isSelected = ({position}: Seen) => position >= start && position < end
   const places = new Map(now.map((seen, index) => [seen.letter, index]))
