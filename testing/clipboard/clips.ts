@@ -4,7 +4,7 @@ import MarkdownIt from "markdown-it"
 import {clipboardHtmlToMarkdown} from "../../editor/commands/clipboard/convert"
 import {copySelection, cutCopied} from "../../editor/commands/clipboard/copy"
 import {type Clip, pasteClip} from "../../editor/commands/clipboard/pasting/clip"
-import {sliceOf} from "../../editor/commands/clipboard/slice"
+import {sliceOf, sliceOfPage} from "../../editor/commands/clipboard/slice"
 import {apply, open} from "../writing/edits"
 
 export function copy(state: EditorState): Clip {
@@ -37,5 +37,5 @@ export function asWebPage({slice}: Clip): Clip {
     block.append("\n")
   const plain = template.content.textContent!.replace(/\n{2,}/g, "\n\n").trim()
   const {value, rich} = clipboardHtmlToMarkdown(open(""), `<meta charset='utf-8'>${html}`, plain)
-  return {plain, slice: sliceOf(value), isRich: rich}
+  return {plain, slice: (rich ? sliceOfPage : sliceOf)(value), isRich: rich}
 }

@@ -153,12 +153,16 @@ function oldTextComplaint({before, place, clip, after, isWhole}: Pasted): string
 }
 
 /** What is pasted keeps its look, but for what it takes on from the text that it joins. */
-function newTextComplaint({before, place, clip, after}: Pasted): string | undefined {
+function newTextComplaint({before, place, clip, isWhole, after}: Pasted): string | undefined {
   const {left, right, touched} = besidePlace(before, place)
   const from = before.seen.filter(({position}) => position < place).length
   const [leftFormats, rightFormats] = [left, right].map(one => (one ? formatsOf(one) : []))
   const common = leftFormats!.filter(format => rightFormats!.includes(format))
+  // The text of a single block takes on the mark of an empty item.
+  const isMarked = /[^\s>]/.test(before.state.doc.lineAt(place).text)
+  const isText = isMarked && !isWhole && clip.seen.every(({block}) => block === clip.seen[0]!.block)
   const joinsAt = (index: number) => {
+    if (isText) return true
     const neighbours = [after.seen[from - 1], after.seen[from + clip.seen.length]]
     return neighbours.some(
       (neighbour, side) =>

@@ -51,10 +51,10 @@ function plainTextOfSimpleHtml(content: DocumentFragment, plain: string | undefi
   return compared(textOf(content)) === compared(plain) ? withLineFeeds(plain) : undefined
 }
 
-/** Code editors and terminals say how their text is set: in it, signs are meant as written. */
+/** Code editors say that their lines stay as they are: in them, signs are meant as written. */
 const isSource = (content: DocumentFragment) =>
   [...content.querySelectorAll("[style]")].some(element =>
-    /monospace|white-space:\s*pre\s*(?:;|$)/i.test(element.getAttribute("style")!),
+    /white-space:\s*pre\s*(?:;|$)/i.test(element.getAttribute("style")!),
   )
 
 interface ClipboardText {

@@ -11,7 +11,7 @@ import {prepareClipboardImages, type StoreClipboardImages, withoutTransientImage
 import {captureTextInsertion, type OpenPlace, pasteTargets} from "./insertion-place"
 import {type Clip, pasteClip} from "./pasting/clip"
 import {isInSource} from "./pasting/code"
-import {readSlice, sliceOf} from "./slice"
+import {readSlice, sliceOf, sliceOfPage} from "./slice"
 
 /** The HTML on a clipboard; another Markdown editor has a type of its own for it. */
 const htmlOf = (data: DataTransfer) => data.getData("text/html") || data.getData("text/markhtml")
@@ -59,7 +59,7 @@ function readClip({options, view}: FileTarget, data: DataTransfer, asPlainText: 
   if (!html || asPlainText) return {plain, slice: sliceOf(plain), isRich: false, copied}
   const kept = options.onInsertImage ? html : withoutTransientImages(html)
   const {value, rich} = clipboardHtmlToMarkdown(view.state, kept, plain)
-  return {plain, slice: sliceOf(withLineFeeds(value)), isRich: rich}
+  return {plain, slice: (rich ? sliceOfPage : sliceOf)(withLineFeeds(value)), isRich: rich}
 }
 
 function handlePaste(editor: FileTarget, {clipboardData}: ClipboardEvent, view: EditorView): boolean {

@@ -48,6 +48,7 @@ describe("what was copied", () => {
     ["a task's text into another item", "- [ ] |eggs|\n- ham", "- fresh ham, |", "- fresh ham, eggs|"],
     ["an item's lines into a heading", "1. |a\\\n   b|\n2. c", "# x |y", "# x a b|y"],
     ["an item's text into code", "- |eggs|\n- ham", "a `b|`", "a `beggs|`"],
+    ["an item's text into an empty heading", "- |eggs|\n- ham", "# |", "# eggs|"],
     ["an item's text as an item into an empty line", "- |eggs|\n- ham", "a\n\n|", "a\n\n- eggs|"],
     [
       "items with the numbers and signs of their place",

@@ -90,7 +90,7 @@ function sliceWithin(state: EditorState, block: Leaf): Slice {
       text: withoutPrefixes(text, prefixesAround(state, block, block)),
       openStart: false,
       openEnd: main.to < block.to,
-      isItemText: main.from === block.from && main.to <= block.to,
+      isBlockText: main.from === block.from && main.to <= block.to,
     }
   }
   const prefix = continuationPrefix(state, block.from)

@@ -11,8 +11,8 @@ export interface Slice {
   isLine?: boolean
   /** The text that it begins with has a blank in front, for which there is no place behind a marker. */
   hasBlank?: boolean
-  /** All the text of one item, with its marker: that only comes along to where there is no text. */
-  isItemText?: boolean
+  /** All the text of one item or heading, with its mark: that only comes along to an empty line. */
+  isBlockText?: boolean
 }
 
 /**
@@ -25,10 +25,16 @@ export const sliceOf = (text: string): Slice => ({
   openEnd: /\n[^\n]+\n$/.test(text),
 })
 
+/** The same of a web page, where one selects a block's text and gets the block. */
+export const sliceOfPage = (markdown: string): Slice => ({
+  ...sliceOf(markdown),
+  isBlockText: !markdown.includes("\n"),
+})
+
 /** Other windows read from this what the Markdown doesn't tell. */
 const flagsType = "application/x-folivant-slice"
 
-const flags = ["openStart", "openEnd", "isLine", "hasBlank", "isItemText"] as const
+const flags = ["openStart", "openEnd", "isLine", "hasBlank", "isBlockText"] as const
 
 export function writeSlice(data: DataTransfer, slice: Slice) {
   data.setData("text/markdown", slice.text)

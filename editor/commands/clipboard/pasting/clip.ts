@@ -1,7 +1,6 @@
 import type {EditorState, TransactionSpec} from "@codemirror/state"
-import {readItemLine} from "../../../syntax"
+import {containerPrefixLength, isBlankQuoteLine} from "../../../syntax"
 import {arranged} from "../../replace/arranged"
-import {textAt} from "../../replace/text-at"
 import type {Copied} from "../copy"
 import type {Slice} from "../slice"
 import {goesIntoCode, pasteIntoCode} from "./code"
@@ -25,20 +24,21 @@ function pasteBack(state: EditorState, {doc, range, end, cut}: Copied): Transact
   if (cut && empty && head === cut.caret && state.doc.eq(cut.doc)) return {...unchanged, changes: cut.changes}
 }
 
-/** The text of an item without its marker, where it comes to other text. */
-function withoutMarker(state: EditorState, slice: Slice): Slice {
-  const item = slice.isItemText ? readItemLine(slice.text.split("\n", 1)[0]!) : undefined
-  const leaf = item && textAt(state, state.selection.main.from)
-  if (!leaf || !state.sliceDoc(leaf.from, leaf.to).trim()) return slice
-  const indentation = RegExp(`\\n {0,${item.lead.length + item.marker.length + item.blanks.length}}`, "g")
-  const text = slice.text.slice(item.contentStart).replace(indentation, "\n")
-  return {text, openStart: true, openEnd: true}
+/** The text of a block without its mark, which only comes along to an empty line. */
+function withoutMark(state: EditorState, slice: Slice): Slice {
+  const {text} = slice
+  const marker = containerPrefixLength(text.split("\n", 1)[0]!)
+  const mark = marker + (/^#{1,6} /.exec(text.slice(marker))?.[0].length ?? 0)
+  const isEmpty = isBlankQuoteLine(state.doc.lineAt(state.selection.main.from).text)
+  if (!slice.isBlockText || !mark || isEmpty) return slice
+  const lines = text.slice(mark).replace(RegExp(`\\n[ >]{0,${marker}}`, "g"), "\n")
+  return {text: lines, openStart: true, openEnd: true}
 }
 
 /** Puts what a clipboard holds in the place of the selection: in code as it stands, elsewhere as a part of the note. */
 export function pasteClip(state: EditorState, clip: Clip): TransactionSpec {
   const back = clip.copied && pasteBack(state, clip.copied)
   if (back) return back
-  const slice = withoutMarker(state, clip.slice)
+  const slice = withoutMark(state, clip.slice)
   return goesIntoCode(state, slice) ? pasteIntoCode(state, {...clip, slice}) : pasteSlice(state, slice)
 }
