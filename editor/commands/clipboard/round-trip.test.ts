@@ -44,6 +44,8 @@ describe("what was copied", () => {
       "- Shop|\n  - eggs",
       "- Shop\n  - Bank|\n  - eggs",
     ],
+    ["items into a later paragraph of one", "- a|b\n- c|d", "- x\n\n  y|z\n- w", "- x\n\n  yb\n  - c|z\n- w"],
+    ["numbers below such a paragraph", "3. |a\n4. b|", "- x|\n  - y", "- x\n\n  3. a\n  4. b|\n  - y"],
     ["an item's text into a sentence", "- |eggs|\n- ham", "I like | a lot", "I like eggs| a lot"],
     ["a task's text into another item", "- [ ] |eggs|\n- ham", "- fresh ham, |", "- fresh ham, eggs|"],
     ["an item's lines into a heading", "1. |a\\\n   b|\n2. c", "# x |y", "# x a b|y"],

@@ -49,6 +49,8 @@ interface Place {
   hasAfter: boolean
   /** What the lines of the blocks get in front. */
   prefix: string
+  /** What stands behind that in front of the text, if it begins an item. */
+  marker: string
   /** A blank line between two blocks there. */
   gap: string
   /** What keeps the block below apart, where that stands right below. */
@@ -57,11 +59,12 @@ interface Place {
   counted?: number
 }
 
-/** Whether there is more in an item behind a block of its text: what is pasted there goes into the item, too. */
-function isFollowedInItem(state: EditorState, leaf: Leaf) {
+/** Whether items that are pasted where a block of text is come into its item, between that and others there. */
+function isWithinItem(state: EditorState, leaf: Leaf, isBehind: boolean) {
   const item = listItemAt(state, leaf.from)
-  const last = item && lastContentChild(item)
-  return last != null && last.from > leaf.end
+  if (!item) return false
+  const last = lastContentChild(item)
+  return isBehind ? last !== null && last.from > leaf.end : state.doc.lineAt(item.from).to < leaf.from
 }
 
 /** What the lines of a slice get in front where a block of text is: one that begins in a quote or item is laid beside it. */
@@ -69,7 +72,7 @@ function prefixFor(state: EditorState, leaf: Leaf, source: string, isBehind: boo
   const [first] = source.split("\n", 1) as [string]
   const inside = continuationPrefix(state, leaf.from)
   const pasted = readItemLine(first)
-  if (pasted && isBehind && isFollowedInItem(state, leaf)) return inside
+  if (pasted && isWithinItem(state, leaf, isBehind)) return inside
   const item = pasted && listItemAt(state, leaf.from)
   const around = item ? (readItemLine(state.doc.lineAt(item.from).text)?.lead ?? inside) : inside
   const own = pasted?.lead ?? quotePrefix(first)
@@ -83,12 +86,14 @@ function placeFor(state: EditorState, leaf: Leaf, source: string): Place {
   const prefix = prefixFor(state, leaf, source, hasBefore && !hasAfter)
   // A quote goes on in the one around it.
   const between = /^\s*>/.test(source) ? continuationPrefix(state, leaf.from) : prefix
+  const line = state.doc.lineAt(leaf.start)
   return {
     leaf,
     isInItem: listItemAt(state, leaf.from) !== undefined,
     hasBefore,
     hasAfter,
     prefix,
+    marker: state.sliceDoc(line.from + prefix.length, leaf.start),
     gap: `\n${between.trimEnd()}\n${prefix}`,
     end: leaf.node ? gapBelow(state, leaf.node) : "",
   }
@@ -97,6 +102,13 @@ function placeFor(state: EditorState, leaf: Leaf, source: string): Place {
 /** What parts a block from text beside it. */
 const breakFor = ({isInItem, prefix, gap}: Place, block: SyntaxNode | null) =>
   isList(block) && isInItem ? `\n${prefix}` : gap
+
+/** Right below text in its item, a list that doesn't begin to count would be text as well. */
+const breakAbove = (place: Place, {text, first}: Blocks) =>
+  !place.marker && /^(?!1\D)\d/.test(text) ? place.gap : breakFor(place, first)
+
+/** Only items need no blank line above them. */
+const breakBelow = (place: Place, {last}: Blocks) => (place.marker ? breakFor(place, last) : place.gap)
 
 /** No caret can stand behind those. */
 const isDrawn = (block: SyntaxNode | null) => /^(?:Table|HTMLBlock|HorizontalRule)$/.test(block?.name ?? "")
@@ -157,7 +169,7 @@ function pasteAbove(steps: Steps, place: Place, blocks: Blocks) {
   const body = withPrefix(isBehindMark ? besideMarker(text, first) : text, prefix)
   const end = start + body.length
   if (hasAfter) {
-    const below = breakFor(place, last)
+    const below = breakBelow(place, blocks)
     const next = end + below.length + leaf.from - start
     const selection = {anchor: isDrawn(last) ? next : end}
     steps.apply({changes: {from: start, insert: body + below}, selection})
@@ -171,8 +183,8 @@ const onlyBlanks = (text: string) => (/^[ \t]*$/.test(text) ? text : "")
 
 /** The blocks go where the caret is: what is behind it comes below them. */
 function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
-  const {leaf, prefix, gap, hasBefore, hasAfter, counted = 0} = place
-  const {text, first, last, joinsStart, joinsEnd} = blocks
+  const {leaf, prefix, hasBefore, hasAfter, counted = 0} = place
+  const {text, last, joinsStart, joinsEnd} = blocks
   const {doc, selection} = steps.state
   const edge = hasBefore ? leaf.to : leaf.from
   const caret = selection.main.head
@@ -184,12 +196,10 @@ function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
   const lead = (joinsStart ? onlyBlanks(doc.sliceString(split.from, caret)) : "") + blocks.lead
   const behind = hasAfter ? /^[ \t]*/.exec(doc.sliceString(split.to, leaf.to))![0] : ""
   const trail = joinsEnd ? onlyBlanks(doc.sliceString(caret, split.to)) + behind : ""
-  const opening = hasBefore ? split.close + lead + breakFor(place, first) : ""
+  const opening = hasBefore ? split.close + lead + breakAbove(place, blocks) : ""
   // Beside the item that it is put in, what follows becomes an item of its own.
-  const marker = doc
-    .sliceString(doc.lineAt(leaf.start).from + prefix.length, leaf.start)
-    .replace(/^\d+/, number => String(Number(number) + counted))
-  const closing = hasAfter ? (marker ? breakFor(place, last) : gap) + marker + split.open : place.end
+  const marker = place.marker.replace(/^\d+/, number => String(Number(number) + counted))
+  const closing = hasAfter ? breakBelow(place, blocks) + marker + split.open : place.end
   const body = withPrefix(text, prefix) + trail
   const start = split.from + opening.length
   const end = start + body.length
