@@ -64,6 +64,18 @@ describe("what was copied", () => {
       "1. |x\n2. y",
       "1. b\n\n   c|x\n2. y",
     ],
+    [
+      "code from the end of its first line on",
+      "- ```js|\n    a\n  ```\n- b|c",
+      "x|",
+      "x\n\n- ```js\n    a\n  ```\n- b|",
+    ],
+    [
+      "an item to the middle of bold text in its second line",
+      "- |a\\\n  **b|c**",
+      "x\n\n|",
+      "x\n\n- a\\\n  **b**|",
+    ],
     ["a rule into an empty item", "a\n\n|---\n\n|b", "- x\n- |", "- x\n- ___|"],
     ["the blank in front of an item's words", "- a| b\n- c|", "x|", "x b\n\n- c|"],
     ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nxc|\n```"],

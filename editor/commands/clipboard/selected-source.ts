@@ -85,7 +85,9 @@ function sliceWithin(state: EditorState, block: Leaf): Slice {
   // An item that is selected to the end of its line comes with its marker.
   const isItem = isListItem(block.parent) && block.parent.from >= line.from && block.kind === "text"
   if (isItem && main.from <= block.from && main.to >= line.to) {
-    const text = mathFencesToDollars(state, line.from, Math.min(main.to, block.end))
+    const text =
+      state.sliceDoc(line.from, block.from) +
+      sourceOf(state, block, block.from, positionIn(state, block, main.to))
     return {
       text: withoutPrefixes(text, prefixesAround(state, block, block)),
       openStart: false,
@@ -122,10 +124,11 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
     : mathFencesToDollars(state, first.from, first.to)
   // Blanks behind a marker would ask more indentation of the item's further lines.
   const hasBlank = openStart && text !== "" && /^[ \t]/.test(part)
-  text += text ? part.trimStart() : part
+  text += text && first.kind === "text" ? part.trimStart() : part
   // Right below text, an item with a number other than 1 would be text as well.
   const next = doc.line(Math.min(doc.lines, doc.lineAt(first.end).number + 1))
-  if (!readItemLine(line.text) && /^\d/.test(readItemLine(next.text)?.marker ?? "")) text += "\n"
+  if (first.kind === "text" && !readItemLine(line.text) && /^\d/.test(readItemLine(next.text)?.marker ?? ""))
+    text += "\n"
   const start = isPart(first) ? first.end : first.to
   if (hasPart) {
     text += mathFencesToDollars(state, start, isPart(last) ? last.start : last.from)

@@ -54,6 +54,7 @@ describe("other formats", () => {
     ["code with a backtick in it", "`", "|a`b|", "``|a`b|``"],
     ["code inside bold", "`", "|**a**|", "|**`a`**|"],
     ["code from within code", "`", "`a| ` b| c", "`a|  b|` c"],
+    ["no code in bold text, with a blank at its edge", "`", "a **` |b|`**", "a  **|b|**"],
     ["code in bold text that a letter touches", "`", "a|**b**|", "a|`b`|"],
     ["highlight", "==", "|a|", "==|a|=="],
     ["math", "$", "a |x | b", "a $|x$ | b"],

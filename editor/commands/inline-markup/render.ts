@@ -50,7 +50,7 @@ function freeBlanks(pieces: RestyledPiece[], read: ReadText): RestyledPiece[] {
     const neighbours = [pieces.slice(0, index).findLast(filled), pieces.slice(index + 1).find(filled)]
     const isNewEdge = (markup: readonly Markup[], other: RestyledPiece | undefined) => {
       const last = markup.at(-1)!
-      const isNew = !piece.before.includes(last) || piece.before.length !== piece.markup.length
+      const isNew = !piece.before.includes(last) || piece.before.length !== markup.length
       const wentOn = isNew || other?.before.includes(last)
       return wentOn && sharedDepth(markup, other?.markup) < markup.length
     }

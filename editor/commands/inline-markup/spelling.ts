@@ -70,9 +70,9 @@ const renested = (pieces: RestyledPiece[], nest: (markup: readonly Markup[]) => 
     piece.markup === piece.before || piece.markup.length < 2 ? piece : {...piece, markup: nest(piece.markup)},
   )
 
-// Between a letter and other marks, only those of a highlight are read as such.
-const withHighlightOutside = (markup: readonly Markup[]) =>
-  markup.toSorted((a, b) => Number(b.kind === "Highlight") - Number(a.kind === "Highlight"))
+// Between a letter and other marks, only those of a highlight are read as such, and beside Chinese those of bold text.
+const withOutside = (kind: string) => (markup: readonly Markup[]) =>
+  markup.toSorted((a, b) => Number(b.kind === kind) - Number(a.kind === kind))
 const withInnermostOnly = (markup: readonly Markup[]) =>
   markup.filter((one, depth) => depth === markup.length - 1 || /^(?:Link$|<)/.test(one.kind))
 
@@ -91,7 +91,8 @@ export function spell(
       withMarks(pieces, "Emphasis", madeOf("*")),
       withMarks(pieces, "StrongEmphasis", madeOf("*")),
       withMarks(pieces, "Subscript", subscriptTag),
-      renested(pieces, withHighlightOutside),
+      renested(pieces, withOutside("Highlight")),
+      renested(pieces, withOutside("StrongEmphasis")),
     ]),
     ...candidates.map(pieces => renested(pieces, withInnermostOnly)),
   ]
