@@ -22,7 +22,6 @@ const nothing = plainPart("", [])
 /** The selected text of a table's cells: half a table would be none. */
 function cellTexts(state: EditorState, leaf: Leaf, range: TextRange) {
   const rows = cellsWithin(tableCells(state, leaf.node!)!, range)
-  if (!rows.length) return state.sliceDoc(range.from, range.to)
   return rows.map(row => row.map(cell => state.sliceDoc(cell.from, cell.to)).join("\t")).join("\n")
 }
 
@@ -127,8 +126,10 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
   text += text && first.kind === "text" ? part.trimStart() : part
   // Right below text, an item with a number other than 1 would be text as well.
   const next = doc.line(Math.min(doc.lines, doc.lineAt(first.end).number + 1))
-  if (first.kind === "text" && !readItemLine(line.text) && /^\d/.test(readItemLine(next.text)?.marker ?? ""))
-    text += "\n"
+  const isTorn =
+    first.kind === "text" && !readItemLine(line.text) && /^\d/.test(readItemLine(next.text)?.marker ?? "")
+  const gap = isTorn ? text.split("\n").length : Number.POSITIVE_INFINITY
+  if (isTorn) text += "\n"
   const start = isPart(first) ? first.end : first.to
   if (hasPart) {
     text += mathFencesToDollars(state, start, isPart(last) ? last.start : last.from)
@@ -136,7 +137,9 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
     const isClosed = last.kind === "table" ? !isPart(last) : last.node && closingFence(last.node)
     if (last.kind !== "text" && isClosed) text += state.sliceDoc(last.to, last.end)
   } else text += mathFencesToDollars(state, start, doc.lineAt(last.start).from)
-  return {text: withoutPrefixes(text, prefixesAround(state, first, last)), openStart, openEnd, hasBlank}
+  const prefixOf = prefixesAround(state, first, last)
+  text = withoutPrefixes(text, index => prefixOf(index < gap ? index : index - 1))
+  return {text, openStart, openEnd, hasBlank}
 }
 
 /**

@@ -1,3 +1,4 @@
+import {syntaxTree} from "@codemirror/language"
 import {type ChangeSpec, type EditorState, Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {breakWidth, codeContextAt, deletionGapOf, emptyMarksOf, lineContentStart, nodeAt} from "../../syntax"
@@ -11,6 +12,20 @@ const opening = /[*_~=]+$/
 
 const isMark = (state: EditorState, position: number, side: -1 | 1) =>
   isEmphasisMark(nodeAt(state, position, side))
+
+/** How many signs of a line are read as marks. */
+function countMarks(state: EditorState, position: number) {
+  const {from, to} = state.doc.lineAt(position)
+  let count = 0
+  syntaxTree(state).iterate({
+    from,
+    to,
+    enter({node}) {
+      if (isEmphasisMark(node)) count += node.to - node.from
+    },
+  })
+  return count
+}
 
 /** What could make marks of the signs beside a caret again, and where one of them would be then. */
 function* attempts(state: EditorState, caret: number): Generator<{changes: ChangeSpec; mark: number}> {
@@ -26,18 +41,21 @@ function* attempts(state: EditorState, caret: number): Generator<{changes: Chang
     if (!after.slice(close.length).trim()) yield {changes: {from, to: caret}, mark: from}
   } else if (close && blanks) {
     const from = caret - blanks.length
-    yield {
-      changes: [
-        {from, to: caret},
-        {from: caret + close.length, insert: blanks},
-      ],
-      mark: from,
-    }
+    // Behind the last of them, others may begin.
+    for (let length = close.length; length > 0; length--)
+      yield {
+        changes: [
+          {from, to: caret},
+          {from: caret + length, insert: blanks},
+        ],
+        mark: from,
+      }
   }
-  const open = opening.exec(before)?.[0]
+  const open = opening.exec(before)?.[0] ?? ""
   const lead = /^[ \t]+(?=\S)/.exec(after)?.[0]
-  if (open && lead) {
-    const from = caret - open.length
+  if (!lead) return
+  for (let length = open.length; length > 0; length--) {
+    const from = caret - length
     yield {
       changes: [
         {from, insert: lead},
@@ -54,8 +72,13 @@ function freeBlanks(state: EditorState, caret: number): ChangeSpec | undefined {
   if (!isBesideBlank || codeContextAt(state, caret)) return
   // A mark that is read as one needs no help.
   if (isMark(state, caret, -1) || isMark(state, caret, 1)) return
-  for (const {changes, mark} of attempts(state, caret))
-    if (isMark(parsedAtCaret(state.update({changes, filter: false}).state), mark, 1)) return changes
+  let best: {changes: ChangeSpec; count: number} | undefined
+  for (const {changes, mark} of attempts(state, caret)) {
+    const after = parsedAtCaret(state.update({changes, filter: false}).state)
+    const count = isMark(after, mark, 1) ? countMarks(after, mark) : 0
+    if (count > (best?.count ?? 0)) best = {changes, count}
+  }
+  return best?.changes
 }
 
 /**
