@@ -160,7 +160,9 @@ function newTextComplaint({before, place, clip, isWhole, after}: Pasted): string
   const common = leftFormats!.filter(format => rightFormats!.includes(format))
   // The text of a single block takes on the mark of an empty item.
   const isMarked = /[^\s>]/.test(before.state.doc.lineAt(place).text)
-  const isText = isMarked && !isWhole && clip.seen.every(({block}) => block === clip.seen[0]!.block)
+  const [first] = clip.seen
+  const isOne = clip.seen.every(({block}) => block === first?.block)
+  const isText = isMarked && isOne && (!isWhole || (first && isRaw(first)))
   const joinsAt = (index: number) => {
     if (isText) return true
     const neighbours = [after.seen[from - 1], after.seen[from + clip.seen.length]]
@@ -175,6 +177,8 @@ function newTextComplaint({before, place, clip, isWhole, after}: Pasted): string
   const outer = clip.seen[0] && joinsAt(0) ? clip.seen[0].around : ""
   for (const [index, one] of clip.seen.entries()) {
     const there = after.seen[from + index]!
+    // A line of code is code within text, too.
+    if (isText && formatsOf(there).includes("InlineCode")) continue
     if (isRaw(one) !== isRaw(there)) return `pasted ${kindOf(one)} becomes ${kindOf(there)}`
     if (isRaw(there)) continue
     const possible = [leftFormats!, rightFormats!, common, []].map(formats =>

@@ -13,6 +13,7 @@ import {
   type TextRange,
   tableAround,
 } from "../../syntax"
+import {fenceFor} from "../fences/source"
 import {parseAtCaret} from "../keys/parsed-text"
 import {leavesWithin, positionIn, tableCells} from "../replace/leaves"
 import {replacing} from "../replace/selection"
@@ -45,9 +46,24 @@ export const copiedHere = (plain: string) => (last?.plain === plain ? last : und
 function selectedCode(state: EditorState): string | undefined {
   const {from, to, empty} = state.selection.main
   const code = codeContextAt(state)
-  if (empty || !code?.prefix || from < code.bodyFrom || to > code.to) return
+  if (empty || !code || code.inline || from < code.bodyFrom || to > code.to) return
   const body = codeBodyDocument(state, code)
   return body.doc.sliceString(body.local(from), body.local(to))
+}
+
+/** Lines of code as Markdown: wherever they come, they are code. */
+function codeSlice(state: EditorState, text: string, isLine = false): Slice | undefined {
+  const code = codeContextAt(state)
+  if (!code?.fenced || code.math || !text.trim()) return
+  const fence = fenceFor(text)
+  const lines = text.replace(/\n$/, "")
+  return {
+    text: `${fence}${code.language}\n${lines}\n${fence}${isLine ? "\n" : ""}`,
+    openStart: false,
+    openEnd: false,
+    isLine,
+    isBlockText: !isLine && !lines.includes("\n"),
+  }
 }
 
 /** Words of one formatting are copied without its marks for other programs, unless all of these are selected. */
@@ -82,11 +98,16 @@ export const copyMarkdownSource = (state: EditorState) => selectedCode(state) ??
 const plainLines = (state: EditorState, text: string) =>
   codeContextAt(state) ? text : text.replace(/(?:\\| {2,})\n$/, "\n")
 
+/** What is selected, for other programs and for notes. */
+export function selectedContent(state: EditorState): Pick<Copied, "plain" | "slice"> {
+  const code = selectedCode(state)
+  const slice = (code && codeSlice(state, code)) || selectedSlice(state)
+  return {plain: code ?? plainWords(state) ?? plainLines(state, slice.text), slice}
+}
+
 function copyRange(state: EditorState): Copied {
   const {from, to} = state.selection.main
-  const slice = selectedSlice(state)
-  const plain = selectedCode(state) ?? plainWords(state) ?? plainLines(state, slice.text)
-  return {plain, slice, doc: state.doc, range: {from, to}, end: endOfText(state)}
+  return {...selectedContent(state), doc: state.doc, range: {from, to}, end: endOfText(state)}
 }
 
 /** In quotes and lists a table shows as it is written, and its rows are no lines for other places. */
@@ -105,7 +126,8 @@ export function copySelection(state: EditorState): Copied {
     last = copyRange(state.update({selection: rowAround(state, table), filter: false}).state)
   else {
     const line = lineAround(state)
-    last = {...line, plain: plainLines(state, line.slice.text), doc}
+    const {text} = line.slice
+    last = {...line, plain: plainLines(state, text), slice: codeSlice(state, text, true) ?? line.slice, doc}
   }
   return last
 }
@@ -139,8 +161,7 @@ export function writeMarkdownClipboard(event: ClipboardEvent, view: EditorView, 
   parseAtCaret(view)
   const {plain, slice} = copySelection(view.state)
   clipboardData.setData("text/plain", plain)
-  // Lines of code are no Markdown.
-  if (selectedCode(view.state) === undefined) writeSlice(clipboardData, slice)
+  writeSlice(clipboardData, slice)
   if (cut && !isLocked(view.state)) view.dispatch(cutCopied(view.state))
   return true
 }

@@ -78,6 +78,9 @@ describe("what was copied", () => {
     ],
     ["a rule into an empty item", "a\n\n|---\n\n|b", "- x\n- |", "- x\n- ___|"],
     ["the blank in front of an item's words", "- a| b\n- c|", "x|", "x b\n\n- c|"],
+    ["lines of code", "```py\na\n|# b\nc|\n```", "x\n\n|", "x\n\n```py\n# b\nc|\n```"],
+    ["a word of code", "```py\na |__b__|\n```", "x | y", "x `__b__|` y"],
+    ["code into other code", "```py\na |b|\n```", "```js\nx|\n```", "```js\nxb|\n```"],
     ["in code as it stands", "a **b|c**|", "```\nx|\n```", "```\nxc|\n```"],
   ])("%s", (_name, from, to, after) => expect(move(from, to)).toBe(after))
 })
@@ -125,6 +128,7 @@ it.each([
   ["the text of one, without leaving its marks", "a **‸b‸** c↓d", "a  c**b|**d"],
   ["an item below its list", "- a\n- ‸b\n‸- c\n\nd↓", "- a\n- c\n\nd\n\n- b|"],
   ["words up into another item", "- ↓a\n- b‸ c‸", "- c|a\n- b"],
+  ["code into its block", "```\n‸a‸\nb↓\n```", "```\n\nba|\n```"],
   ["text into code", "a ‸b‸\n\n```\nc↓\n```", "a \n\n```\ncb|\n```"],
   ["bold text into code", "a ‸**b**‸ `c↓d`", "a  `cb|d`"],
   ["text above a formula", "a ‸b‸\n\n> ↓$$\n> c\n> $$", "a \n\n> b|\n>\n> $$\n> c\n> $$"],

@@ -11,7 +11,10 @@ export interface Slice {
   isLine?: boolean
   /** The text that it begins with has a blank in front, for which there is no place behind a marker. */
   hasBlank?: boolean
-  /** All the text of one item or heading, with its mark: that only comes along to an empty line. */
+  /**
+   * All the text of one item or heading, with its mark, or a line of code with its fences: these only come along to an
+   * empty line.
+   */
   isBlockText?: boolean
 }
 
@@ -25,10 +28,13 @@ export const sliceOf = (text: string): Slice => ({
   openEnd: /\n[^\n]+\n$/.test(text),
 })
 
+/** A code block with a single line. */
+export const lineOfCode = /^(`{3,}).*\n(.+)\n\1$/
+
 /** The same of a web page, where one selects a block's text and gets the block. */
 export const sliceOfPage = (markdown: string): Slice => ({
   ...sliceOf(markdown),
-  isBlockText: !markdown.includes("\n"),
+  isBlockText: !markdown.includes("\n") || lineOfCode.test(markdown),
 })
 
 /** Other windows read from this what the Markdown doesn't tell. */

@@ -3,18 +3,18 @@ import {EditorView} from "@codemirror/view"
 import {visualModeFacet} from "../../syntax"
 import {dropPosition} from "../../visual"
 import {replacing} from "../replace/selection"
+import {selectedContent} from "./copy"
 import {pasteClip} from "./pasting/clip"
 import {Steps} from "./pasting/steps"
-import {selectedSlice} from "./selected-source"
 
 /** Brings the selected text to another place, as cutting and pasting it does. */
 export function dropSelection(state: EditorState, position: number, isCopy: boolean): TransactionSpec {
   const {main} = state.selection
-  const slice = selectedSlice(state)
+  const content = selectedContent(state)
   const steps = new Steps(state)
   if (!isCopy) steps.apply(replacing(state, main))
   steps.apply({selection: {anchor: steps.changes.mapPos(position, position < main.to ? -1 : 1)}})
-  steps.apply(pasteClip(steps.state, {plain: slice.text, slice, isRich: true}))
+  steps.apply(pasteClip(steps.state, {...content, isRich: true}))
   return steps.spec
 }
 

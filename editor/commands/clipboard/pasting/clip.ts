@@ -2,7 +2,7 @@ import type {EditorState, TransactionSpec} from "@codemirror/state"
 import {containerPrefixLength, isBlankQuoteLine} from "../../../syntax"
 import {arranged} from "../../replace/arranged"
 import type {Copied} from "../copy"
-import type {Slice} from "../slice"
+import {lineOfCode, type Slice} from "../slice"
 import {goesIntoCode, pasteIntoCode} from "./code"
 import {pasteSlice} from "./slice"
 
@@ -24,15 +24,22 @@ function pasteBack(state: EditorState, {doc, range, end, cut}: Copied): Transact
   if (cut && empty && head === cut.caret && state.doc.eq(cut.doc)) return {...unchanged, changes: cut.changes}
 }
 
+/** A line as code within text. */
+function inlineCode(line: string) {
+  const code = line.trim()
+  return code.includes("`") ? `\`\` ${code} \`\`` : `\`${code}\``
+}
+
 /** The text of a block without its mark, which only comes along to an empty line. */
 function withoutMark(state: EditorState, slice: Slice): Slice {
-  const {text} = slice
+  const {text, isBlockText} = slice
+  if (!isBlockText || isBlankQuoteLine(state.doc.lineAt(state.selection.main.from).text)) return slice
+  const code = lineOfCode.exec(text)?.[2]
+  if (code) return {text: inlineCode(code), openStart: true, openEnd: true}
   const marker = containerPrefixLength(text.split("\n", 1)[0]!)
   const mark = marker + (/^#{1,6} /.exec(text.slice(marker))?.[0].length ?? 0)
-  const isEmpty = isBlankQuoteLine(state.doc.lineAt(state.selection.main.from).text)
-  if (!slice.isBlockText || !mark || isEmpty) return slice
   const lines = text.slice(mark).replace(RegExp(`\\n[ >]{0,${marker}}`, "g"), "\n")
-  return {text: lines, openStart: true, openEnd: true}
+  return mark ? {text: lines, openStart: true, openEnd: true} : slice
 }
 
 /** Puts what a clipboard holds in the place of the selection: in code as it stands, elsewhere as a part of the note. */
