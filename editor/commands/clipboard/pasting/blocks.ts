@@ -199,7 +199,8 @@ function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
   const opening = hasBefore ? split.close + lead + breakAbove(place, blocks) : ""
   // Beside the item that it is put in, what follows becomes an item of its own.
   const marker = place.marker.replace(/^\d+/, number => String(Number(number) + counted))
-  const closing = hasAfter ? breakBelow(place, blocks) + marker + split.open : place.end
+  const box = marker && leaf.node?.name === "Task" ? "[ ] " : ""
+  const closing = hasAfter ? breakBelow(place, blocks) + marker + box + split.open : place.end
   const body = withPrefix(text, prefix) + trail
   const start = split.from + opening.length
   const end = start + body.length

@@ -23,7 +23,7 @@ function withMarker(item: string, marker: string): string {
   )
 }
 
-/** A pasted list with the markers of an item of the same kind, its first number given; other lists as they are. */
+/** A pasted list with the markers of an item of the same kind, its first number given; other lists as they are. Beside a task, text is one as well. */
 export function withMarkersOf(
   state: EditorState,
   item: SyntaxNode,
@@ -37,9 +37,11 @@ export function withMarkersOf(
   const number = itemNumber(state, item)
   let text = ""
   let position = 0
-  for (const [index, {from, to}] of items.entries()) {
+  for (const [index, {from, to, firstChild}] of items.entries()) {
     const marker = number ? `${first + index}${number.delimiter}` : own.marker
-    text += source.slice(position, from) + withMarker(source.slice(from, to), marker)
+    const item = withMarker(source.slice(from, to), marker)
+    const isTask = own.box && firstChild?.nextSibling?.name === "Paragraph"
+    text += source.slice(position, from) + (isTask ? item.replace(/^\S+\s+/, "$&[ ] ") : item)
     position = to
   }
   return text + source.slice(position)
