@@ -172,8 +172,9 @@ describe("by keys alone", () => {
     await settle()
     expect(await doc()).toBe(empty.replace("|  |", "| 你好 |"))
     await type("!")
-    // On a slow machine, what follows the word is undone by itself.
-    for (let step = 0; step < 2 && (await doc()) !== empty; step++) await press("Control+z")
+    await press("Control+z")
+    expect(await doc()).toBe(empty.replace("|  |", "| 你好 |"))
+    await press("Control+z")
     expect(await doc()).toBe(empty)
     // Given up again, it leaves nothing behind.
     await compose("shi")
