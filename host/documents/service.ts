@@ -372,15 +372,16 @@ export class DocumentService {
   /** @param keep keeps the text for the next opening of its path when no other window has it */
   private leave(session: DocumentSession, windowId: number, keep: boolean) {
     const {state, viewers, references} = session
-    viewers.delete(windowId)
     references.delete(windowId)
     if (state.writerId === windowId) {
       state.writerId = null
       state.frozen = false
       state.leaseEpoch++
     }
-    if (viewers.size || keep) this.sessions.publish(session)
-    else this.sessions.remove(session)
+    // The window itself hears of it, too: else it would go on counting the document among its unsaved ones.
+    this.sessions.publishFacts(session)
+    viewers.delete(windowId)
+    if (!viewers.size && !keep) this.sessions.remove(session)
   }
 
   private applyEdit(request: EditRequest, windowId: number) {

@@ -58,6 +58,8 @@ export function followDocumentStates(): void {
   }
 
   documentsApi.onChange((state: DocumentState) => {
+    // The window has just released it.
+    if (state.writerId === null) return
     markPath(state)
     tellUser(state, lastStates.get(state.documentId))
     const {resourceState, writable} = state

@@ -1,4 +1,4 @@
-import {readdir, rename} from "node:fs/promises"
+import {readdir, rename, rm} from "node:fs/promises"
 import {join} from "node:path"
 import {expect, it} from "vitest"
 import {toFilePath} from "../../../packages/core"
@@ -42,6 +42,21 @@ it("pastes nothing where a click of the middle button closes a tab", async () =>
   await page.keyboard.press("End")
   await page.keyboard.type("!")
   await workbench.text.getByText("other!", {exact: true}).waitFor()
+})
+
+it("counts no note as unsaved for a closed one whose file was deleted in the same place", async () => {
+  const workbench = await begin({"a.md": "a", "b.md": "b"})
+  const {page, path} = workbench
+  for (const name of ["a.md", "b.md"]) await workbench.open(name)
+  const tab = page.locator('.tab[data-tab-path$="/a.md"]')
+  await tab.click({button: "middle"})
+  await tab.waitFor({state: "detached"})
+  await rm(path("a.md"))
+  await page.locator('.file-tree-row[data-file-path$="/a.md"]').waitFor({state: "detached"})
+  await workbench.write({"a.md": "new"})
+  await workbench.open("a.md")
+  await workbench.text.getByText("new").waitFor()
+  expect(await page.locator(".tab-dot").count()).toBe(0)
 })
 
 it("keeps nothing in the page of notes that were closed", async () => {
