@@ -12,7 +12,10 @@ import {
 } from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {enclosing, isComposing, isLocked, setComposing, visualModeFacet} from "../syntax"
+import {drawnBlockBeside} from "../visual"
 import {parsedAtCaret} from "./keys/parsed-text"
+import {continuationPrefix} from "./lists/items"
+import {paragraphBreak} from "./paragraph-gaps"
 import {tableCells} from "./replace/leaves"
 import {replacing} from "./replace/selection"
 
@@ -50,6 +53,7 @@ const phraseField = StateField.define<Phrase | null>({
 
 /** What was composed. The browser may have written letters beside it anew. */
 function textOf({start, room, place, changes}: Phrase, doc: Text): string | undefined {
+  if (changes.empty) return ""
   const before = room.apply(start.doc)
   let composed: string | undefined
   changes.iterChangedRanges((fromA, toA, fromB, toB) => {
@@ -68,12 +72,17 @@ function typeAnew(phrase: Phrase, {doc, selection}: EditorState): TransactionSpe
   const text = textOf(phrase, doc)
   // An input method may take other text away, too.
   if (text === undefined) return {}
-  const {from, to} = start.selection.main
-  const typed = start.update({
-    changes: {from, to, insert: text},
-    selection: {anchor: from + text.length},
-    userEvent: "input.type",
-  })
+  const {from, to, empty} = start.selection.main
+  const isGivenUp = empty && !text
+  const typed = start.update(
+    isGivenUp
+      ? {}
+      : {
+          changes: {from, to, insert: text},
+          selection: {anchor: from + text.length},
+          userEvent: "input.type",
+        },
+  )
   // Input methods keep the caret anywhere in the phrase. One that stands elsewhere by now stays there.
   const {head} = selection.main
   const isInPhrase = head >= place && head <= place + text.length
@@ -135,14 +144,26 @@ function roomForPhrase(state: EditorState): TransactionSpec | undefined {
     ? state.update(state.replaceSelection("x"), {userEvent: "input.type"})
     : state.update(replacing(state, main, "x"), {filter: false})
   const {head} = typed.newSelection.main
-  if (main.empty && head === main.head + 1 && typed.newDoc.length === state.doc.length + 1) return
+  const isThere = main.empty && head === main.head + 1 && typed.newDoc.length === state.doc.length + 1
+  if (isThere && !drawnBlockBeside(state, main.head, 1)) return
   const after = parsedAtCaret(typed.state)
   const table = enclosing(after, head, -1, "Table", "HTMLBlock")
   if (table && tableCells(after, table))
     return roomAbove(state, typed.changes.invertedDesc.mapPos(table.from))
   const letter = {from: head - 1, to: head}
-  const {changes = letter, selection = {anchor: letter.from}} = main.empty ? {} : replacing(after, letter)
-  return {changes: typed.changes.compose(ChangeSet.of(changes, typed.newDoc.length)), selection}
+  const withoutLetter = main.empty
+    ? {changes: letter, selection: {anchor: letter.from}}
+    : replacing(after, letter)
+  const emptied = after.update({...withoutLetter, filter: false})
+  const changes = typed.changes.compose(emptied.changes)
+  // What stood behind the letter may be drawn without it, and goes to a paragraph of its own for the time.
+  const place = emptied.changes.mapPos(letter.from, -1)
+  if (!drawnBlockBeside(emptied.state, place, 1)) return {changes, selection: emptied.newSelection}
+  const insert = paragraphBreak(continuationPrefix(emptied.state, place))
+  return {
+    changes: changes.compose(ChangeSet.of({from: place, insert}, changes.newLength)),
+    selection: {anchor: place},
+  }
 }
 
 /**
@@ -153,14 +174,16 @@ export function makeRoomForPhrase(view: EditorView) {
   const {state} = view
   if (isLocked(state) || !state.facet(visualModeFacet)) return
   const room = roomForPhrase(state)
-  if (room)
-    view.dispatch({
-      ...room,
-      effects: makesRoom.of(null),
-      annotations: isolateHistory.of("full"),
-      userEvent: "delete.selection",
-      filter: false,
-    })
+  if (!room) return
+  view.dispatch({
+    ...room,
+    effects: makesRoom.of(null),
+    annotations: isolateHistory.of("full"),
+    userEvent: "delete.selection",
+    filter: false,
+  })
+  // At once: what follows from the change is part of the phrase.
+  view.dispatch({effects: setComposing.of(true)})
 }
 
 export const composedPhrases: Extension = [phraseField, typePhrase, keepLineEnd]

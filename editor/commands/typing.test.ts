@@ -176,6 +176,8 @@ describe("in the real browser", () => {
       ["[toc]|\n\na", "[toc]\n\n你好|\n\na"],
       ["a\n\n<p>b</p>|", "a\n\n<p>b</p>\n\n你好|"],
       ["![](b)|\n\na", "![](b)你好|\n\na"],
+      ["|a|[toc]", "你好|[toc]"],
+      ["a\n\n[**|b**](c) d|<br>\ne", "a\n\n[**你好|**](c)<br>\ne"],
     ])("writes in %j", async (before, after) => {
       expect(await compose(before)).toBe(after)
       await undo()
@@ -254,6 +256,23 @@ describe("in the real browser", () => {
       return document.activeElement === contentDOM
     })
     expect(isInText).toBe(true)
+  })
+
+  it("composes over a drawn block that has the keyboard, as one step", async () => {
+    await show("a|\n\n<p>b</p>")
+    await press("ArrowRight")
+    await input.send("Input.imeSetComposition", {text: "ni", selectionStart: 2, selectionEnd: 2})
+    await input.send("Input.insertText", {text: "你"})
+    await expect.poll(text).toBe("a\n\n你|")
+    await undo()
+    expect(await text()).toBe("a\n\n|<p>b</p>|")
+  })
+
+  it("leaves nothing behind when a phrase is given up", async () => {
+    await show("- a\n|")
+    await input.send("Input.imeSetComposition", {text: "ni", selectionStart: 2, selectionEnd: 2})
+    await input.send("Input.imeSetComposition", {text: "", selectionStart: 0, selectionEnd: 0})
+    await expect.poll(text).toBe("- a\n|")
   })
 
   it("goes on when the browser forgets to end a composition", async () => {

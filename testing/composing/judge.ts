@@ -19,7 +19,8 @@ export function complaints(before: Moment, after: Moment, phrase: string, typed?
   const found: (string | undefined)[] = []
   if (after.isComposing) found.push("the editor still composes")
   if (after.begun !== before.begun + 1) found.push(`begun ${after.begun - before.begun} times`)
-  const count = after.text.split(phrase).length - 1
+  // One that was given up is nowhere.
+  const count = phrase ? after.text.split(phrase).length - 1 : 1
   if (count !== 1) found.push(count ? "the phrase is there twice" : "the phrase is lost")
   else if (!typed) found.push(inputComplaint(before, after, phrase))
   else if (typed.text !== after.text) found.push("typing gives another text")

@@ -13,8 +13,8 @@ export type Spelling = keyof typeof phrases
 /** A page with an editor, and a way to compose in it. */
 export interface Method {
   page: Page
-  /** Types a phrase as it is spelled, and chooses it. */
-  compose(spelling: Spelling, random: Random): Promise<void>
+  /** Types a phrase as it is spelled, and chooses it or gives it up. Answers what is to stand there. */
+  compose(spelling: Spelling, random: Random): Promise<string>
   close(): Promise<void>
 }
 
@@ -28,13 +28,19 @@ export async function protocolMethod(): Promise<Method> {
     page,
     async compose(spelling, random) {
       const isAtStart = random.chance(0.15)
-      for (let length = 1 + random.below(2); length <= spelling.length; length += 1 + random.below(2)) {
+      const spell = async (length: number) => {
         const caret = isAtStart ? 0 : length
         const text = spelling.slice(0, length)
         await input.send("Input.imeSetComposition", {text, selectionStart: caret, selectionEnd: caret})
         if (random.chance(0.3)) await page.evaluate(() => new Promise(requestAnimationFrame))
       }
-      await input.send("Input.insertText", {text: phrases[spelling]})
+      for (let length = 1 + random.below(2); length <= spelling.length; length += 1 + random.below(2))
+        await spell(length)
+      if (random.chance(0.2)) await spell(1)
+      const phrase = random.chance(0.9) ? phrases[spelling] : ""
+      if (phrase) await input.send("Input.insertText", {text: phrase})
+      else await spell(0)
+      return phrase
     },
     close: () => page.context().close(),
   }
@@ -65,15 +71,32 @@ export async function realMethod(): Promise<Method> {
   await method.turn(true)
   return {
     page,
-    async compose(spelling) {
+    async compose(spelling, random) {
       await method.type(spelling)
-      await method.press("space")
-      // The keys go through another process.
-      const isThere = (phrase: string) => {
-        const {value, textContent} = document.activeElement as HTMLInputElement
-        return !window.editor.isComposing && (value ?? textContent).includes(phrase)
+      if (random.chance(0.2)) {
+        await method.type("x")
+        await method.press("BackSpace")
       }
-      await page.waitForFunction(isThere, phrases[spelling], {timeout: 10_000}).catch(() => {})
+      if (random.chance(0.2)) await method.press("Left", "Right")
+      const [end, text] = random.pick([
+        ...Array<[string, string]>(4).fill(["space", phrases[spelling]]),
+        ["1", phrases[spelling]],
+        ["Return", spelling],
+        ["Escape", ""],
+        ["off", spelling],
+      ] as const)
+      if (end !== "off") await method.press(end)
+      else {
+        await method.turn(false)
+        await method.turn(true)
+      }
+      // The keys go through another process.
+      const isThere = (text: string) => {
+        const {value, textContent} = document.activeElement as HTMLInputElement
+        return !window.editor.isComposing && (value ?? textContent).includes(text)
+      }
+      await page.waitForFunction(isThere, text, {timeout: 10_000}).catch(() => {})
+      return text
     },
     async close() {
       await browser.close()

@@ -17,7 +17,11 @@ const moves = [
   "Control+ArrowLeft",
   "Control+ArrowRight",
 ]
-const selections = ["ArrowDown", "ArrowUp", "ArrowRight", "ArrowLeft", "End", "Home", "Control+ArrowRight"]
+const selections = [
+  ...["ArrowDown", "ArrowUp", "ArrowRight", "ArrowLeft", "End", "Home", "Home"].map(key => `Shift+${key}`),
+  "Control+Shift+ArrowRight",
+  "Control+a",
+]
 
 const places = (text: string) => see(open(text)).filter(({look}) => !/^(?:TableCell|FrontMatter)/.test(look))
 
@@ -47,7 +51,7 @@ async function goSomewhere(page: Page, random: Random): Promise<string> {
     await select(page, anchor)
   }
   const keys = Array.from({length: random.below(3)}, () => random.pick(moves))
-  if (random.chance(0.25)) keys.push(`Shift+${random.pick(selections)}`)
+  if (random.chance(0.25)) keys.push(random.pick(selections))
   for (const key of keys) await page.keyboard.press(key)
   return [...steps, ...keys].join(" ")
 }
@@ -57,10 +61,11 @@ async function press(page: Page, key: string) {
   return now(page)
 }
 
-/** What comes of the phrase when it is typed at once. */
+/** What comes of the phrase when it is typed at once, or of the selection when it is deleted. */
 async function type(page: Page, {anchor, head}: Moment, phrase: string) {
   await select(page, anchor, head)
-  await page.keyboard.insertText(phrase)
+  if (phrase) await page.keyboard.insertText(phrase)
+  else if (anchor !== head) await page.keyboard.press("Delete")
   return now(page)
 }
 
@@ -78,17 +83,17 @@ export async function session({page, compose}: Method, seed: number): Promise<st
       await select(page, before.head)
       continue
     }
-    const phrase = phrases[spelling]
-    await compose(spelling, random)
+    const phrase = await compose(spelling, random)
     // Below the note's last block, text stays for a while where it was composed.
     const isOver = page.waitForFunction(() => !window.editor.isComposing, undefined, {timeout: 5_000})
     await isOver.catch(() => {})
     const after = await now(page)
-    const undone = await press(page, "Control+z")
-    const redone = await press(page, "Control+y")
+    const hasChanged = after.text !== before.text
+    const undone = hasChanged ? await press(page, "Control+z") : after
+    const redone = hasChanged ? await press(page, "Control+y") : after
     let typed: Moment | undefined
     if (before.isText) {
-      await press(page, "Control+z")
+      if (hasChanged) await press(page, "Control+z")
       typed = await type(page, before, phrase)
     }
     const said = complaints(before, after, phrase, typed)

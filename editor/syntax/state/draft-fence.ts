@@ -99,8 +99,10 @@ function updateDraftFence(value: DraftFenceState, transaction: Transaction): Dra
     const draft = draftOn(state, changes.mapPos(value.draft.from, -1))
     if (draft) return {draft, invalidate: oldMarker}
   }
-  const typed = transaction.isUserEvent("input.type") || transaction.isUserEvent("undo")
-  if (!(typed || (redone && !insertsLineBreak(transaction)))) return endingAt(oldMarker)
+  // What comes back with other lines was complete, or stays as the file has it.
+  const returns = redone || transaction.isUserEvent("undo")
+  if (!(transaction.isUserEvent("input.type") || (returns && !insertsLineBreak(transaction))))
+    return endingAt(oldMarker)
   const {main} = state.selection
   const draft = main.empty ? draftOn(state, main.head) : undefined
   if (!draft || wasInsideLiteral(transaction, draft.marker)) return endingAt(oldMarker)

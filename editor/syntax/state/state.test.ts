@@ -82,6 +82,14 @@ describe("a fence that is being typed", () => {
     expect(draftFence(session.state)).toBeUndefined()
   })
 
+  it("is none where undo brings a whole block back, with the caret behind it", () => {
+    const session = new Session("a\n\n```\nb\n```|")
+    session.dispatch({changes: {from: 0, to: 12}, userEvent: "delete.selection"})
+    session.run(undo)
+    expect(session.state.selection.main.head).toBe(12)
+    expect(draftFence(session.state)).toBeUndefined()
+  })
+
   it("is none inside code, or after pasting", () => {
     expect(draftFence(new Session("```\n|\n```").type("~~~").state)).toBeUndefined()
     const session = new Session("|")
