@@ -66,12 +66,20 @@ function arrangementComplaint(effect: Effect, before: EditorState, after: Editor
 
 const countCode = ({doc}: EditorState) => doc.toString().split(/```|\$\$/).length
 
+/** Signs that a key may bring. */
+const ownSigns: Partial<Record<Effect, RegExp>> = {
+  // The marks of formats show beside what isn't text, and pictures that are made code show their source.
+  formats: /!\[\]\(u\)|[*~=`^$<>u/]/g,
+  inserts: /[[\]a-z]/g,
+  // Those of comments in formulas.
+  arranges: /%/g,
+}
+
 /** Signs that show since a key was pressed. What is code now shows its own. */
 function strayComplaint(effect: Effect, before: EditorState, after: EditorState) {
   const becomesCode = effect === "blocks" && countCode(after) > countCode(before)
   if (becomesCode || effect === "copies lines") return
-  // The marks of formats show beside what isn't text, and pictures that are made code show their source.
-  const own = effect === "formats" ? /!\[\]\(u\)|[*~=`^$<>u/]/g : effect === "inserts" ? /[[\]a-z]/g : /(?!)/g
+  const own = ownSigns[effect] ?? /(?!)/g
   const [stray, earlier] = [after, before].map(state => strayMarks(state).replace(own, ""))
   if (stray!.length > earlier!.length) return `signs show: ${stray}`
 }
@@ -143,12 +151,30 @@ export function keyComplaint(key: Effect, before: EditorState, after: EditorStat
   return found && (found.endsWith("has become code") || !isTidied()) ? found : undefined
 }
 
-/** The same of the letter that is typed next. */
-export function typingComplaint(before: EditorState, after: EditorState): string | undefined {
+/** Whether all letters that are left look as they did. */
+function isAsBefore(before: EditorState, after: EditorState): boolean {
+  const old = new Map(see(before).map(one => [one.letter, one]))
+  return see(after).every(({letter, look, around}) => {
+    const earlier = old.get(letter)
+    return !earlier || (earlier.look === look && earlier.around === around)
+  })
+}
+
+/**
+ * The same of the letter that is typed next.
+ * @param start what was there before the key: text that has lost its form with a letter gets it back
+ */
+export function typingComplaint(
+  start: EditorState,
+  before: EditorState,
+  after: EditorState,
+): string | undefined {
   const count = see(after).filter(({letter}) => letter === typed).length
   if (count !== 1) return count ? "what was typed stands there twice" : "what was typed is lost"
   if (belowFrontMatter(before, before.selection.main.head) !== undefined) return
   const old = see(before).map(({letter}) => letter)
   // Of copied lines, letters can't be followed.
-  return new Set(old).size < old.length ? undefined : complaint({before, after, typed})
+  if (new Set(old).size < old.length) return
+  const found = complaint({before, after, typed})
+  return found && !isAsBefore(start, after) ? found : undefined
 }

@@ -1,13 +1,16 @@
 // The same with real keys in a page, where they also lead into tables, drawings and wrapped lines.
+import type {EditorState} from "@codemirror/state"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, describe, expect, it} from "vitest"
 import type {} from "../../dev/typing/main"
+import {smallestChange} from "../../editor/commands/inline-markup/render"
 import {openPage} from "../browser"
 import {effectOf} from "./effects"
 import {keyComplaint, typingComplaint} from "./judge"
 import {keysOf} from "./keys"
 import {caretPlaces} from "./places"
 import {marked, opened} from "./run"
+import {settled} from "./stand-in"
 import {shown, typed, written} from "./texts"
 
 /** What opens dialogs, types by itself, or leaves marks that only the page's own state knows to wait for text. */
@@ -34,13 +37,16 @@ describe.runIf(process.env.KEYS_REACH)("no key harms anything in the page", () =
   })
   afterAll(() => page?.context().close())
 
-  const now = async () => {
+  /** What the page holds. Since a deletion marks can wait for text, which only the state before it tells. */
+  const now = async (before?: EditorState) => {
     const {text, isText, ...selection} = await page.evaluate(() => {
       const {state, contentDOM} = window.editor.view
       const {anchor, head} = state.selection.main
       return {text: state.doc.toString(), anchor, head, isText: document.activeElement === contentDOM}
     })
-    return {isText, state: opened(text).update({selection, filter: false}).state}
+    const start = before ?? opened(text)
+    const changes = smallestChange(0, start.doc.toString(), text)
+    return {isText, state: settled(start.update({changes, selection, filter: false, userEvent: "delete"}))}
   }
 
   /** Presses a key and types a letter. Answers what a person would complain of. */
@@ -56,7 +62,7 @@ describe.runIf(process.env.KEYS_REACH)("no key harms anything in the page", () =
     )
     const before = await now()
     await page.keyboard.press(forBrowser(key))
-    const after = await now()
+    const after = await now(before.state)
     const found = keyComplaint(effectOf(key, "linux"), before.state, after.state)
     const report = (complaint: string, ...states: (typeof before)[]) =>
       `${key}: ${shown(complaint)}\n${states.map(({state}) => marked(state)).join("\n=>\n")}`
@@ -65,7 +71,10 @@ describe.runIf(process.env.KEYS_REACH)("no key harms anything in the page", () =
     const last = await now()
     if (!last.state.doc.toString().includes(typed))
       return report("what was typed is lost", before, after, last)
-    const wrong = after.isText && after.state.selection.main.empty && typingComplaint(after.state, last.state)
+    // Among marks that show, a letter is one of them.
+    const {head, empty} = after.state.selection.main
+    const isInText = after.isText && empty && caretPlaces(after.state).includes(head)
+    const wrong = isInText && typingComplaint(before.state, after.state, last.state)
     if (wrong) return report(wrong, before, after, last)
   }
 

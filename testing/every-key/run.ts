@@ -48,7 +48,7 @@ function faultOf(press: Press, effect: Effect, before: EditorState): Fault | und
   const isWaiting = effect === "formats" || after.sliceDoc(head - 1, head) === "\t"
   const wrongTyping = isWaiting
     ? undefined
-    : (typingComplaint(after, written) ??
+    : (typingComplaint(before, after, written) ??
       (isDeletion(effect) ? looksComplaint(before, written, typed) : undefined))
   if (wrongTyping) return {complaint: wrongTyping, steps: [before, after, written]}
   const undone = undoAll(written)
