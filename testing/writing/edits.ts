@@ -7,7 +7,7 @@ import {pasteClip} from "../../editor/commands/clipboard/pasting/clip"
 import {deleteStructure} from "../../editor/commands/deletion"
 import {deleteWord} from "../../editor/commands/deletion/within-line"
 import {inputFilters} from "../../editor/commands/filters"
-import {addressAround} from "../../editor/commands/inline-markup/address"
+import {hiddenSourceAround} from "../../editor/commands/inline-markup/hidden-source"
 import {toggleInlineMarkup} from "../../editor/commands/inline-markup/toggle"
 import {visualEnter} from "../../editor/commands/keys/enter"
 import {continueListOnEnter} from "../../editor/commands/lists/enter"
@@ -147,7 +147,7 @@ export const edits: Record<string, Edit> = {
     run(state, _typed, random) {
       // Properties are such only at the top, and an address is one only in its link.
       const {main} = state.selection
-      if (belowFrontMatter(state, main.from) !== undefined || addressAround(state, main)) return state
+      if (belowFrontMatter(state, main.from) !== undefined || hiddenSourceAround(state, main)) return state
       const {copied, state: without} = cut(state)
       const places = see(without).filter(
         ({look}) => !/^(?:TableCell|FrontMatter|FencedCode)|InlineCode/.test(look),

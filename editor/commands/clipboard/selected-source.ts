@@ -11,7 +11,7 @@ import {
   readItemLine,
   type TextRange,
 } from "../../syntax"
-import {partOfAddress} from "../inline-markup/address"
+import {partOfHiddenSource} from "../inline-markup/hidden-source"
 import {continuationPrefix} from "../lists/items"
 import {type Leaf, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
 import {joinParts, partOf, plainPart} from "../replace/text"
@@ -149,8 +149,8 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
 export function selectedSlice(state: EditorState): Slice {
   const {doc, selection} = state
   const {main} = selection
-  const address = partOfAddress(state, main)
-  if (address) return {text: state.sliceDoc(address.from, address.to), openStart: true, openEnd: true}
+  const hidden = partOfHiddenSource(state, main)
+  if (hidden) return {text: state.sliceDoc(hidden.from, hidden.to), openStart: true, openEnd: true}
   const leaves = selectedLeaves(state, main)
   const [first, second] = leaves
   const last = leaves.at(-1)

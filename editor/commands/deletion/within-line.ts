@@ -1,7 +1,7 @@
 import {type CharCategory, type EditorState, findClusterBreak} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import type {TextRange} from "../../syntax"
-import {addressAround} from "../inline-markup/address"
+import {hiddenSourceAround} from "../inline-markup/hidden-source"
 import {piecesOf} from "../inline-markup/pieces"
 import {leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
@@ -33,7 +33,7 @@ function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): Synt
 
 /** The signs of a block's text within a range, without the marks between them. */
 function signsOf(state: EditorState, block: SyntaxNode, range: TextRange, caret: number): Sign[] {
-  const pieces = addressAround(state, range)
+  const pieces = hiddenSourceAround(state, range)
     ? [range]
     : piecesOf(block, range, (from, to) => state.sliceDoc(from, to))
   // Tags that format text are marks of it.
@@ -86,12 +86,12 @@ const deleteWithinLine =
     const text = caret + direction * blanks
     const [leaf] = leavesWithin(state, {from: text, to: text})
     if (leaf?.kind === "raw") return false
-    const address = addressAround(state, {from: caret, to: caret})
-    const {from, to} = address ?? leaf ?? {from: caret, to: caret}
+    const hidden = hiddenSourceAround(state, {from: caret, to: caret})
+    const {from, to} = hidden ?? leaf ?? {from: caret, to: caret}
     const range =
       direction < 0 ? {from: Math.max(line.from, from), to: caret} : {from: caret, to: Math.min(line.to, to)}
     const signs = leaf?.node && range.from < range.to ? signsOf(state, leaf.node, range, caret) : []
-    if (!signs.length && !address) {
+    if (!signs.length && !hidden) {
       deleteStructure(target, direction, false)
       return true
     }

@@ -186,6 +186,7 @@ describe("deleting a selection", () => {
     ["leaves properties above it alone", "---\na: b\n---|\n\n|# c", "---\na: b\n---\n\n# |c"],
     ["and a picture", "![](a)|\n\n|b", "![](a)\n\n|b"],
     ["keeps the marker in front of it", "a\n|- b|c", "a\n- |c"],
+    ["leaves two footnotes apart", "a[^1]| b|[^2]", "a[^1]|[^2]"],
     ["takes a marker whole", "- a|b\n- |c", "- a|c"],
     ["takes lines whole, with their markers", "- a\n- |b\n|- c", "- a\n- |c"],
     ["leaves a nested item in its place", "- |a\n|  - b", "- |b"],

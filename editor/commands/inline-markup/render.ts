@@ -78,7 +78,9 @@ function marksBetween(
   return [...closing, ...right.slice(shared).map(markup => mark(markup, "open"))].join("")
 }
 
-const isSameMarkup = (a: Markup, b: Markup) => a.kind === b.kind && a.open === b.open && a.close === b.close
+/** Brackets without an address are text, or the mark of a footnote: each pair stands for itself. */
+const isSameMarkup = (a: Markup, b: Markup) =>
+  a.kind === b.kind && a.open === b.open && a.close === b.close && a.close !== "]"
 
 /**
  * Makes one of two like markups that come to touch because what stood between them is gone: side by side their

@@ -17,7 +17,7 @@ import {
   type TextRange,
 } from "../../syntax"
 import {edgeBlock} from "../deletion/neighbours"
-import {partOfAddress} from "../inline-markup/address"
+import {partOfHiddenSource} from "../inline-markup/hidden-source"
 import type {Piece} from "../inline-markup/pieces"
 import {smallestChange} from "../inline-markup/render"
 import {continuationPrefix} from "../lists/items"
@@ -353,8 +353,8 @@ function replaceAcross(
 export function replaceText(state: EditorState, range: TextRange, insert = ""): Replacement {
   if (isSource(state, range) || (range.from === 0 && range.to === state.doc.length))
     return asItStands(range, insert)
-  const address = partOfAddress(state, range)
-  if (address) return asItStands(address, insert)
+  const hidden = partOfHiddenSource(state, range)
+  if (hidden) return asItStands(hidden, insert)
   const leaves = selectedLeaves(state, range)
   const [first, next] = leaves
   if (!first) return asItStands(range, insert)

@@ -1,6 +1,6 @@
 import type {EditorState, TransactionSpec} from "@codemirror/state"
 import {type CodeContext, codeContextAt, rawLineStart} from "../../../syntax"
-import {addressAround} from "../../inline-markup/address"
+import {hiddenSourceAround} from "../../inline-markup/hidden-source"
 import {replacing} from "../../replace/selection"
 import type {Slice} from "../slice"
 import {inlineText, visibleText} from "./inline-text"
@@ -20,9 +20,9 @@ const formulaLines = (text: string) =>
     .filter(Boolean)
     .join("\n")
 
-/** Whether the selection lies in what is no Markdown: code, a formula, or the address of a link. */
+/** Whether the selection lies in what is no Markdown: code, a formula, the address of a link or the like. */
 export const isInSource = (state: EditorState) =>
-  codeAround(state) !== undefined || addressAround(state, state.selection.main) !== undefined
+  codeAround(state) !== undefined || hiddenSourceAround(state, state.selection.main) !== undefined
 
 /** The code or formula in which the selection lies. */
 function codeAround(state: EditorState): CodeContext | undefined {
@@ -34,7 +34,7 @@ function codeAround(state: EditorState): CodeContext | undefined {
 /** Whether a slice goes into the code there. In a line, copied lines go above it, all but plain words beside it. */
 export function goesIntoCode(state: EditorState, {text, isLine}: Slice): boolean {
   const {from, to} = state.selection.main
-  if (addressAround(state, state.selection.main)) return true
+  if (hiddenSourceAround(state, state.selection.main)) return true
   const code = codeAround(state)
   if (!code?.inline) return code !== undefined
   const isEdge = from === to && (from === code.from || to === code.to)

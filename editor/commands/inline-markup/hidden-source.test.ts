@@ -11,7 +11,9 @@ it.each([
   ["b [a](|old|) c", "b [a](u|) c"],
   ["- ![a](x/|old| 't')", "- ![a](x/u| 't')"],
   ["[a]|(old)|", "[a](u|)"],
-])("typed or pasted text goes into the address of a link: %s", (before, after) => {
+  ["b [a][|old|] c", "b [a][u|] c"],
+  ['<i class="|old|">a</i>', '<i class="u|">a</i>'],
+])("typed or pasted text goes into addresses, labels and attributes: %s", (before, after) => {
   const state = stateOf(before)
   const {main} = state.selection
   expect(markedText(state.update(replacing(state, main, "u")).state)).toBe(after)
