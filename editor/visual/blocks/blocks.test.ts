@@ -150,6 +150,15 @@ it("shows what is in an element that ends in another block, and its marks where 
 
 const dot = "data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7"
 
+it("keeps the focus on a picture that is clicked below its open source", async () => {
+  await open(`a\n\n![p|ic](${dot})\n\nb`)
+  await page.addStyleTag({content: ".qz-image img { width: 100px; height: 80px }"})
+  await page.locator(".qz-image img").click()
+  await settle()
+  await page.keyboard.type("c")
+  expect((await text()).replace(dot, "")).toBe("a\n\n![pic]()c|\n\nb")
+})
+
 it("gives pictures the size that the text names, and their form where there is less room", async () => {
   await open(
     `|a\n\n<img src="${dot}" width="100" height="20">\n\n<img src="${dot}" width="4000" height="400">`,

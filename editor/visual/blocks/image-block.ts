@@ -139,6 +139,9 @@ export class ImageBlock extends RenderedBlock<Picture> {
 
   override update(widget: Picture) {
     if (widget.html !== this.widget.html || widget.isAlone !== this.widget.isAlone) return false
+    // When its source closes, it moves into the line. The browser takes the focus from what moves.
+    const isLeft = this.widget.isPreview && !widget.isPreview && this.block.matches(":focus-within")
+    if (isLeft) queueMicrotask(() => focusQuietly(this.block))
     super.update(widget)
     this.showCaption()
     return true
