@@ -26,6 +26,17 @@ it("gives the focus back when nothing is inserted", async () => {
   expect(await text()).toBe("> x|")
 })
 
+it("closes the choice of a table's size with Escape, and stays in the cell", async () => {
+  await page.evaluate(() => window.editor.setContent("| a |\n| --- |\n| b |"))
+  await page.locator("td").click()
+  await page.getByRole("button", {name: "Change rows and columns"}).click()
+  const sizer = page.locator(".qz-table-sizer")
+  await sizer.waitFor()
+  await page.keyboard.press("Escape")
+  await sizer.waitFor({state: "detached"})
+  await page.locator("td .qz-cell-input:focus").waitFor()
+})
+
 it("links to a heading of the document, or of another one", async () => {
   const open = async () => {
     await show("# One two\n\n## Three\n\n|")

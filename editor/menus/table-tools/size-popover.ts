@@ -41,11 +41,16 @@ export function sizePopover(table: TableView, choose: (rows: number, columns: nu
       close()
       choose(row, col)
     })
-    sizer.addEventListener("keydown", event => {
-      if (event.key !== "Escape") return
-      event.stopPropagation()
-      close()
-    })
+    // The cell may still have the keyboard.
+    page.addEventListener(
+      "keydown",
+      event => {
+        if (event.key !== "Escape") return
+        event.stopPropagation()
+        close()
+      },
+      options,
+    )
     view.addEventListener("scroll", close, options)
     view.addEventListener("resize", close, options)
     page.addEventListener(
