@@ -128,8 +128,7 @@ it.each([
     "",
     "\\# a \\*b\\* 2*3\n\n- \\- \\[x] \\`c\\`\n- 1\\. a_b_c \\<d> $5",
   ],
-  ["a line that begins with a sign", "<p># a</p>", "# a", "\\# a"],
-  ["Markdown of a code editor", '<div style="white-space: pre;"><span># a</span></div>', "# a", "# a"],
+  ["Markdown that a page shows as written", "<div># a</div><div>- b</div>", "# a\n- b", "# a\n- b"],
   ["a button that is text", "<h3><button>a</button></h3><p>b</p>", "", "### a\n\nb"],
 ])("reads %s as it is meant", async (_name, html, plain, markdown) =>
   expect((await paste("|", html, plain)).replace("|", "")).toBe(markdown),

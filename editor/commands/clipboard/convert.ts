@@ -3,7 +3,7 @@ import type {EditorState} from "@codemirror/state"
 import {withLineFeeds} from "../../../packages/core"
 import {convertHtmlToMarkdown, isSemanticSourceElement} from "../../markdown/html-to-markdown"
 import {isList} from "../../syntax"
-import {escapedText, withoutNeedlessEscapes} from "./escapes"
+import {withoutNeedlessEscapes} from "./escapes"
 import {extractHtmlFragment, inertHtml, parseContent} from "./fragment"
 import {tidyHtml} from "./tidy-html"
 
@@ -51,12 +51,6 @@ function plainTextOfSimpleHtml(content: DocumentFragment, plain: string | undefi
   return compared(textOf(content)) === compared(plain) ? withLineFeeds(plain) : undefined
 }
 
-/** Code editors say that their lines stay as they are: in them, signs are meant as written. */
-const isSource = (content: DocumentFragment) =>
-  [...content.querySelectorAll("[style]")].some(element =>
-    /white-space:\s*pre\s*(?:;|$)/i.test(element.getAttribute("style")!),
-  )
-
 interface ClipboardText {
   /** Markdown. */
   value: string
@@ -83,12 +77,15 @@ function withTightLists({parser}: Language, markdown: string): string {
   return result + markdown.slice(position)
 }
 
-/** Turns clipboard HTML into Markdown that shows what the page showed: signs that were text there stay text. */
+/**
+ * Turns clipboard HTML into Markdown that shows what the page showed: signs that were text there stay text. Text without
+ * any formatting counts as typed, since people copy Markdown from pages, too.
+ */
 export function clipboardHtmlToMarkdown(state: EditorState, html: string, plain?: string): ClipboardText {
   const dialect = state.facet(language)!
   const content = parseContent(extractHtmlFragment(html))
   const text = plainTextOfSimpleHtml(content, plain)
-  if (text !== undefined) return {value: isSource(content) ? text : escapedText(dialect, text), rich: false}
+  if (text !== undefined) return {value: text, rich: false}
   tidyHtml(content)
   const markdown = withTightLists(dialect, convertHtmlToMarkdown(inertHtml(content)))
   const value = withoutNeedlessEscapes(

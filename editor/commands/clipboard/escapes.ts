@@ -1,4 +1,3 @@
-// Text of other programs as Markdown: signs in it stay signs.
 import type {Language} from "@codemirror/language"
 
 /** Nodes whose signs are no text. */
@@ -36,7 +35,3 @@ export function withoutNeedlessEscapes({parser}: Language, markdown: string): st
     escapes = escapes.filter(at => !needed.has(at))
   }
 }
-
-/** Plain text as Markdown that shows it as it is. */
-export const escapedText = (language: Language, text: string): string =>
-  withoutNeedlessEscapes(language, text.replace(/[!-/:-@[-`{-~]/g, "\\$&"))
