@@ -102,7 +102,7 @@ it("goes on while a diagram is drawn that would take for ever, says so in its pl
 it("draws the next one after a chart that can't be drawn", async () => {
   const days = "{calendar: {range: ['0001-01-01', '9999-12-31']}, series: []}"
   const results = await draw(fence("echarts", days), fence("mermaid", "graph TD\n  A --> B"))
-  expect(results).toEqual([`error: ${editorTexts(undefined).diagrams.failed}`, "svg"])
+  expect(results).toEqual([expect.stringContaining("error"), "svg"])
 })
 
 it("shows a long score as one", async () => {
@@ -197,6 +197,10 @@ it("tells what is wrong with a diagram, and draws the others", async () => {
     expect(first).toMatch(/^error: .{8}/)
     expect(others).toEqual(["svg", "svg"])
   }
+  // The library has no words for this one.
+  expect(await draw(fence("flowchart", "a=>start"))).toEqual([
+    `error: ${editorTexts(undefined).diagrams.failed}`,
+  ])
 })
 
 it("runs nothing that a diagram brings, and fetches nothing but pictures", async () => {
