@@ -192,7 +192,9 @@ function newTextComplaint({before, place, clip, isWhole, after}: Pasted): string
     const around = one.around.startsWith(outer)
       ? one.around.slice(outer.length).replace(/^>/, "")
       : one.around
-    if (!joins && !there.around.endsWith(around))
+    // A copied line becomes an item of the kind that is there.
+    const kinds = isWhole ? /(?:Bullet|Ordered)(?=List)/g : ""
+    if (!joins && !there.around.replace(kinds, "").endsWith(around.replace(kinds, "")))
       return `pasted text in ${one.around} comes to stand in ${there.around || "nothing"}`
     const previous = clip.seen[index - 1]
     if (!previous) continue

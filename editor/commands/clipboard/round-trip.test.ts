@@ -91,6 +91,7 @@ describe("a line that is copied without a selection", () => {
     ["above the one with the caret", "- a|b\n- c", "x\n\n- d|e", "x\n\n- ab|\n- de"],
     ["above text with code in it", "a|b\n\nc", "x `y|z`", "ab|\n\nx `yz`"],
     ["as an item beside others", "a|b", "1. x\n2. y|z\n3. w", "1. x\n2. ab|\n3. yz\n4. w"],
+    ["as an item of the kind that is there", "- [x] a|b\n- c", "1. x\n2. y|z", "1. x\n2. [x] ab|\n3. yz"],
     ["as an item with its mark", "# a|b", "- x\n- [ ] y|z", "- x\n- # ab|\n- [ ] yz"],
     ["as a line of code", "```\na|b\n```", "```\nx\ny|z\n```", "```\nx\nab\n|yz\n```"],
     ["as one of several lines", "a|b\\\nc", "x\\\ny|z", "x\\\nab|\\\nyz"],

@@ -25,16 +25,17 @@ function pastePart(steps: Steps, leaf: Leaf, from: number, {text}: Slice) {
   steps.apply({selection: {anchor: steps.state.selection.main.head - prefix.length - lineBreak.length}})
 }
 
-/** What a copied line becomes beside an item: one of its kind, unless it is an item already. Only text has a task's box. */
+/** What a copied line becomes beside an item: one of its kind. Only text has a task's box. */
 function asItem(state: EditorState, {marker, blanks, box}: ItemLine, text: string): string {
   const source = withoutEdgeBreaks(text)
-  const {firstChild: block} = state.facet(language)!.parser.parse(source).topNode
+  const item = readItemLine(source)
+  const content = item && !source.includes("\n") ? source.slice(item.contentStart) : source
+  const {firstChild: block} = state.facet(language)!.parser.parse(content).topNode
   if (isList(block)) return source
-  const isText = inlineText(state, source) !== undefined
   const start = marker + blanks
-  return isText
-    ? start + (box && "[ ] ") + source.trim()
-    : start + withPrefix(besideMarker(source, block), " ".repeat(start.length))
+  return inlineText(state, content) !== undefined
+    ? start + (item?.box || (box && "[ ] ")) + content.trim()
+    : start + withPrefix(besideMarker(content, block), " ".repeat(start.length))
 }
 
 /** Puts a copied line above the block with the caret. */
