@@ -131,6 +131,7 @@ it.each([
   ["an item below its list", "- a\n- ‸b\n‸- c\n\nd↓", "- a\n- c\n\nd\n\n- b|"],
   ["words up into another item", "- ↓a\n- b‸ c‸", "- c|a\n- b"],
   ["code into its block", "```\n‸a‸\nb↓\n```", "```\n\nba|\n```"],
+  ["a part of bold text out of a cell", "↓a\n\n- | **b‸c‸** |\n  | - |", "**c|**a\n\n- | **b** |\n  | - |"],
   ["text into code", "a ‸b‸\n\n```\nc↓\n```", "a \n\n```\ncb|\n```"],
   ["bold text into code", "a ‸**b**‸ `c↓d`", "a  `cb|d`"],
   ["text above a formula", "a ‸b‸\n\n> ↓$$\n> c\n> $$", "a \n\n> b|\n>\n> $$\n> c\n> $$"],

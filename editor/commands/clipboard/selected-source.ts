@@ -13,7 +13,7 @@ import {
 } from "../../syntax"
 import {partOfHiddenSource} from "../inline-markup/hidden-source"
 import {continuationPrefix} from "../lists/items"
-import {type Leaf, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
+import {cellAt, type Leaf, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
 import {joinParts, partOf, plainPart} from "../replace/text"
 import type {Slice} from "./slice"
 
@@ -22,7 +22,14 @@ const nothing = plainPart("", [])
 /** The selected text of a table's cells: half a table would be none. */
 function cellTexts(state: EditorState, leaf: Leaf, range: TextRange) {
   const rows = cellsWithin(tableCells(state, leaf.node!)!, range)
-  return rows.map(row => row.map(cell => state.sliceDoc(cell.from, cell.to)).join("\t")).join("\n")
+  const textOf = ({from, to}: TextRange) => {
+    const cell = cellAt(state, from, 1)
+    return cell ? sourceOf(state, cell, from, to) : state.sliceDoc(from, to)
+  }
+  return rows
+    .map(row => row.map(textOf).filter(Boolean).join("\t"))
+    .filter(Boolean)
+    .join("\n")
 }
 
 /** A part of a block's text with the marks of its formatting closed. */

@@ -6,6 +6,7 @@ import {
   blankRunAt,
   cellsWithin,
   codeContextAt,
+  enclosing,
   isRawBlock,
   isTextBlock,
   lineContentStart,
@@ -45,6 +46,14 @@ export interface Leaf extends TextRange {
   /** Its source, behind what quotes and lists put before its first line. */
   start: number
   end: number
+}
+
+/** The text of a cell where a table shows as it is written. */
+export function cellAt(state: EditorState, position: number, side: -1 | 1): Leaf | undefined {
+  const node = enclosing(state, position, side, "TableCell")
+  if (!node) return
+  const {from, to, parent} = node
+  return {kind: "text", node, parent, from, to, start: from, end: to}
 }
 
 /** The position in a block that one in or around it stands for, behind what a quote or list puts before each line. */

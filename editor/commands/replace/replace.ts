@@ -22,7 +22,7 @@ import type {Piece} from "../inline-markup/pieces"
 import {smallestChange} from "../inline-markup/render"
 import {continuationPrefix} from "../lists/items"
 import {itemNumber} from "../lists/numbering"
-import {type Leaf, leavesWithin, positionIn, selectedLeaves, tableCells} from "./leaves"
+import {cellAt, type Leaf, leavesWithin, positionIn, selectedLeaves, tableCells} from "./leaves"
 import {containersFrom, settleRest} from "./rest"
 import {joinParts, missingBlank, partOf, plainPart} from "./text"
 
@@ -148,6 +148,21 @@ function writeTable(state: EditorState, leaf: Leaf, from: number, to: number, in
   let position = leaf.from
   const added = escapeTablePipes(insert.replaceAll("\n", "<br>"))
   for (const [index, cell] of cells.entries()) {
+    const around = cellAt(state, cell.from, 1)
+    if (around && (cell.from > around.from || cell.to < around.to)) {
+      // Formatting that loses a part of its text keeps its marks.
+      const rest = writeText(
+        state,
+        {leaf: around, at: cell.from},
+        {leaf: around, at: cell.to},
+        index ? "" : added,
+      )
+      text += state.sliceDoc(position, around.from)
+      if (!index) caret = text.length + rest.caret
+      text += rest.text
+      position = around.to
+      continue
+    }
     text += state.sliceDoc(position, cell.from)
     const isEmptied =
       (index > 0 || !added) && table.rows.flat().some(({from, to}) => from === cell.from && to === cell.to)

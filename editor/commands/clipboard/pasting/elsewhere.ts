@@ -1,8 +1,8 @@
 import {escapeTablePipes} from "../../../markdown/tables/cell-source"
-import {containerPrefixLength, enclosing} from "../../../syntax"
+import {containerPrefixLength} from "../../../syntax"
 import {missingGaps} from "../../empty-line"
 import {continuationPrefix} from "../../lists/items"
-import {leavesWithin} from "../../replace/leaves"
+import {cellAt, leavesWithin} from "../../replace/leaves"
 import type {Slice} from "../slice"
 import {pasteBlocks} from "./blocks"
 import {inlineText} from "./inline-text"
@@ -28,12 +28,10 @@ function pasteIntoCell(steps: Steps, text: string) {
   const {state} = steps
   const {main} = state.selection
   const line = escapeTablePipes(lineOf(text))
-  const node = enclosing(state, main.from, main.from === main.to ? -1 : 1, "TableCell")
+  const cell = cellAt(state, main.from, main.empty ? -1 : 1)
   const part = inlineText(state, line)
-  if (!node || !part || main.to > node.to) return steps.apply(state.replaceSelection(line))
-  const {from, to} = node
   steps.apply(
-    pasteInline(state, {kind: "text", node, parent: node.parent, from, to, start: from, end: to}, part),
+    cell && part && main.to <= cell.to ? pasteInline(state, cell, part) : state.replaceSelection(line),
   )
 }
 
