@@ -10,12 +10,12 @@ export interface AlertHead extends TextRange {
   isAlone: boolean
 }
 
-const alertStart = /^(>[ \t]*)(\[!(note|tip|important|warning|caution)\])([ \t]*$)?/i
+const alertStart = /^(>[ \t]*)(\[!(note|tip|important|warning|caution)\])(.*)/i
 
 export function alertHeadOf({doc}: EditorState, quote: SyntaxNode): AlertHead | undefined {
   const line = doc.lineAt(quote.from)
   const [, lead, mark, type, rest] = alertStart.exec(line.text.slice(quote.from - line.from)) ?? []
   if (!lead || !mark || !type) return
   const from = quote.from + lead.length
-  return {from, to: from + mark.length, type: type.toUpperCase(), isAlone: rest !== undefined}
+  return {from, to: from + mark.length, type: type.toUpperCase(), isAlone: !rest?.trim()}
 }

@@ -35,6 +35,8 @@ describe("marks", () => {
     ["stay where a path only looks like a mailbox", "|a @b/c@1.0.0", "a @b/c@1.0.0"],
     ["hide around brackets in a link's text", "|a [b(c[, d])](e)", "a b(c[, d])"],
     ["stay in brackets without an address", "|a [<u>b</u>][c] <u>d</u>", "a [<u>b</u>][c] d"],
+    ["hide in an alert's head", "|a\n\n> [!NOTE]\n> b", "a\nNote\nb"],
+    ["stay in an alert's head with text", "|a\n\n> [!NOTE] b", "a\n[!NOTE] b"],
     ["hide the names of emoji", "|a :+1: :t-rex: :none:", "a 👍 🦖 :none:"],
   ])("%s", async (_name, marked, expected) => {
     await open(marked)
