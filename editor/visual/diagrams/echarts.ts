@@ -136,7 +136,8 @@ function createBox(target: HTMLElement) {
 /** A chart that has its final look at once, and shrinks with the page. */
 export const renderChartPicture: PictureRenderer = (target, source) => {
   const chart = drawChart(target, createBox(target), source, false)
-  const svg = target.querySelector("svg")!
+  // The chart takes its own parts with it.
+  const svg = target.querySelector("svg")!.cloneNode(true) as SVGSVGElement
   const {width, height} = svg
   svg.setAttribute("viewBox", `0 0 ${width.baseVal.value} ${height.baseVal.value}`)
   svg.removeAttribute("style")
