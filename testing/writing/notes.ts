@@ -18,6 +18,8 @@ const formats = [
   ["~~", "~~"],
   ["`", "`"],
   ["[", "](u)"],
+  ["==", "=="],
+  ["<u>", "</u>"],
 ] as const
 
 export function randomNote(random: Random, letter = letters("written")): string {

@@ -77,6 +77,7 @@ describe("what was copied", () => {
       "x\n\n- a\\\n  **b**|",
     ],
     ["items as tasks", "- |a\n- b|", "- [x] x|y", "- [x] x\n- [ ] a\n- [ ] b|\n- [ ] y"],
+    ["a paragraph's end in front of a formula on its line", "a|b\n\n|c", "x\\\n$|y$", "x\\\nb|\n\n$y$"],
     ["a rule into an empty item", "a\n\n|---\n\n|b", "- x\n- |", "- x\n- ___|"],
     ["the blank in front of an item's words", "- a| b\n- c|", "x|", "x b\n\n- c|"],
     ["lines of code", "```py\na\n|# b\nc|\n```", "x\n\n|", "x\n\n```py\n# b\nc|\n```"],

@@ -61,6 +61,7 @@ describe("what a deletion leaves empty", () => {
     ["the last word in two formats", "**a *b c|*** d", "**a *b |*** d", "**a *b***  d"],
     ["in front of another format", "a **b c|***d* e", "a **b |***d* e", "a **b** *d* e"],
     ["behind another format", "a **b***c| d*", "a **b***| d*", "a **b** *d*"],
+    ["the end of a formula", "a $b + c|$ d", "a $b + |$ d", "a $b +$  d"],
     ["with the blank in front of it", "*a **b|*** c", "*a **|*** c", "*a*  c"],
     [
       "an item's only word below text",

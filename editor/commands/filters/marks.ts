@@ -7,11 +7,14 @@ import {parsedAtCaret} from "../keys/parsed-text"
 import {isTextEdit, visualFilter} from "./visual-filter"
 
 /** Marks that count as such only right beside text. */
-const closing = /^[*_~=]+/
-const opening = /[*_~=]+$/
+const closing = /^(?:[*_~=]+|\$)/
+const opening = /(?:[*_~=]+|\$)$/
 
-const isMark = (state: EditorState, position: number, side: -1 | 1) =>
-  isEmphasisMark(nodeAt(state, position, side))
+/** Those of a formula are no nodes. */
+const isMark = (state: EditorState, position: number, side: -1 | 1) => {
+  const node = nodeAt(state, position, side)
+  return isEmphasisMark(node) || node.name === "InlineMath"
+}
 
 /** How many signs of a line are read as marks. */
 function countMarks(state: EditorState, position: number) {
@@ -22,6 +25,7 @@ function countMarks(state: EditorState, position: number) {
     to,
     enter({node}) {
       if (isEmphasisMark(node)) count += node.to - node.from
+      else if (node.name === "InlineMath") count += 2
     },
   })
   return count
@@ -68,7 +72,7 @@ function* attempts(state: EditorState, caret: number): Generator<{changes: Chang
 
 /** Blanks that were left at the edge of formatted text at a caret go outside, where the formatting holds without them. */
 function freeBlanks(state: EditorState, caret: number): ChangeSpec | undefined {
-  const isBesideBlank = /\s[*_~=]|[*_~=][ \t]/.test(state.sliceDoc(Math.max(0, caret - 1), caret + 1))
+  const isBesideBlank = /\s[*_~=$]|[*_~=$][ \t]/.test(state.sliceDoc(Math.max(0, caret - 1), caret + 1))
   if (!isBesideBlank || codeContextAt(state, caret)) return
   // A mark that is read as one needs no help.
   if (isMark(state, caret, -1) || isMark(state, caret, 1)) return

@@ -13,7 +13,7 @@ it.each([
   ["[a]|(old)|", "[a](u|)"],
   ["b [a][|old|] c", "b [a][u|] c"],
   ['<i class="|old|">a</i>', '<i class="u|">a</i>'],
-])("typed or pasted text goes into addresses, labels and attributes: %s", (before, after) => {
+])("typed or pasted text goes into addresses and attributes: %s", (before, after) => {
   const state = stateOf(before)
   const {main} = state.selection
   expect(markedText(state.update(replacing(state, main, "u")).state)).toBe(after)

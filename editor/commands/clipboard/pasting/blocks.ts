@@ -184,19 +184,22 @@ const onlyBlanks = (text: string) => (/^[ \t]*$/.test(text) ? text : "")
 /** The blocks go where the caret is: what is behind it comes below them. */
 function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
   const {leaf, prefix, hasBefore, hasAfter, counted = 0} = place
-  const {text, last, joinsStart, joinsEnd} = blocks
+  const {text, last, isText, joinsStart, joinsEnd} = blocks
   const {doc, selection} = steps.state
   const edge = hasBefore ? leaf.to : leaf.from
   const caret = selection.main.head
   const isParted = hasBefore && hasAfter
   const split = isParted ? splitPointAt(steps.state, caret) : {from: edge, to: edge, close: "", open: ""}
   // At the beginning of a line, text that joins the block stays in that line.
-  if (joinsStart && doc.sliceString(split.from, split.to).includes("\n")) split.from = caret
+  const isLineStart = joinsStart && doc.sliceString(split.from, split.to).includes("\n")
+  if (isLineStart) split.from = Math.min(caret, split.to)
   // Blanks beside the caret stay beside the text that joins them.
   const lead = (joinsStart ? onlyBlanks(doc.sliceString(split.from, caret)) : "") + blocks.lead
   const behind = hasAfter ? /^[ \t]*/.exec(doc.sliceString(split.to, leaf.to))![0] : ""
   const trail = joinsEnd ? onlyBlanks(doc.sliceString(caret, split.to)) + behind : ""
-  const opening = hasBefore ? split.close + lead + breakAbove(place, blocks) : ""
+  const opening = hasBefore
+    ? split.close + lead + (isLineStart && isText ? "" : breakAbove(place, blocks))
+    : ""
   // Beside the item that it is put in, what follows becomes an item of its own.
   const marker = place.marker.replace(/^\d+/, number => String(Number(number) + counted))
   const box = marker && leaf.node?.name === "Task" ? "[ ] " : ""
@@ -209,7 +212,7 @@ function pasteAtCaret(steps: Steps, place: Place, blocks: Blocks) {
     selection: {anchor: hasAfter && isDrawn(last) ? end + closing.length : end},
   })
   if (hasAfter && joinsEnd) join(steps, {from: end, to: end + closing.length}, end - trail.length)
-  if (!hasBefore || !joinsStart) return
+  if (!hasBefore || !joinsStart || (isLineStart && isText)) return
   const {to} = steps.state.doc.lineAt(start)
   const pasted = leavesWithin(steps.state, {from: start, to}).find(({kind}) => kind === "text")
   const from = split.from + split.close.length + lead.length
