@@ -102,7 +102,9 @@ const plainLines = (state: EditorState, text: string) =>
 export function selectedContent(state: EditorState): Pick<Copied, "plain" | "slice"> {
   const code = selectedCode(state)
   const slice = (code && codeSlice(state, code)) || selectedSlice(state)
-  return {plain: code ?? plainWords(state) ?? plainLines(state, slice.text), slice}
+  // Elsewhere a heading's text is wanted without its mark.
+  const text = slice.isBlockText ? slice.text.replace(/^#{1,6} /, "") : slice.text
+  return {plain: code ?? plainWords(state) ?? plainLines(state, text), slice}
 }
 
 function copyRange(state: EditorState): Copied {

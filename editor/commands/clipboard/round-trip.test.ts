@@ -45,6 +45,13 @@ describe("what was copied", () => {
       "- Shop\n  - Bank|\n  - eggs",
     ],
     ["items into a later paragraph of one", "- a|b\n- c|d", "- x\n\n  y|z\n- w", "- x\n\n  yb\n  - c|z\n- w"],
+    [
+      "later numbers into such a paragraph",
+      "1. a\n2. b|c\n3. d|",
+      "- x\n\n  y|z\n- w",
+      "- x\n\n  yc\n  1. d|z\n- w",
+    ],
+    ["a heading's text as a heading into an empty line", "# |a|\n\nb", "x\n\n|", "x\n\n# a|"],
     ["numbers below such a paragraph", "3. |a\n4. b|", "- x|\n  - y", "- x\n\n  3. a\n  4. b|\n  - y"],
     ["an item's text into a sentence", "- |eggs|\n- ham", "I like | a lot", "I like eggs| a lot"],
     ["a task's text into another item", "- [ ] |eggs|\n- ham", "- fresh ham, |", "- fresh ham, eggs|"],

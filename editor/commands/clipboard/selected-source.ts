@@ -105,12 +105,18 @@ function sliceWithin(state: EditorState, block: Leaf): Slice {
   // Code that is drawn is selected with its fences, properties with the lines around them, a heading with its mark.
   const hasMarks =
     (block.from > block.start && block.node?.name !== "Paragraph") || block.node?.name === "FrontMatter"
-  const isWhole = hasMarks && main.from <= block.start && main.to >= block.end
+  const isHeading = block.node?.name.startsWith("ATX") ?? false
+  const isWhole = hasMarks && main.from <= (isHeading ? block.from : block.start) && main.to >= block.end
   const text = isWhole
     ? mathFencesToDollars(state, block.start, block.end)
     : sourceOf(state, block, positionIn(state, block, main.from), positionIn(state, block, main.to))
-  // The first line begins behind it.
-  return {text: withoutPrefixes(text, line => (line ? prefix : "")), openStart: !isWhole, openEnd: !isWhole}
+  return {
+    // The first line begins behind it.
+    text: withoutPrefixes(text, line => (line ? prefix : "")),
+    openStart: !isWhole,
+    openEnd: !isWhole,
+    isBlockText: isWhole && isHeading && main.from > block.start,
+  }
 }
 
 /** The selected part of several blocks. */

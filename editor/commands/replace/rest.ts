@@ -26,13 +26,17 @@ function itemAround(state: EditorState, position: number, later: number): Syntax
   return item
 }
 
-/** The number that a later item needs right below text, where only a list that begins as it did is one. */
-function countFromStart(state: EditorState, rest: ListChanges, item: SyntaxNode) {
+/**
+ * The number that a later item needs right below text, where only a list that begins as it did is one; below text of the
+ * item that it lies in, one that begins with 1.
+ */
+function countFromStart(state: EditorState, rest: ListChanges, item: SyntaxNode, home: SyntaxNode) {
   const number = itemNumber(state, item)
   const start = itemNumber(state, item.parent!.getChild("ListItem")!)
   if (!number || !start) return
-  rest.setNumber(item, start.value, number)
-  rest.renumberAfter(item, number.value, start.value - number.value)
+  const first = item.from < home.to ? 1 : start.value
+  rest.setNumber(item, first, number)
+  rest.renumberAfter(item, number.value, first - number.value)
 }
 
 /** The first block or item behind one that goes, as long as it lies in the same quotes and items or right behind them. */
@@ -68,7 +72,7 @@ export function settleRest(state: EditorState, block: Leaf, above: number): Chan
     changes.push({from: last.to, to: nextLine.from, insert: `\n${gap}\n`})
   }
   const rest = new ListChanges(state, true, quoteDepth)
-  if (home && isListItem(next)) countFromStart(state, rest, next)
+  if (home && isListItem(next)) countFromStart(state, rest, next, home)
   const item = containers.findLast(isListItem)
   if (!item || next.from >= item.to) return [...changes, ...rest.changes]
   // What the items held besides moves into the other one, or out of all: each line as far as the item that it was in.
