@@ -19,7 +19,6 @@ const formats = [
   ["`", "`"],
   ["[", "](u)"],
   ["==", "=="],
-  ["<u>", "</u>"],
 ] as const
 
 export function randomNote(random: Random, letter = letters("written")): string {

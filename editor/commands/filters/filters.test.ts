@@ -195,6 +195,8 @@ describe("deleting a selection", () => {
     ["lets numbers count on", "1. a\n2. |b\n|3. c\n4. d\n7. e", "1. a\n2. |c\n3. d\n7. e"],
     ["an empty line of an item", "- a\n\n  |\n|- b", "- a\n\n- |b"],
     ["a quote's code in an item", "|- a\n\n  > ```\n  > |b\n  > ```\n- c", "- > ```\n  > |b\n  > ```\n- c"],
+    ["a nested item's code", "- |a\n  - ```\n    |b\n    ```\n- c", "- ```\n  |b\n  ```\n- c"],
+    ["its quoted code", "- |a\n  - > ```\n    > |b\n    > ```\n- c", "- > ```\n  > |b\n  > ```\n- c"],
     ["also from the first", "5. |a\n|6. b\n7. c", "5. |b\n6. c"],
     ["in the lists around it", "1. a\n   1. b|\n2. c|\n3. d", "1. a\n   1. b|\n2. d"],
     [

@@ -7,6 +7,7 @@ import {
   breakWidth,
   cellsWithin,
   codeContextAt,
+  continuedPrefix,
   enclosing,
   isBlankQuoteLine,
   isListItem,
@@ -219,7 +220,9 @@ function lineStartOf(state: EditorState, leaf: Leaf, start: number, above: Leaf)
   const inside = item && movesUp ? (listContinuationIndent(state, item)?.length ?? 0) : 0
   const around = movesUp ? doc.sliceString(doc.lineAt(leaf.start).from + inside, leaf.start) : ""
   // A quote within the item comes along.
-  const text = doc.sliceString(line.from, place ?? leaf.start) + (around.includes(">") ? around : "")
+  const text =
+    doc.sliceString(line.from, place ?? leaf.start) +
+    (around.includes(">") ? continuedPrefix(around).trimStart() : "")
   return {
     text: item ? numbered(state, item, start, text) : text,
     /** Where that is, if the block moves up. */
@@ -242,6 +245,20 @@ function replacement(
   return {changes: change ? [change, ...further] : further, caret: from + caret}
 }
 
+/** What is left of a block, behind the beginning of another line. The lines of code keep to that. */
+function behindStart(state: EditorState, leaf: Leaf, {text, caret}: Written, start: string) {
+  const old = leaf.kind === "raw" ? codeContextAt(state, leaf.start)?.prefix : undefined
+  const moved = (lines: string) =>
+    start + (old === undefined ? lines : lines.replaceAll(`\n${old}`, `\n${continuedPrefix(start)}`))
+  const first = state.sliceDoc(leaf.start, leaf.from)
+  const to = old === undefined ? leaf.to : leaf.end
+  return {
+    text: moved(first + text + state.sliceDoc(leaf.to, to)),
+    caret: moved(first + text.slice(0, caret)).length,
+    to,
+  }
+}
+
 /** Deletes whole blocks with their lines, and the beginning of the one behind them, which stays what it is. */
 function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number, insert = ""): Replacement {
   const {doc} = state
@@ -254,12 +271,12 @@ function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number, i
     !isBlankQuoteLine(doc.line(line.number - 1).text) &&
     last.node !== undefined
   const from = needsGap ? line.from - 1 : line.from
-  const rest = write(state, last, last.from, end, insert)
-  const head = (needsGap ? apart(gap, text) : "") + text + state.sliceDoc(last.start, last.from)
+  const rest = behindStart(state, last, write(state, last, last.from, end, insert), text)
+  const head = needsGap ? apart(gap, text) : ""
   const further = place === undefined ? [] : settleRest(state, last, place)
   return replacement(
     state,
-    {from, to: last.to, insert: head + rest.text, caret: head.length + rest.caret},
+    {from, to: rest.to, insert: head + rest.text, caret: head.length + rest.caret},
     further,
   )
 }
@@ -273,19 +290,15 @@ function cutBoth(
   insert: string,
 ): Replacement {
   const above = write(state, first, from, first.to, insert)
-  const below = write(state, last, last.from, to, "")
   const {text, place, gap, isSibling} = lineStartOf(state, last, first.end, first)
+  const below = behindStart(state, last, write(state, last, last.from, to, ""), text)
   const {doc} = state
   const isNext = doc.lineAt(first.end).number + 1 === doc.lineAt(last.start).number
-  const between =
-    state.sliceDoc(first.to, first.end) +
-    (isSibling || isNext ? gap : apart(gap, text)) +
-    text +
-    state.sliceDoc(last.start, last.from)
+  const between = state.sliceDoc(first.to, first.end) + (isSibling || isNext ? gap : apart(gap, text))
   const further = place === undefined ? [] : settleRest(state, last, place)
   return replacement(
     state,
-    {from: first.from, to: last.to, insert: above.text + between + below.text, caret: above.caret},
+    {from: first.from, to: below.to, insert: above.text + between + below.text, caret: above.caret},
     further,
   )
 }
