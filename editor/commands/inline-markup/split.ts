@@ -24,12 +24,19 @@ export function splitPointAt(state: EditorState, position: number): SplitPoint {
   const caret = besideFormula(state, position)
   const [block] = formattableBlocks(state, {from: caret, to: caret})
   const line = state.doc.lineAt(caret)
-  const isLineStart = caret === (lineContentStart(state, caret)?.to ?? line.from)
+  const lineStart = lineContentStart(state, caret)?.to ?? line.from
   const split = splitFormatting(state, block, caret)
+  const isLineStart = Math.min(caret, split.from) === lineStart
   if (!isLineStart || !block || block.node.from >= line.from) return split
-  // The new break takes the place of the one that is there.
+  // The new break takes the place of the one that is there, and formats that end behind it end above.
   const above = state.doc.line(line.number - 1)
-  return {...split, from: above.to - breakWidth(above.text), to: Math.max(caret, split.to)}
+  const ended = formatsAround(state, block, caret).filter(({from, to}) => from < lineStart && to <= split.to)
+  return {
+    from: above.to - breakWidth(above.text),
+    to: Math.max(lineStart, split.to),
+    close: ended.map(({close}) => close).join("") + split.close,
+    open: split.open,
+  }
 }
 
 /** The formats around a caret, from the inside out. */

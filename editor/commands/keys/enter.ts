@@ -19,12 +19,12 @@ import {
   syntaxOptionsFacet,
   topNode,
   visualModeFacet,
-  waitingMarks,
 } from "../../syntax"
 import {breakParagraph, isEmptyAfterBreak} from "../break-paragraph"
 import {exitQuoteOnEnter} from "../deletion/quotes"
 import {autoCloseFence, openFenceAboveText} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
+import {settledMarks} from "../inline-markup/edge-blanks"
 import {outsideMarksAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import {continueListOnEnter} from "../lists/enter"
@@ -71,7 +71,7 @@ export function visualEnter(target: CommandTarget): boolean {
   if (isOff(target)) return false
   const {state} = target
   // What is left of the selection then takes the caret's own rules.
-  if (!state.selection.main.empty || waitingMarks(state)) return replacingSelection(visualEnter)(target)
+  if (!state.selection.main.empty || settledMarks(state)) return replacingSelection(visualEnter)(target)
   if (!sourceRangeOf(state) && (autoCloseFence(target) || openFenceAboveText(target))) return true
   const code = codeContextAt(state)
   if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)
@@ -96,7 +96,7 @@ const footnoteDefinition = /^ {0,3}\[\^[^\]]+\]:/
 export function visualShiftEnter(target: CommandTarget): boolean {
   if (isOff(target)) return false
   const {state} = target
-  if (!state.selection.main.empty || waitingMarks(state)) return replacingSelection(visualShiftEnter)(target)
+  if (!state.selection.main.empty || settledMarks(state)) return replacingSelection(visualShiftEnter)(target)
   const code = codeContextAt(state)
   if (code) return code.inline ? replaceSelection(target, " ") : codeBlockEnter(target, code)
   // Blanks at its end would make text of a table's row.

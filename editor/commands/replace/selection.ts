@@ -15,9 +15,9 @@ import {
   sourceRangeOf,
   type TextRange,
   visualModeFacet,
-  waitingMarks,
 } from "../../syntax"
 import {missingGaps} from "../empty-line"
+import {settledMarks} from "../inline-markup/edge-blanks"
 import {parsedAtCaret} from "../keys/parsed-text"
 import {arranged} from "./arranged"
 import {replaceText} from "./replace"
@@ -57,22 +57,18 @@ export function replacing(state: EditorState, range: TextRange, insert = ""): Tr
 
 /**
  * Lets a command that needs a caret act on what is left when the selection is deleted, as one change. So are marks that
- * still wait for text.
+ * still wait for text, and blanks left in formatted text.
  */
 export const replacingSelection =
   (command: StateCommand): StateCommand =>
   target => {
     const {state} = target
     const {main} = state.selection
-    const marks = waitingMarks(state)
-    if ((main.empty && !marks) || isLocked(state)) return command(target)
     const isVisual = state.facet(visualModeFacet)
+    const marks = isVisual ? settledMarks(state) : undefined
+    if ((main.empty && !marks) || isLocked(state)) return command(target)
     const deletion = state.update(
-      marks
-        ? {changes: marks, selection: {anchor: marks.from}, filter: false}
-        : isVisual
-          ? replacing(state, main)
-          : state.replaceSelection(""),
+      marks ? {...marks, filter: false} : isVisual ? replacing(state, main) : state.replaceSelection(""),
     )
     // Where nothing is left, that is the new line: a further one would leave the list or quote.
     // In a table's row there is no place for any.

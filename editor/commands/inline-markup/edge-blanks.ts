@@ -1,0 +1,109 @@
+import {syntaxTree} from "@codemirror/language"
+import type {ChangeSpec, EditorState, TransactionSpec} from "@codemirror/state"
+import {breakWidth, codeContextAt, lineContentStart, nodeAt, waitingMarks} from "../../syntax"
+import {parsedAtCaret} from "../keys/parsed-text"
+import {isEmphasisMark} from "./marks"
+
+/** Marks that count as such only right beside text. */
+const closing = /^(?:[*_~=]+|\$)/
+const opening = /(?:[*_~=]+|\$)$/
+
+/** Those of a formula are no nodes. */
+const isMark = (state: EditorState, position: number, side: -1 | 1) => {
+  const node = nodeAt(state, position, side)
+  return isEmphasisMark(node) || node.name === "InlineMath"
+}
+
+/** How many signs of a line are read as marks. */
+function countMarks(state: EditorState, position: number) {
+  const {from, to} = state.doc.lineAt(position)
+  let count = 0
+  syntaxTree(state).iterate({
+    from,
+    to,
+    enter({node}) {
+      if (isEmphasisMark(node)) count += node.to - node.from
+      else if (node.name === "InlineMath") count += 2
+    },
+  })
+  return count
+}
+
+interface Attempt {
+  changes: ChangeSpec
+  /** Where one of the marks would be then. */
+  mark: number
+  /** Outside of them. */
+  caret: number
+}
+
+/** What could make marks of the signs beside a caret again. */
+function* attempts(state: EditorState, caret: number): Generator<Attempt> {
+  const line = state.doc.lineAt(caret)
+  const [before, after] = [line.text.slice(0, caret - line.from), line.text.slice(caret - line.from)]
+  const close = closing.exec(after)?.[0]
+  const blanks = /[ \t]+$/.exec(before)?.[0]
+  const isLineStart = line.number > 1 && caret === (lineContentStart(state, caret)?.to ?? line.from)
+  if (close && isLineStart) {
+    // The line that they ended has no more text.
+    const above = state.doc.line(line.number - 1)
+    const from = above.to - breakWidth(above.text)
+    if (!after.slice(close.length).trim())
+      yield {changes: {from, to: caret}, mark: from, caret: from + close.length}
+  } else if (close && blanks) {
+    const from = caret - blanks.length
+    // Behind the last of them, others may begin.
+    for (let length = close.length; length > 0; length--)
+      yield {
+        changes: [
+          {from, to: caret},
+          {from: caret + length, insert: blanks},
+        ],
+        mark: from,
+        caret: caret + length,
+      }
+  }
+  const open = opening.exec(before)?.[0] ?? ""
+  const lead = /^[ \t]+(?=\S)/.exec(after)?.[0]
+  if (!lead) return
+  for (let length = open.length; length > 0; length--) {
+    const from = caret - length
+    yield {
+      changes: [
+        {from, insert: lead},
+        {from: caret, to: caret + lead.length},
+      ],
+      mark: from + lead.length,
+      caret: from + lead.length,
+    }
+  }
+}
+
+/** Blanks that were left at the edge of formatted text at a caret go outside, where the formatting holds without them. */
+export function freeBlanks(state: EditorState, caret: number): Attempt | undefined {
+  const isBesideBlank = /\s[*_~=$]|[*_~=$][ \t]/.test(state.sliceDoc(Math.max(0, caret - 1), caret + 1))
+  if (!isBesideBlank || codeContextAt(state, caret)) return
+  // A mark that is read as one needs no help.
+  if (isMark(state, caret, -1) || isMark(state, caret, 1)) return
+  let best: Attempt | undefined
+  let most = 0
+  for (const attempt of attempts(state, caret)) {
+    const {changes, mark} = attempt
+    const after = parsedAtCaret(state.update({changes, filter: false}).state)
+    const count = isMark(after, mark, 1) ? countMarks(after, mark) : 0
+    if (count <= most) continue
+    best = attempt
+    most = count
+  }
+  return best
+}
+
+/** What a break at a caret first does there: marks that wait for text go, and blanks at the edge of a format go outside. */
+export function settledMarks(state: EditorState): TransactionSpec | undefined {
+  const {empty, head} = state.selection.main
+  if (!empty) return
+  const marks = waitingMarks(state)
+  if (marks) return {changes: marks, selection: {anchor: marks.from}}
+  const blanks = freeBlanks(state, head)
+  return blanks && {changes: blanks.changes, selection: {anchor: blanks.caret}}
+}
