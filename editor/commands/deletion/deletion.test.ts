@@ -15,6 +15,7 @@ describe("joining blocks", () => {
   it.each([
     ["paragraphs", "one\n\n|two", "one|two"],
     ["past an empty paragraph first", "one\n\n\n\n|two", "one\n\n|two"],
+    ["in front of the blank that a deleted word leaves", "- one\n\n  | two", "- one|two"],
     ["into a quote", "> one\n\n|two", "> one|two"],
     ["tasks", "- [ ] one\n- [x] |two", "- [ ] one|two"],
     ["into a list", "- one\n- two\n\n|three", "- one\n- two|three"],

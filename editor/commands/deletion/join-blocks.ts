@@ -1,6 +1,15 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {blankRunAt, codeContextAt, isListItem, nodeAt, outward, quotePrefix, topNode} from "../../syntax"
+import {
+  blankRunAt,
+  codeContextAt,
+  isBlankQuoteLine,
+  isListItem,
+  nodeAt,
+  outward,
+  quotePrefix,
+  topNode,
+} from "../../syntax"
 import {isEmptyItemLine, listItemAt, textBehindBlanks} from "../lists/items"
 import {replacing} from "../replace/selection"
 import {type CommandTarget, editableCaret} from "../target"
@@ -42,9 +51,16 @@ function approachBlock(
   return true
 }
 
+/** Where a line's text begins, for a caret in front of the blanks there: what a deleted first word leaves. */
+function textBehind(state: EditorState, caret: number): number | undefined {
+  const {from, to} = state.doc.lineAt(caret)
+  const blanks = /^[ \t]+(?=\S)/.exec(state.sliceDoc(caret, to))
+  return blanks && isBlankQuoteLine(state.sliceDoc(from, caret)) ? caret + blanks[0].length : undefined
+}
+
 /** The block whose start or end the caret stands at; for Delete also the marker or the box of an empty item. */
 function blockAtCaret(state: EditorState, caret: number, direction: Direction): SyntaxNode | undefined {
-  const textStart = direction < 0 ? textBehindBlanks(state, caret) : undefined
+  const textStart = direction < 0 ? (textBehindBlanks(state, caret) ?? textBehind(state, caret)) : undefined
   const inner = nodeAt(state, textStart ?? caret, direction < 0 ? 1 : -1)
   const block = [...outward(inner)].find(isJoinable)
   const line = state.doc.lineAt(caret)
