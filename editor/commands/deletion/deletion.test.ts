@@ -15,7 +15,8 @@ describe("joining blocks", () => {
   it.each([
     ["paragraphs", "one\n\n|two", "one|two"],
     ["past an empty paragraph first", "one\n\n\n\n|two", "one\n\n|two"],
-    ["in front of the blank that a deleted word leaves", "- one\n\n  | two", "- one|two"],
+    ["in front of a blank, which stays", "- one\n\n  | two", "- one| two"],
+    ["in front of a blank that begins an item", "- [ ] one\n- [ ] | two", "- [ ] one| two"],
     ["into a quote", "> one\n\n|two", "> one|two"],
     ["tasks", "- [ ] one\n- [x] |two", "- [ ] one|two"],
     ["into a list", "- one\n- two\n\n|three", "- one\n- two|three"],
@@ -31,6 +32,7 @@ describe("joining blocks", () => {
     ["a paragraph into a heading", "# one|\n\ntwo", "# one|two"],
     ["a heading into a paragraph", "one|\n\n## two", "one|two"],
     ["the next item", "- one|\n- two", "- one|two"],
+    ["a blank that begins the next text, which stays", "one|\n\n two", "one| two"],
     ["past an empty paragraph first", "one|\n\n\n\ntwo", "one|\n\ntwo"],
     ["the first item of a list", "one|\n\n1. two\n2. three", "one|two\n\n2. three"],
     [
@@ -117,6 +119,7 @@ describe("line breaks within a paragraph", () => {
     ["the last two of three blanks", "one   \n|two", "one |two"],
     ["a backslash", "one\\\n|two", "one|two"],
     ["in an item", "- one  \n  |two", "- one|two"],
+    ["in front of a blank, which stays", "- one  \n  | two", "- one| two"],
     ["not an escaped backslash", "one\\\\\n|two", "one\\\\|two"],
     ["none", "one\n|two", "one|two"],
     ["in a quote", "> one\n> |two", "> one|two"],

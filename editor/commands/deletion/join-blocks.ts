@@ -5,6 +5,7 @@ import {
   codeContextAt,
   isBlankQuoteLine,
   isListItem,
+  lineTextStart,
   nodeAt,
   outward,
   quotePrefix,
@@ -105,7 +106,9 @@ export const joinBlocksCommand =
 
     const [above, below] = direction < 0 ? [neighbour, block] : [block, neighbour]
     const from = direction < 0 ? above.to : caret
-    const to = direction < 0 ? caret : contentStart(state, below)
+    const textStart = contentStart(state, below)
+    const to =
+      direction < 0 ? caret : below.name === "Paragraph" ? lineTextStart(state, textStart) : textStart
     const intoQuote = direction < 0 && sibling.name === "Blockquote"
     if (from >= to || (intoQuote && !isDirectlyBelow(state, above, to))) return false
     if (/^\[\^[^\]]+\]:/.test(state.sliceDoc(below.from, Math.min(below.to, below.from + 256)))) return false

@@ -8,12 +8,11 @@ import {
   enclosing,
   isBlankQuoteLine,
   isHardBreakTailLine,
-  isListItem,
   lineContentStart,
-  listContinuationIndent,
   type TextRange,
   topNode,
 } from "../../syntax"
+import {furtherLineStart} from "../lists/items"
 import {replacing} from "../replace/selection"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText, deletionEvent} from "./delete"
@@ -40,11 +39,7 @@ export const joinLines =
     const width = breakWidth(broken.text)
 
     const container = enclosing(state, broken.to, -1, "ListItem", "Blockquote")
-    const indent = isListItem(container) ? listContinuationIndent(state, container) : undefined
-    const textStart =
-      indent !== undefined && next.text.startsWith(indent)
-        ? next.from + indent.length
-        : (lineContentStart(state, next.from)?.to ?? next.from)
+    const textStart = furtherLineStart(state, container, next)
     const from = broken.to - width
     if (direction < 0 ? caret !== textStart : caret !== from && caret !== broken.to) return false
 

@@ -7,6 +7,7 @@ import {
   isList,
   isListItem,
   lastContentChild,
+  lineContentStart,
   listContinuationIndent,
   listContinuationLine,
   listGapBetween,
@@ -118,6 +119,14 @@ export function continuationPrefix(state: EditorState, position: number): string
     if (indent !== undefined) return indent
   }
   return quotePrefix(line.text)
+}
+
+/** Where the text of a further line of a block begins. In an item, what it is indented by besides is text. */
+export function furtherLineStart(state: EditorState, container: SyntaxNode | null | undefined, line: Line) {
+  const indent = isListItem(container) ? listContinuationIndent(state, container) : undefined
+  return indent !== undefined && line.text.startsWith(indent)
+    ? line.from + indent.length
+    : (lineContentStart(state, line.from)?.to ?? line.from)
 }
 
 /** The item that a blank line continues. */

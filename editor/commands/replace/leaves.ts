@@ -9,7 +9,6 @@ import {
   enclosing,
   isRawBlock,
   isTextBlock,
-  lineContentStart,
   nodeAt,
   quotePrefix,
   rawLineStart,
@@ -20,7 +19,7 @@ import {
   topNode,
 } from "../../syntax"
 import {textOf} from "../inline-markup/blocks"
-import {continuationLineItem, isEmptyItemLine, listItemAt} from "../lists/items"
+import {continuationLineItem, furtherLineStart, isEmptyItemLine, listItemAt} from "../lists/items"
 
 /** The cells of a table with text in them, row by row. In quotes and lists only Markdown's own tables are any. */
 export function tableCells(state: EditorState, node: SyntaxNode): TableCells | undefined {
@@ -62,8 +61,8 @@ export function positionIn(state: EditorState, leaf: Leaf, position: number) {
   const line = state.doc.lineAt(clamped)
   if (line.from <= leaf.from && leaf.kind !== "raw") return clamped
   const start =
-    leaf.kind === "raw" ? rawLineStart(state, leaf.node!, line) : lineContentStart(state, clamped)?.to
-  return Math.max(leaf.from, Math.min(leaf.to, Math.max(clamped, start ?? clamped)))
+    leaf.kind === "raw" ? rawLineStart(state, leaf.node!, line) : furtherLineStart(state, leaf.parent, line)
+  return Math.max(leaf.from, Math.min(leaf.to, Math.max(clamped, start)))
 }
 
 const otherBlocks = /^(?:Table|FrontMatter|HorizontalRule|LinkReference)$/

@@ -22,6 +22,7 @@ import {partOfHiddenSource} from "../inline-markup/hidden-source"
 import type {Piece} from "../inline-markup/pieces"
 import {smallestChange} from "../inline-markup/render"
 import {continuationPrefix} from "../lists/items"
+import {markersEnd} from "../lists/markers-end"
 import {itemNumber} from "../lists/numbering"
 import {cellAt, type Leaf, leavesWithin, positionIn, selectedLeaves, tableCells} from "./leaves"
 import {containersFrom, settleRest} from "./rest"
@@ -303,6 +304,13 @@ function cutBoth(
   )
 }
 
+/** A block with the blanks in front of its text, from a position on: behind other text they are blanks between words. */
+function withLeadingBlanks(state: EditorState, leaf: Leaf, position: number): Leaf {
+  const line = state.doc.lineAt(leaf.from)
+  const from = Math.max(position, line.from + markersEnd(state, line))
+  return from < leaf.from && !state.sliceDoc(from, leaf.from).trim() ? {...leaf, from} : leaf
+}
+
 /** The text that is left of two blocks becomes one, in the first of them. */
 function join(
   state: EditorState,
@@ -312,7 +320,8 @@ function join(
   insert: string,
 ): Replacement {
   const start = {leaf: first, at: positionIn(state, first, from)}
-  const end = {leaf: last, at: positionIn(state, last, to)}
+  const below = start.at > first.from ? withLeadingBlanks(state, last, to) : last
+  const end = {leaf: below, at: positionIn(state, below, to)}
   const {text, caret} = writeText(state, start, end, insert)
   const further = settleRest(state, last, first.from)
   return replacement(state, {from: first.from, to: last.to, insert: text, caret}, further)
