@@ -2,6 +2,7 @@ import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
   cellsWithin,
+  closestBlockquote,
   closingFence,
   isListItem,
   listContinuationIndent,
@@ -15,6 +16,7 @@ import {partOfHiddenSource} from "../inline-markup/hidden-source"
 import {continuationPrefix} from "../lists/items"
 import {cellAt, type Leaf, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
 import {joinParts, partOf, plainPart} from "../replace/text"
+import {textAt} from "../replace/text-at"
 import type {Slice} from "./slice"
 
 const nothing = plainPart("", [])
@@ -175,5 +177,12 @@ export function selectedSlice(state: EditorState): Slice {
     return {...rest, text: `\n${rest.text}`}
   }
   if (main.from === 0 && main.to === doc.length) return plainSlice(state)
+  // The label of an alert is drawn above its text: it comes with all of that and more.
+  const quote = closestBlockquote(first.parent)
+  const text = quote && main.to > quote.to ? textAt(state, main.from) : undefined
+  if (text?.from === main.from && first.from < main.from) {
+    const whole = {anchor: first.from, head: main.to}
+    return selectedSlice(state.update({selection: whole, filter: false}).state)
+  }
   return first === last ? sliceWithin(state, first) : sliceAcross(state, first, last)
 }
