@@ -1,12 +1,9 @@
 import {StateEffect} from "@codemirror/state"
-import {withLineFeeds} from "../../../packages/core"
 import {editorTexts} from "../../texts"
 import {type HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {type InsertionPlace, pasteTargets} from "../clipboard/insertion-place"
+import {cellLines} from "./cell-lines"
 import {insertHtml} from "./insert-fragment"
-
-/** A cell has no blocks that an empty line could part. */
-const asLines = (markdown: string) => withLineFeeds(markdown).replace(/\n{2,}/g, "\n")
 
 /** The place of the selection in a pipe cell. It follows what is typed meanwhile. */
 function markdownPlace({view}: MarkdownInput) {
@@ -16,7 +13,7 @@ function markdownPlace({view}: MarkdownInput) {
     ...target,
     selected: view.state.sliceDoc(target.range.from, target.range.to),
     insert(markdown: string) {
-      const insert = asLines(markdown)
+      const insert = cellLines(markdown)
       const {main} = view.state.selection
       const {from, to} = target.range
       const isWaiting = main.from === from && main.to === to
@@ -68,7 +65,7 @@ export function captureCellInsertion(table: TableView): InsertionPlace | undefin
       if (editor.destroyed) return
       if (!isValid()) throw new Error(editorTexts(editor.preferences.locale).insertions.placeGone)
       if (isOpen()) return place.insert(markdown)
-      const source = model.html ? render(markdown) : asLines(markdown).replaceAll("\n", "<br>")
+      const source = model.html ? render(markdown) : cellLines(markdown).replaceAll("\n", "<br>")
       model.setCell(cell, [model.value(cell), source].filter(Boolean).join(" "))
       table.write("input.paste")
     },

@@ -3,11 +3,14 @@ import {elementOf} from "../../page-nodes"
 import {codeContextAt} from "../../syntax"
 import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {clipboardHtmlToMarkdown} from "../clipboard/convert"
+import {copiedHere} from "../clipboard/copy"
 import {storeImages} from "../clipboard/files"
 import {extractHtmlFragment} from "../clipboard/fragment"
 import {prepareClipboardImages, withoutTransientImages} from "../clipboard/images"
+import {withoutMark} from "../clipboard/pasting/clip"
 import {clearCells} from "./actions"
 import {captureCellInsertion} from "./cell-insertion"
+import {cellLines} from "./cell-lines"
 import {fillCells, readClipboardTable, readLines} from "./clipboard-table"
 import {insertHtml} from "./insert-fragment"
 
@@ -62,9 +65,7 @@ export function copyFromTable(table: TableView, event: ClipboardEvent, cut: bool
 function insertText({open, editor}: TableView, text: string, isMarkdown: boolean) {
   const input = open?.input
   if (input instanceof MarkdownInput) {
-    // A cell has no blocks that an empty line could part.
-    const {state} = input.view
-    const spec = state.replaceSelection(isMarkdown ? text.replace(/\n{2,}/g, "\n") : text)
+    const spec = input.view.state.replaceSelection(isMarkdown ? cellLines(text) : text)
     input.view.dispatch(spec, {userEvent: "input.paste", scrollIntoView: true})
   } else if (input instanceof HtmlInput) {
     const page = input.dom.ownerDocument
@@ -119,7 +120,12 @@ export function pasteIntoTable(table: TableView, paste: CellPaste): boolean {
   if (values) return fillCells(table, values)
   const images = inCode ? undefined : readImages(table, paste)
   const html = inCode || images ? "" : withoutTransientImages(paste.html)
-  const result = html ? clipboardHtmlToMarkdown(table.editor.view.state, html, paste.plain) : undefined
+  const own = inCode || html ? undefined : copiedHere(paste.plain)
+  const result = own
+    ? {value: withoutMark(own.slice).text, rich: true}
+    : html
+      ? clipboardHtmlToMarkdown(table.editor.view.state, html, paste.plain)
+      : undefined
   // An HTML cell takes plain text as it stands.
   const markdown = result?.rich || !table.model.html ? result?.value : undefined
   // Terminals and editors end their last line with a break, which is none within a cell.

@@ -472,6 +472,11 @@ describe("the clipboard", () => {
       ["| a | b |  |", "| --- | --- | --- |", "| c | 1 | x\\|y |"],
     ],
     ["formatted text", {"text/html": "<b>x</b> y"}, ["| a | b |", "| --- | --- |", "| c | **x** yd |"]],
+    [
+      "blocks as lines",
+      {"text/html": "<h2>x</h2><ul><li>y</li></ul><pre>a</pre>"},
+      ["| a | b |", "| --- | --- |", "| c | x<br>- y<br>`a`d |"],
+    ],
     ["text of several lines", {"text/plain": "x\r\ny"}, ["| a | b |", "| --- | --- |", "| c | x<br>yd |"]],
     ["a line with its end", {"text/plain": "x\r\n"}, ["| a | b |", "| --- | --- |", "| c | xd |"]],
   ])("puts %s into an open cell or from there on", async (_name, data, rows) => {

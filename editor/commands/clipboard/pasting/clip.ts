@@ -4,6 +4,7 @@ import {arranged} from "../../replace/arranged"
 import type {Copied} from "../copy"
 import {lineOfCode, type Slice} from "../slice"
 import {goesIntoCode, pasteIntoCode} from "./code"
+import {inlineCode} from "./inline-text"
 import {pasteSlice} from "./slice"
 
 /** What a clipboard holds. */
@@ -24,16 +25,10 @@ function pasteBack(state: EditorState, {doc, range, end, cut}: Copied): Transact
   if (cut && empty && head === cut.caret && state.doc.eq(cut.doc)) return {...unchanged, changes: cut.changes}
 }
 
-/** A line as code within text. */
-function inlineCode(line: string) {
-  const code = line.trim()
-  return code.includes("`") ? `\`\` ${code} \`\`` : `\`${code}\``
-}
-
-/** The text of a block without its mark, which only comes along to an empty line. */
-function withoutMark(state: EditorState, slice: Slice): Slice {
+/** The text of a block without the mark that only comes along to an empty line. */
+export function withoutMark(slice: Slice): Slice {
   const {text, isBlockText} = slice
-  if (!isBlockText || isBlankQuoteLine(state.doc.lineAt(state.selection.main.from).text)) return slice
+  if (!isBlockText) return slice
   const code = lineOfCode.exec(text)?.[2]
   if (code) return {text: inlineCode(code), openStart: true, openEnd: true}
   const marker = containerPrefixLength(text.split("\n", 1)[0]!)
@@ -46,6 +41,7 @@ function withoutMark(state: EditorState, slice: Slice): Slice {
 export function pasteClip(state: EditorState, clip: Clip): TransactionSpec {
   const back = clip.copied && pasteBack(state, clip.copied)
   if (back) return back
-  const slice = withoutMark(state, clip.slice)
+  const isEmpty = isBlankQuoteLine(state.doc.lineAt(state.selection.main.from).text)
+  const slice = isEmpty ? clip.slice : withoutMark(clip.slice)
   return goesIntoCode(state, slice) ? pasteIntoCode(state, {...clip, slice}) : pasteSlice(state, slice)
 }

@@ -20,3 +20,9 @@ export const visibleText = (state: EditorState, source: string) =>
   inlineText(state, source)
     ?.pieces.map(({from, to}) => source.slice(from, to))
     .join("")
+
+/** A line as code within text. */
+export function inlineCode(line: string) {
+  const code = line.trim()
+  return code.includes("`") ? `\`\` ${code} \`\`` : `\`${code}\``
+}
