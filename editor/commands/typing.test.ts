@@ -240,6 +240,18 @@ describe("in the real browser", () => {
       ["Shift+ArrowDown", "Tab", "'c"],
       "## c|\n\nb",
     ],
+    [
+      "bold text that was begun in front of a blank",
+      "so|",
+      ["Control+b", "' bold", "Control+b", "' more"],
+      "so **bold** more|",
+    ],
+    [
+      "in what is left of two formats that waited",
+      "so |",
+      ["Control+b", "Control+i", "Control+b", "'x"],
+      "so *x|*",
+    ],
     ["on after Escape and Tab", "- a\n- |b", ["Escape", "Tab", "'c"], "- a\n  - c|b"],
   ])("writes %s", async (_name, before, keys, after) => {
     await show(before)

@@ -1,6 +1,6 @@
 import {type EditorState, Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {deletionGapOf, emptyMarksOf, nodeAt} from "../../syntax"
+import {deletionGapOf, emptyMarksOf, nodeAt, type TextRange} from "../../syntax"
 import {freeBlanks} from "../inline-markup/edge-blanks"
 import {isEmphasisMark} from "../inline-markup/marks"
 import {parsedAtCaret} from "../keys/parsed-text"
@@ -52,6 +52,12 @@ function placeBeside(state: EditorState, caret: number, isBlank: boolean): numbe
   return opens ? outermost(mark, "prevSibling").from : outermost(mark, "nextSibling").to
 }
 
+/** Marks that wait for text: with a blank beside them, those of bold text and the like would be none. */
+function marksBehindBlank(state: EditorState, caret: number): TextRange | undefined {
+  const marks = emptyMarksOf(state)
+  return marks && /^[*_~=^$]+$/.test(state.sliceDoc(marks.from, caret)) ? marks : undefined
+}
+
 /** Text put into the marks of a format goes beside them. Other signs change the marks, as who types them means it. */
 export const besideMarksFilter = visualFilter(transaction => {
   const {startState, changes} = transaction
@@ -62,11 +68,12 @@ export const besideMarksFilter = visualFilter(transaction => {
     if (from === head && to === head && text.lines === 1) typed = text.toString()
   })
   if (!/^[\p{L}\p{N} \t]/u.test(typed)) return transaction
-  const place = placeBeside(startState, head, /^[ \t]/.test(typed))
+  const waiting = typed.trim() ? undefined : marksBehindBlank(startState, head)
+  const place = waiting?.from ?? placeBeside(startState, head, /^[ \t]/.test(typed))
   if (place === undefined) return transaction
   return {
     changes: {from: place, insert: typed},
-    selection: {anchor: place + typed.length},
+    selection: {anchor: (waiting ? head : place) + typed.length},
     scrollIntoView: true,
     userEvent: transaction.annotation(Transaction.userEvent),
   }

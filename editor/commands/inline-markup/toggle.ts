@@ -1,5 +1,5 @@
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
-import type {TextRange} from "../../syntax"
+import {emptyMarksOf, type TextRange} from "../../syntax"
 import {formattableBlocks} from "./blocks"
 import {isLiteral, type Markup, markDelimiterNodes, piecesOf, type ReadText, tagKind} from "./pieces"
 import type {TextChange} from "./render"
@@ -71,6 +71,25 @@ function toggleText(
   ]
 }
 
+/** Puts marks around the caret among those that wait there for text, or takes them away. */
+function toggleWaiting(
+  state: EditorState,
+  caret: number,
+  open: string,
+  close: string,
+): Transaction | undefined {
+  const waiting = emptyMarksOf(state)
+  if (!waiting || !kindOf(open)) return
+  const [before, after] = [state.sliceDoc(waiting.from, caret), state.sliceDoc(caret, waiting.to)]
+  const has = before.match(/\*\*|~~|==|<[^>]+>|./g)!.includes(open)
+  const marks = has ? [before.replace(open, ""), after.replace(close, "")] : [before + open, close + after]
+  return formatted(
+    state,
+    [{...waiting, insert: marks.join("")}],
+    EditorSelection.single(waiting.from + marks[0]!.length),
+  )
+}
+
 function toggleCaret(
   state: EditorState,
   caret: number,
@@ -108,6 +127,8 @@ export function toggleInlineMarkup(state: EditorState, open: string, close = ope
   const {empty, head} = state.selection.main
   const {from, to} = withWholeParts(state, state.selection.main)
   const kind = kindOf(open)
+  const waiting = empty && toggleWaiting(state, head, open, close)
+  if (waiting) return waiting
   let changes: TextChange[]
   if (empty) changes = toggleCaret(state, head, open, close, kind)
   else if (kind) changes = toggleSelection(state, {from, to}, {kind, open, close})

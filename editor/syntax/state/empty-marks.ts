@@ -2,12 +2,13 @@ import {type EditorState, StateField, type Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {markContentRange, nodeAt, outward, type TextRange} from "../nodes"
 
-/** The marks that a command has just put around the caret. */
-function insertedMarks({changes, newSelection}: Transaction): TextRange | null {
+/** The marks that a command has just put around the caret, or in the place of others that waited there. */
+function insertedMarks({changes, newSelection}: Transaction, waiting: TextRange | null): TextRange | null {
   const {head} = newSelection.main
   let marks: TextRange | null = null
   changes.iterChanges((fromA, toA, from, to, text) => {
-    if (fromA === toA && from < head && to > head && text.lines === 1) marks = {from, to}
+    const isNew = fromA === toA || (fromA === waiting?.from && toA === waiting.to)
+    if (isNew && from < head && to > head && text.lines === 1) marks = {from, to}
   })
   return marks
 }
@@ -50,13 +51,13 @@ const movedMarks = ({from, to}: TextRange, {changes}: Transaction): TextRange =>
 export const emptyMarksField = StateField.define<TextRange | null>({
   create: () => null,
   update(value, transaction) {
-    const {docChanged, newSelection} = transaction
-    if (!docChanged) {
+    const {changes, newSelection} = transaction
+    if (transaction.isUserEvent("input.format")) return insertedMarks(transaction, value)
+    if (value && !changes.touchesRange(value.from + 1, value.to - 1)) {
       const {main} = newSelection
-      return value && main.empty && main.head > value.from && main.head < value.to ? value : null
+      const moved = movedMarks(value, transaction)
+      return main.empty && main.head > moved.from && main.head < moved.to ? moved : null
     }
-    if (transaction.isUserEvent("input.format")) return insertedMarks(transaction)
-    if (transaction.isUserEvent("input.indent")) return value && movedMarks(value, transaction)
     return transaction.isUserEvent("delete") ? emptiedMarks(transaction) : null
   },
 })
