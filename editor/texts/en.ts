@@ -137,6 +137,8 @@ export const en: typeof zh = {
     tail: "Empty line at document end",
     placeholder: "Type / to insert",
     missingFootnote: "Not Match Footnote",
+    toFootnoteReference: "Back to the text",
+    rule: "Horizontal rule",
   },
   review: {
     label: "AI proposed change",

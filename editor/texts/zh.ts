@@ -134,6 +134,8 @@ export const zh = {
   },
   surface: {
     missingFootnote: "没有匹配的脚注",
+    toFootnoteReference: "返回脚注引用",
+    rule: "分隔线",
     editor: "Markdown 编辑器",
     tail: "文末空行",
     placeholder: "输入 / 快速创建",

@@ -271,9 +271,13 @@ describe("other programs", () => {
     const cases: [bytes: Buffer, isLossy?: true][] = [
       [utf16("hi\n"), true],
       [utf16("Notes on the city 上海 and its harbour\r\n").swap16(), true],
+      [utf16("你好\n"), true],
+      [utf16("第一\n").swap16(), true],
+      [utf16("你好世界"), true],
+      [utf16("Что было вчера\n".repeat(9)), true],
       [Buffer.from("")],
       [Buffer.from("a\0b\n")],
-      [Buffer.from("end\0\0\n")],
+      [Buffer.from("the last words\0\0\n\0\0\0\0\0")],
       [Buffer.from(`${"text ".repeat(20)}\0s\0`)],
     ]
     for (const [index, [bytes, isLossy]] of cases.entries()) {

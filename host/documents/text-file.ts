@@ -63,19 +63,26 @@ export async function fileHolds(path: string, text: ChunkedText): Promise<boolea
   }
 }
 
+/** What text hardly has, in a reading that is right. */
+const controls = /(?![\s\x1b])\p{Cc}/gu
+const countControls = (text: string) => text.match(controls)?.length ?? 0
+
+/** A longer text, in bytes, has blanks or line ends. */
+const LONGEST_WORD = 64
+
 /**
- * Whether bytes that are valid UTF-8 look like UTF-16 without a byte order mark: every other one of many is zero, and
- * none beside them. A real text has at most a stray one.
+ * Whether bytes that are valid UTF-8 are UTF-16 without a byte order mark: Latin and Russian, but also a few words of
+ * Chinese. They have more than a stray control character then, which are gone when they are read as UTF-16.
  */
 function isUtf16(bytes: Buffer) {
-  const first = bytes.indexOf(0)
-  if (first < 0 || bytes.length % 2) return false
-  let zeros = 0
-  for (let at = first; at >= 0; at = bytes.indexOf(0, at + 1)) {
-    if ((at - first) % 2) return false
-    zeros++
-  }
-  return zeros > 1 && zeros * 8 >= bytes.length
+  const endsInOneByte = bytes.at(-1) === 0x0a && bytes.at(-2) !== 0
+  if (bytes.length % 2 || endsInOneByte) return false
+  const start = Buffer.from(bytes.subarray(0, 4096))
+  // Blanks and line ends have a zero in UTF-16.
+  if (start.length > LONGEST_WORD && !start.includes(0)) return false
+  const found = countControls(start.toString())
+  const inUtf16 = [start.toString("utf16le"), start.swap16().toString("utf16le")].map(countControls)
+  return found > 4 * Math.min(...inUtf16) + start.length / 32
 }
 
 export const textOf = (bytes: Buffer) => ChunkedText.of(bytes.toString(), !isUtf8(bytes) || isUtf16(bytes))

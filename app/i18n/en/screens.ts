@@ -51,8 +51,8 @@ export const screens = {
   },
   status: {
     bar: "Status bar",
-    counts: "{characters} characters / {words} words",
-    length: "{characters} characters",
+    characters: "{shown} character | {shown} characters",
+    words: "{shown} word | {shown} words",
     counts_hint: "Source text counts; each Han character counts as a word",
     saved_size: "Saved file size",
   },

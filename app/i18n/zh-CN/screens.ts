@@ -53,8 +53,8 @@ export const screens: Texts<typeof en> = {
   },
   status: {
     bar: "状态栏",
-    counts: "{characters} 字符 / {words} 词",
-    length: "{characters} 字符",
+    characters: "{shown} 字符",
+    words: "{shown} 词",
     counts_hint: "按源文本统计；汉字按单字计词",
     saved_size: "已保存文件的大小",
   },

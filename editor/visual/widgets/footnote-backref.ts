@@ -11,17 +11,20 @@ function findReference(text: string, label: string): number {
 
 /** Stands behind a footnote and leads back to where the text refers to it. */
 export class FootnoteBackrefWidget extends TextWidget {
-  constructor(readonly label: string) {
+  constructor(
+    readonly label: string,
+    readonly title: string,
+  ) {
     super("↩", "footnote-backref")
   }
 
   override eq(other: FootnoteBackrefWidget) {
-    return other.label === this.label
+    return other.label === this.label && other.title === this.title
   }
 
   override toDOM(view: EditorView) {
     const element = super.toDOM(view)
-    element.setAttribute("aria-label", "返回脚注引用")
+    element.setAttribute("aria-label", this.title)
     element.addEventListener("mousedown", event => event.preventDefault())
     element.addEventListener("click", () => {
       const position = findReference(view.state.doc.toString(), this.label)

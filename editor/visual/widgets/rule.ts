@@ -6,19 +6,20 @@ export class RuleWidget extends WidgetType {
   constructor(
     readonly length: number,
     readonly selected: boolean,
+    readonly label: string,
   ) {
     super()
   }
 
   override eq(other: RuleWidget) {
-    return other.length === this.length && other.selected === this.selected
+    return other.length === this.length && other.selected === this.selected && other.label === this.label
   }
 
   toDOM(view: EditorView) {
     const rule = document.createElement("span")
     rule.className = this.selected ? "qz-hr qz-rule-selected" : "qz-hr"
     rule.setAttribute("role", "separator")
-    rule.setAttribute("aria-label", "分隔线")
+    rule.setAttribute("aria-label", this.label)
     rule.addEventListener("pointerdown", event => {
       if (event.button !== 0 || event.shiftKey || event.ctrlKey || event.metaKey || event.altKey) return
       claim(event)

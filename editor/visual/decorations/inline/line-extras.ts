@@ -2,6 +2,7 @@
 import type {SyntaxNode} from "@lezer/common"
 import {htmlElementEnds} from "../../../markdown/html-tags"
 import type {TextRange} from "../../../syntax"
+import {editorTexts} from "../../../texts"
 import {FootnoteBackrefWidget} from "../../widgets/footnote-backref"
 import {TextWidget} from "../../widgets/text"
 import {alignmentAt} from "../aligned-blocks"
@@ -25,14 +26,15 @@ function decorateCompletedTask({state, tree, list}: InlinePass, line: VisibleLin
 
 const footnoteDefinition = /^ {0,3}\[\^([^\]\n]+)\]:/
 
-function decorateFootnoteDefinition({document, list}: InlinePass, line: VisibleLine) {
+function decorateFootnoteDefinition({editor, document, list}: InlinePass, line: VisibleLine) {
   const footnote = document?.footnotes.find(({from, to}) => from <= line.from && line.to <= to)
   if (!footnote) return
   list.line(line.from, {class: "qz-footnote-line"})
   const definition = line.from === footnote.from ? footnoteDefinition.exec(line.text) : null
   if (!definition) return
   list.mark(line.from, line.from + definition[0].length, {class: "qz-footnote-definition-marker"})
-  list.widget(footnote.to, new FootnoteBackrefWidget(definition[1]!), 1)
+  const {toFootnoteReference} = editorTexts(editor.preferences.locale).surface
+  list.widget(footnote.to, new FootnoteBackrefWidget(definition[1]!, toFootnoteReference), 1)
 }
 
 function decorateFootnoteReference(pass: InlinePass, {from, to}: TextRange, label: string) {

@@ -9,6 +9,7 @@ import {
   isPendingRuleLine,
   type TextRange,
 } from "../../../syntax"
+import {editorTexts} from "../../../texts"
 import {CollapsedHeadingControl, headingFoldAfter} from "../../folding"
 import {InlineHtmlWidget} from "../../widgets/inline-html"
 import {RuleWidget} from "../../widgets/rule"
@@ -132,10 +133,11 @@ const emoji = whole((pass, node) => {
 })
 
 const horizontalRule = whole((pass, {from, to}) => {
-  const {state, tests, list} = pass
+  const {editor, state, tests, list} = pass
   if (tests.inSource(from, to) || isPendingRuleLine(state, from)) return
   if (state.doc.lineAt(from).number === 1 && isFrontMatterPending(state)) return
-  list.replace({from, to, widget: new RuleWidget(to - from, tests.touched(from, to))})
+  const {rule} = editorTexts(editor.preferences.locale).surface
+  list.replace({from, to, widget: new RuleWidget(to - from, tests.touched(from, to), rule)})
 })
 
 const mark = whole(decorateMark)
