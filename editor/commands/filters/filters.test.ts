@@ -204,6 +204,8 @@ describe("deleting a selection", () => {
       "- a|x\n- b\n  1. c|\n\n     d\n  2. e",
       "- a|\n\n  d\n\n  2. e",
     ],
+    ["takes brackets without an address for text", "a [b| c] d [e|f]", "a [b|f]"],
+    ["keeps the marks of a link to a note", "a [[b|c]] d|e", "a [[b|]]e"],
     ["but not where they didn't", "1. a|\n2. b|\n5. c", "1. a|\n5. c"],
   ])("%s", (_name, before, after) => expect(remove(before)).toBe(after))
 })

@@ -1,6 +1,7 @@
 // Text as pieces of one formatting each: what lies between the marks, and which marks are around it.
 import type {SyntaxNode, Tree} from "@lezer/common"
 import {readHtmlTag} from "../../markdown/html-tags"
+import type {TextRange} from "../../syntax"
 
 /** The syntax nodes that Markdown delimiters produce. */
 export const markDelimiterNodes: Readonly<Record<string, string>> = {
@@ -69,16 +70,32 @@ function htmlPairs(parent: SyntaxNode, read: ReadText): Markup[] {
   return pairs
 }
 
-/** What stands between the first and the last mark of a node; a link's text ends before its address. */
-function markupOf(node: SyntaxNode, read: ReadText): Markup | undefined {
+/** What brackets are that lead nowhere: text as they show, or marks that others can't reach over. */
+type Brackets = "text" | "marks"
+
+/** Where the text of a link or the label of a footnote stands. */
+function linkText(node: SyntaxNode, source: string, brackets: Brackets): TextRange | undefined {
+  const {from, to} = node
+  const wikiLink = /^\[\[(?:[^\]|]*\|)?(?=.*\]\]$)/.exec(source)
+  if (wikiLink) return {from: from + wikiLink[0].length, to: to - 2}
+  const [opening, closing, address] = node.getChildren("LinkMark")
+  const isMarked = address || brackets === "marks" || source.startsWith("[^")
+  return closing && isMarked ? {from: opening!.to, to: closing.from} : undefined
+}
+
+/** What stands between the first and the last mark of a node. */
+function markupOf(node: SyntaxNode, read: ReadText, brackets: Brackets): Markup | undefined {
   const {firstChild, lastChild, from, to, name} = node
   // Its marks are no nodes.
   if (name === "InlineMath")
     return {kind: name, from, innerFrom: from + 1, innerTo: to - 1, to, open: "$", close: "$"}
-  const last = name === "Link" ? node.getChildren("LinkMark")[1] : delimited.has(name) ? lastChild : undefined
-  if (!firstChild || !last || last.from <= firstChild.to) return
-  const innerFrom = firstChild.to
-  const innerTo = last.from
+  const isDelimited = delimited.has(name) && firstChild && lastChild
+  const text =
+    name === "Link"
+      ? linkText(node, read(from, to), brackets)
+      : isDelimited && {from: firstChild.to, to: lastChild.from}
+  if (!text || text.from >= text.to) return
+  const {from: innerFrom, to: innerTo} = text
   return {kind: name, from, innerFrom, innerTo, to, open: read(from, innerFrom), close: read(innerTo, to)}
 }
 
@@ -87,6 +104,7 @@ export function piecesOf(
   block: SyntaxNode | Tree,
   range: {from: number; to: number},
   read: ReadText,
+  brackets: Brackets = "text",
 ): Piece[] {
   const pieces: Piece[] = []
   const add = (from: number, to: number, markup: readonly Markup[]) => {
@@ -95,14 +113,19 @@ export function piecesOf(
     if (start < end) pieces.push({from: start, to: end, markup})
   }
   const visit = (parent: SyntaxNode, from: number, to: number, around: readonly Markup[]) => {
-    const inner: Markup[] = htmlPairs(parent, read).filter(pair => pair.innerFrom < pair.innerTo)
+    const inner: Markup[] = []
     const nodes = new Map<Markup, SyntaxNode>()
-    for (let child = parent.firstChild; child; child = child.nextSibling) {
-      const markup = markupOf(child, read)
-      if (!markup) continue
-      inner.push(markup)
-      nodes.set(markup, child)
+    const findIn = (node: SyntaxNode) => {
+      inner.push(...htmlPairs(node, read).filter(pair => pair.innerFrom < pair.innerTo))
+      for (let child = node.firstChild; child; child = child.nextSibling) {
+        const markup = markupOf(child, read, brackets)
+        if (markup) {
+          inner.push(markup)
+          nodes.set(markup, child)
+        } else if (child.name === "Link") findIn(child)
+      }
     }
+    findIn(parent)
     inner.sort((a, b) => a.from - b.from || b.to - a.to)
     let position = from
     const walk = (end: number, stack: readonly Markup[]) => {

@@ -18,7 +18,7 @@ export interface Delimiters {
 /** The pieces of a block, cut where the selection and what is drawn begin and end. */
 function cutPieces({node, text, selected}: FormattableBlock, drawn: TextRange[], read: ReadText): Piece[] {
   const edges = [selected, ...drawn].flatMap(({from, to}) => [from, to])
-  return piecesOf(node, text, read).flatMap(({from, to, markup}) => {
+  return piecesOf(node, text, read, "marks").flatMap(({from, to, markup}) => {
     const cuts = edges.filter(cut => cut > from && cut < to).sort((a, b) => a - b)
     const ends = [from, ...new Set(cuts), to]
     return ends.slice(1).map((end, index) => ({from: ends[index]!, to: end, markup}))

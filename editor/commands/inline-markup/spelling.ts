@@ -4,13 +4,14 @@ import type {EditorState} from "@codemirror/state"
 import {type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
 import {type RestyledPiece, renderPieces, type TextChange} from "./render"
 
-/** Every character but blanks, each with the kinds of markup around it. */
+/** Every character but blanks and brackets, which can be text or marks, each with the kinds of markup around it. */
 function styles(pieces: readonly Piece[], read: ReadText): string {
   return pieces
     .map(({from, to, markup}) => {
-      const kinds = [...new Set(markup.map(({kind}) => kind))].sort().join()
+      const marks = markup.filter(({close}) => close !== "]")
+      const kinds = [...new Set(marks.map(({kind}) => kind))].sort().join()
       return read(from, to)
-        .replace(/\n[ \t>]*|\s/g, "")
+        .replace(/\n[ \t>]*|[\s[\]]/g, "")
         .replace(/./gsu, character => `${kinds}:${character} `)
     })
     .join("")

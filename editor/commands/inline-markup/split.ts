@@ -1,5 +1,6 @@
 import type {EditorState} from "@codemirror/state"
-import {breakWidth, enclosing, lineContentStart} from "../../syntax"
+import type {SyntaxNode} from "@lezer/common"
+import {breakWidth, lineContentStart, nodeAt, outward} from "../../syntax"
 import {type FormattableBlock, formattableBlocks} from "./blocks"
 import {type Markup, piecesOf} from "./pieces"
 
@@ -12,16 +13,20 @@ interface SplitPoint {
   open: string
 }
 
-/** A formula can't be parted: what breaks the text does so behind it, or in front of it where it begins. */
-function besideFormula(state: EditorState, caret: number) {
-  const formula = enclosing(state, caret, -1, "InlineMath")
-  if (!formula || formula.to === caret) return caret
-  return caret === formula.from + 1 ? formula.from : formula.to
+/** Formulas, and links that name a note, would mean something else in two parts. */
+const isIndivisible = (state: EditorState, {name, from, to}: SyntaxNode) =>
+  name === "InlineMath" || (name === "Link" && /^\[\[.*\]\]$/.test(state.sliceDoc(from, to)))
+
+/** What breaks the text in something that can't be parted does so behind it, or in front of it where its text begins. */
+function besideIndivisible(state: EditorState, caret: number) {
+  const whole = [...outward(nodeAt(state, caret, -1))].find(node => isIndivisible(state, node))
+  if (!whole || whole.to === caret) return caret
+  return /^(?:\$|\[\[?(?:[^|]*\|)?)$/.test(state.sliceDoc(whole.from, caret)) ? whole.from : whole.to
 }
 
 /** Where text is broken at a caret so that both parts keep their formatting. */
 export function splitPointAt(state: EditorState, position: number): SplitPoint {
-  const caret = besideFormula(state, position)
+  const caret = besideIndivisible(state, position)
   const [block] = formattableBlocks(state, {from: caret, to: caret})
   const line = state.doc.lineAt(caret)
   const lineStart = lineContentStart(state, caret)?.to ?? line.from
@@ -50,7 +55,7 @@ function formatsAround(state: EditorState, block: FormattableBlock | undefined, 
 
 /** The caret's place in its line, or the one outside of the formats at whose ends it is: no mark may stand beside blanks. */
 export function outsideMarksAt(state: EditorState, position: number): number {
-  const caret = besideFormula(state, position)
+  const caret = besideIndivisible(state, position)
   const [block] = formattableBlocks(state, {from: caret, to: caret})
   let place = caret
   for (const {from, innerFrom, innerTo, to} of formatsAround(state, block, caret))

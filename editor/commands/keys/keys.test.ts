@@ -13,6 +13,8 @@ describe("Enter", () => {
     ["keeps both parts formatted", "a **b *c| d*** e", "a **b *c***\n\n***|d*** e"],
     ["leaves the format behind a blank typed last", "a **b |** c", "a **b** \n\n| c"],
     ["keeps a link that ends at the break above", "a [b\\\n|](c) d", "a [b](c)\n\n| d"],
+    ["takes brackets without an address for text", "a [b| c] d", "a [b\n\n| c] d"],
+    ["leaves a link to a note whole", "a [[b|c]] d", "a [[bc]]\n\n| d"],
     ["takes the break in front of a format", "a\\\n**|b** c", "a\n\n|**b** c"],
     ["breaks outside of marks", "a **b|** c", "a **b**\n\n| c"],
     ["moves a heading down", "# |Title", "\n\n# |Title"],
