@@ -128,8 +128,8 @@ const keepLineEnd = EditorState.transactionFilter.of(transaction => {
 })
 
 /**
- * A paragraph above a table. What comes to a cell is composed there and goes to the cell when it is done: the cell would
- * need the keyboard, and an input method breaks off when that goes elsewhere.
+ * A paragraph above a drawn block. What comes to its text is composed there and goes where it belongs when it is done: the
+ * cell of a table would need the keyboard, and an input method breaks off when that goes elsewhere.
  */
 function roomAbove({doc}: EditorState, from: number): TransactionSpec {
   const line = doc.lineAt(from)
@@ -140,6 +140,8 @@ function roomAbove({doc}: EditorState, from: number): TransactionSpec {
 /** What puts the caret where a letter would come that is typed now; nothing when it stands there. */
 function roomForPhrase(state: EditorState): TransactionSpec | undefined {
   const {main} = state.selection
+  const around = main.empty && drawnBlockBeside(state, main.head, 0)
+  if (around) return roomAbove(state, around.from)
   const typed = main.empty
     ? state.update(state.replaceSelection("x"), {userEvent: "input.type"})
     : state.update(replacing(state, main, "x"), {filter: false})

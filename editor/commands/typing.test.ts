@@ -177,6 +177,7 @@ describe("in the real browser", () => {
       ["a\n\n<p>b</p>|", "a\n\n<p>b</p>\n\n你好|"],
       ["![](b)|\n\na", "![](b)你好|\n\na"],
       ["|a|[toc]", "你好|[toc]"],
+      ["a\n\n<p>b|c</p>", "a\n\n<p>b你好|c</p>"],
       ["a\n\n[**|b**](c) d|<br>\ne", "a\n\n[**你好|**](c)<br>\ne"],
     ])("writes in %j", async (before, after) => {
       expect(await compose(before)).toBe(after)

@@ -156,6 +156,24 @@ describe("by keys alone", () => {
     expect(await doc()).toContain("| <p>ef</p> | d |")
   })
 
+  it.each([table, html])("takes in no paragraph that undo and redo bring back beside it: %#", async text => {
+    await show(`above\n\n${text}`)
+    await press("Control+End")
+    await type("below")
+    await press("Control+z")
+    await press("Control+y", "End")
+    await type("!")
+    expect(await doc()).toBe(`above\n\n${text}\n\nbelow!`)
+    await show(`above\n\n${text}`)
+    await page.evaluate(() =>
+      visual.view.dispatch({changes: {from: 0, to: "above\n\n".length}, userEvent: "delete"}),
+    )
+    await clickCell("a")
+    await press("Control+z", "End")
+    await type("!")
+    expect(await doc()).toMatch(/^above!?\n\n[|<]/)
+  })
+
   it("takes in composed text once it is whole", async () => {
     await open("a|")
     await press("Control+t")

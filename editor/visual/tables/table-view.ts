@@ -1,4 +1,5 @@
 import {isolateHistory} from "@codemirror/commands"
+import {ensureSyntaxTree} from "@codemirror/language"
 import {Facet, type StateCommand} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
@@ -10,7 +11,7 @@ import {
   type TableCell,
   type TableModel,
 } from "../../markdown/tables"
-import type {TextRange} from "../../syntax"
+import {outward, type TextRange} from "../../syntax"
 import {lineChanges, textDifference} from "../../syntax/raw-text"
 import {cachedWidgetHeight, rememberWidgetHeight} from "../live-blocks/heights"
 import type {Entry, LiveBlock} from "../live-blocks/live-block"
@@ -407,11 +408,15 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     let isInside = false
     let to = range.to
     const dispatch: Parameters<StateCommand>[0]["dispatch"] = transaction => {
-      isInside = transaction.docChanged
-      transaction.changes.iterChangedRanges((fromA, toA) => {
+      const {state, changes} = transaction
+      to = changes.mapPos(range.to, 1)
+      // What comes back right beside the table is no part of it.
+      const nodes = outward(ensureSyntaxTree(state, to, 1000)?.resolve(range.from, 1) ?? null)
+      const table = [...nodes].find(({name}) => name === "Table" || name === "HTMLBlock")
+      isInside = transaction.docChanged && table?.from === range.from && table.to >= to
+      changes.iterChangedRanges((fromA, toA) => {
         isInside &&= fromA >= range.from && toA <= range.to
       })
-      to = transaction.changes.mapPos(range.to, 1)
       if (isInside) this.keepHeight(transaction.newDoc.sliceString(range.from, to))
       if (isInside) this.changeText(() => view.dispatch(transaction))
       else view.dispatch(transaction)

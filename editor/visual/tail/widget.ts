@@ -176,7 +176,8 @@ class TailInput {
     const name = keyName(event)
     if (isModified && /^[yz]$/.test(name)) {
       const run = shiftKey || name === "y" ? redo : undo
-      run(view)
+      // The user goes on where that leads.
+      if (run(view)) view.focus()
       return true
     }
     if (this.text.length) return false
