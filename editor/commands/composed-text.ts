@@ -19,9 +19,11 @@ interface Written {
 /** The browser writes at the place, or into a node right before or behind it. */
 function find({text, start}: Expected, changes: readonly MutationRecord[]): Written | undefined {
   const {startContainer, startOffset} = start
-  if (isText(startContainer) && startContainer.data.startsWith(text, startOffset))
-    return {node: startContainer, from: startOffset, to: startOffset + text.length}
   const changed = changes.flatMap(({target, addedNodes}) => [target, ...addedNodes])
+  // A word there may begin with the same letters.
+  const isThere = !changed.length || changed.includes(startContainer)
+  if (isThere && isText(startContainer) && startContainer.data.startsWith(text, startOffset))
+    return {node: startContainer, from: startOffset, to: startOffset + text.length}
   for (const node of changed.filter(isText)) {
     if (!node.isConnected) continue
     const isBefore = start.comparePoint(node, 0) < 0

@@ -176,6 +176,7 @@ describe("in the real browser", () => {
       ["[toc]|\n\na", "[toc]\n\n你好|\n\na"],
       ["a\n\n<p>b</p>|", "a\n\n<p>b</p>\n\n你好|"],
       ["![](b)|\n\na", "![](b)你好|\n\na"],
+      ["> |[nine](b)", "> 你好|[nine](b)"],
       ["|a|[toc]", "你好|[toc]"],
       ["a\n\n<p>b|c</p>", "a\n\n<p>b你好|c</p>"],
       ["a\n\n[**|b**](c) d|<br>\ne", "a\n\n[**你好|**](c)<br>\ne"],
