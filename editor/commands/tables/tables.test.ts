@@ -328,6 +328,28 @@ describe("cells that are selected in the text", () => {
   })
 })
 
+it("a caret comes into a cell whose text has become another one and back", async () => {
+  const source = around(table)
+  await show(source)
+  const from = source.indexOf("c |")
+  const select = async (anchor: number) => {
+    await page.evaluate(anchor => {
+      visual.view.focus()
+      visual.view.dispatch({selection: {anchor}})
+    }, anchor)
+    await settle()
+  }
+  await select(from)
+  await select(0)
+  for (const insert of ["x", "c"]) {
+    const changes = {from, to: from + 1, insert}
+    await page.evaluate(changes => visual.view.dispatch({changes}), changes)
+    await settle()
+  }
+  await select(from)
+  expect(await cell()).toBe("|c")
+})
+
 describe("a Markdown cell", () => {
   it.each([
     ["**ab**", ["ArrowLeft", "Shift+Home"], "**会议**"],

@@ -82,10 +82,11 @@ function sourceOffset(source: string, offset: number) {
 /** Makes a table's text known to the rest of the editor until the table goes. */
 function registerTable(table: TableView) {
   const {dom, signal, editor} = table
-  let known: {model: unknown; source: string; ranges: Map<TableCell, CellRange>} | undefined
+  let known: {grid: unknown; source: string; ranges: Map<TableCell, CellRange>} | undefined
   const ranges = () => {
-    const {model, source} = table
-    if (known?.model !== model || known.source !== source) known = {model, source, ranges: rangesOf(table)}
+    const {source} = table
+    const {grid} = table.model
+    if (known?.grid !== grid || known.source !== source) known = {grid, source, ranges: rangesOf(table)}
     return known.ranges
   }
   const shown = (range: CellRange): VisibleText => {
