@@ -51,19 +51,21 @@ const phraseField = StateField.define<Phrase | null>({
   },
 })
 
-/** What was composed. The browser may have written letters beside it anew. */
+/**
+ * What was composed. The browser may have written letters beside it anew, and of the same letters side by side any may
+ * count as the new ones.
+ */
 function textOf({start, room, place, changes}: Phrase, doc: Text): string | undefined {
-  if (changes.empty) return ""
   const before = room.apply(start.doc)
-  let composed: string | undefined
-  changes.iterChangedRanges((fromA, toA, fromB, toB) => {
-    const [left, right] = [before.sliceString(fromA, place), before.sliceString(place, toA)]
-    const text = doc.sliceString(fromB, toB)
-    const isAround = fromA <= place && toA >= place && text.length >= left.length + right.length
-    if (isAround && text.startsWith(left) && text.endsWith(right))
-      composed = text.slice(left.length, text.length - right.length)
+  let [from, to] = [place, place]
+  changes.iterChangedRanges((fromA, toA) => {
+    from = Math.min(from, fromA)
+    to = Math.max(to, toA)
   })
-  return composed
+  const [left, right] = [before.sliceString(from, place), before.sliceString(place, to)]
+  const text = doc.sliceString(from, to + doc.length - before.length)
+  const isKept = text.length >= left.length + right.length && text.startsWith(left) && text.endsWith(right)
+  return isKept ? text.slice(left.length, text.length - right.length) : undefined
 }
 
 /** Types the phrase as a whole where the selection was, in place of what came of it so far. */

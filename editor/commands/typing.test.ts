@@ -141,6 +141,10 @@ describe("in the real browser", () => {
       return text()
     }
 
+    it("writes letters in front of the same ones", async () => {
+      expect(await compose("a |is", "ni")).toBe("a ni|is")
+    })
+
     it.each([
       ["- |", "- 你好|"],
       ["- one\n- |two", "- one\n- 你好|two"],

@@ -24,6 +24,7 @@ export function complaints(before: Moment, after: Moment, phrase: string, typed?
   if (count !== 1) found.push(count ? "the phrase is there twice" : "the phrase is lost")
   else if (!typed) found.push(inputComplaint(before, after, phrase))
   else if (typed.text !== after.text) found.push("typing gives another text")
-  else if (typed.head !== after.head) found.push("typing leaves the caret elsewhere")
+  // Behind the last deleted letter, a caret may stand on either side of a mark.
+  else if (phrase && typed.head !== after.head) found.push("typing leaves the caret elsewhere")
   return found.filter(one => one !== undefined)
 }
