@@ -206,6 +206,7 @@ describe("deleting a selection", () => {
     ],
     ["takes brackets without an address for text", "a [b| c] d [e|f]", "a [b|f]"],
     ["keeps the marks of a link to a note", "a [[b|c]] d|e", "a [[b|]]e"],
+    ["takes the whole mark of a footnote that it ends in", "a[^|1] b| c", "a| c"],
     ["but not where they didn't", "1. a|\n2. b|\n5. c", "1. a|\n5. c"],
   ])("%s", (_name, before, after) => expect(remove(before)).toBe(after))
 })

@@ -69,6 +69,7 @@ describe("other formats", () => {
     ["a link beside one in bold text", "[", "|a **b [c](d)** e|", "[|a] **[b] [c](d)** [e|]"],
     ["no footnote's number", "*", "a[^|1|]", "a[^|1|]"],
     ["a footnote's mark with the text before it", "*", "|a[^1|] b", "*|a[^1|]* b"],
+    ["text behind a footnote's mark that is selected in part", "**", "a[^|1] b| c", "a[^|1] **b|** c"],
     ["half a formula", "**", "a $b|c$ d| e", "a **$b|c$ d|** e"],
   ])("%s", (_name, open, before, after) =>
     expect(toggle(before, open, open === "[" ? "]" : open)).toBe(after),

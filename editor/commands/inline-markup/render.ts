@@ -78,9 +78,9 @@ function marksBetween(
   return [...closing, ...right.slice(shared).map(markup => mark(markup, "open"))].join("")
 }
 
-/** Brackets without an address are text, or the mark of a footnote: each pair stands for itself. */
+/** The brackets of footnotes, or of links to notes, stand each for themselves. */
 const isSameMarkup = (a: Markup, b: Markup) =>
-  a.kind === b.kind && a.open === b.open && a.close === b.close && a.close !== "]"
+  a.kind === b.kind && a.open === b.open && a.close === b.close && (a.from === b.from || !/\]$/.test(a.close))
 
 /**
  * Makes one of two like markups that come to touch because what stood between them is gone: side by side their

@@ -143,7 +143,12 @@ function without({pieces, kind}: Selected, selected: TextRange): RestyledPiece[]
 type Placement = (markup: readonly Markup[]) => number
 
 /** Puts new markup around the selected pieces, and takes markup of the same kind that they touch into it. */
-function within({pieces, open, kind}: Selected, added: Markup, place: Placement): RestyledPiece[] {
+function within(
+  {pieces, kind}: Selected,
+  open: ReadonlySet<Piece>,
+  added: Markup,
+  place: Placement,
+): RestyledPiece[] {
   const touched = new Set([...open].flatMap(({markup}) => markup.filter(ofKind(kind))))
   return pieces.map(piece => {
     const before = piece.markup
@@ -197,9 +202,16 @@ export function restyle(
       const index = markup.findIndex(one => isLiteral(one) || isWithin(one, selected))
       return index < 0 ? markup.length : index
     }
-    const inside: Placement = markup => markup.length
-    for (const place of isLiteral(delimiters) ? [inside] : [asSelected, inside, () => 0])
-      candidates.push(within(found, added, place))
+    const inside: Placement = markup => {
+      const note = markup.findIndex(one => isFootnote(one, read))
+      return note < 0 ? markup.length : note
+    }
+    const places = isLiteral(delimiters) ? [inside] : [asSelected, inside, () => 0]
+    // Behind a letter, no format can begin with the mark of a footnote.
+    const isNote = ({markup}: Piece) => markup.some(one => isFootnote(one, read))
+    const withoutNotes = new Set([...found.open].filter(piece => !isNote(piece)))
+    for (const open of [found.open, withoutNotes])
+      for (const place of places) candidates.push(within(found, open, added, place))
   } else candidates.push(without(found, selected))
 
   return changesFor(state, text, candidates)

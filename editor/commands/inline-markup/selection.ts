@@ -1,4 +1,5 @@
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
 import {nodeAt, outward, type TextRange} from "../../syntax"
 import type {TextChange} from "./render"
 
@@ -20,6 +21,22 @@ export function formatSelection(state: EditorState, changes: readonly TextChange
     changes,
     isForward ? EditorSelection.single(start, end) : EditorSelection.single(end, start),
   )
+}
+
+/** The mark of a footnote, within which a position lies. */
+const footnoteAround = (state: EditorState, position: number): SyntaxNode | undefined =>
+  [...outward(nodeAt(state, position))].find(
+    ({name, from, to}) =>
+      name === "Link" && from < position && to > position && state.sliceDoc(from, from + 2) === "[^",
+  )
+
+/** A selection that begins or ends in the mark of a footnote, and goes on beyond it, takes in all of that. */
+export function withWholeFootnotes(state: EditorState, range: TextRange): TextRange {
+  if (range.from === range.to) return range
+  const [first, last] = [footnoteAround(state, range.from), footnoteAround(state, range.to)]
+  return first && first.from === last?.from
+    ? range
+    : {from: first?.from ?? range.from, to: last?.to ?? range.to}
 }
 
 /** What shows as one thing, or means one, and holds no formats. */

@@ -19,8 +19,10 @@ import {
 } from "../../syntax"
 import {edgeBlock} from "../deletion/neighbours"
 import {partOfHiddenSource} from "../inline-markup/hidden-source"
-import type {Piece} from "../inline-markup/pieces"
+import type {Piece, ReadText} from "../inline-markup/pieces"
 import {smallestChange} from "../inline-markup/render"
+import {isFootnote} from "../inline-markup/restyle"
+import {withWholeFootnotes} from "../inline-markup/selection"
 import {continuationPrefix} from "../lists/items"
 import {markersEnd} from "../lists/markers-end"
 import {itemNumber} from "../lists/numbering"
@@ -104,7 +106,10 @@ function writeText(state: EditorState, start: Place, end: Place, insert: string)
   // New text looks like the first letter that it replaces.
   const look = replaced.pieces.find(isVisible) ?? before.pieces.at(-1)
   const added = insert || after.source ? missingBlank(state, first) + insert : ""
-  const joined = joinParts(state, before, plainPart(added, look?.markup ?? []), after)
+  // That of a footnote goes with its number.
+  const read: ReadText = (from, to) => state.sliceDoc(from, to)
+  const markup = look?.markup.filter(one => one.from < from || !isFootnote(one, read)) ?? []
+  const joined = joinParts(state, before, plainPart(added, markup), after)
   const {text} = joined
   const caret = insert
     ? joined.caret
@@ -387,7 +392,8 @@ function replaceAcross(
 }
 
 /** What replaces a stretch of text in the visual mode by other text, which has no line breaks. */
-export function replaceText(state: EditorState, range: TextRange, insert = ""): Replacement {
+export function replaceText(state: EditorState, selected: TextRange, insert = ""): Replacement {
+  const range = withWholeFootnotes(state, selected)
   if (isSource(state, range) || (range.from === 0 && range.to === state.doc.length))
     return asItStands(range, insert)
   const hidden = partOfHiddenSource(state, range)
