@@ -37,7 +37,13 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     body.className = "qz-rendered-body"
     block.append(this.toolBar, body)
     dom.append(block)
-    bindBlockWidgetKeys(widget.editor, view, block, () => this.range)
+    bindBlockWidgetKeys(
+      widget.editor,
+      view,
+      block,
+      () => this.range,
+      () => this.showSource(),
+    )
     block.addEventListener("pointerdown", event => this.onPress(event))
     for (const approach of ["pointerenter", "focusin"])
       block.addEventListener(approach, () => this.showTools())

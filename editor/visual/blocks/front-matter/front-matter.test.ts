@@ -54,6 +54,12 @@ describe("the card of properties", () => {
     expect(await copied).toBe("---\na: four\n---")
   })
 
+  it("shows its source on Enter, and the caret is in that", async () => {
+    await open("---\na: one\n---\n\n|text")
+    await press("ArrowUp", "Enter", "b")
+    expect(await text()).toBe("---\nb|a: one\n---\n\ntext")
+  })
+
   it("tells what it can't take, and keeps it", async () => {
     await open("---\ncount: 3\n---\n\ntext|")
     await cell(0, "value").click()
