@@ -35,8 +35,8 @@ interface Entering {
    * @param signal aborted when the user has turned elsewhere
    */
   open?: (signal: AbortSignal) => Promise<unknown>
-  /** What the user has typed to get there; it becomes the first new text. */
-  typed?: string
+  /** What the user has typed to get there, as the text's first letters, or a key that changes it. */
+  typed?: string | KeyboardEvent
 }
 
 /**

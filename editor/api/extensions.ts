@@ -37,6 +37,7 @@ import {lineSeparatorHistory, type RawText, rawTextField} from "../syntax/raw-te
 import {
   blockHandles,
   currentBlockHighlight,
+  foundPlace,
   keepFocusInView,
   virtualTail,
   visualLineMoveOriginTracking,
@@ -77,6 +78,7 @@ export function editorExtensions(
       : hardBreaksField,
     hardBreakHistory,
     sourceRangeField,
+    foundPlace,
     composingField,
     draggingField,
     configuration,

@@ -138,7 +138,7 @@ export class Keyboard {
    * @param typed what the user has typed for it before
    * @returns aborted when they have turned elsewhere before
    */
-  ask(target?: string | Element, typed = ""): AbortSignal {
+  ask(target?: string | Element, typed: string | KeyboardEvent = ""): AbortSignal {
     const {place, state} = this
     const [document, view] = typeof target === "object" ? [undefined, target] : [target]
     const isSame = isSameDocument(place.document, document) || (state === "awaited" && !place.document)

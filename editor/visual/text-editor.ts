@@ -6,6 +6,7 @@ import type {Replacement, ReviewOperation, ReviewProposal} from "../agent/propos
 import type {ReviewReceipt} from "../agent/receipts"
 import {reviewOf, setReview} from "../agent/review-state"
 import {type RawText, rawTextField, type SynchronizationUndo, synchronization} from "../syntax/raw-text"
+import {goToFound} from "./found-place"
 import {type CardContent, proposalCards, type ReviewedEditor, Reviews} from "./proposals"
 
 /**
@@ -92,6 +93,14 @@ export abstract class TextEditor<Edit> implements ReviewedEditor {
     this.view.dispatch(transaction)
     if (transaction.changes.empty) this.revision++
     return !transaction.changes.empty
+  }
+
+  /** Goes to a stretch that the user has chosen from a list. Answers whether the text has one there. */
+  goToFound(from: number, to: number): boolean {
+    this.assertActive()
+    if (from < 0 || from > to || to > this.view.state.doc.length) return false
+    goToFound(this.view, {from, to})
+    return true
   }
 
   /** Shows the user what the assistant works on; without an id, nothing any more. */

@@ -126,8 +126,8 @@ it("shows a page without running it or following its links", async () => {
     const location = {path, start: 4, end: 6, normalizedStart: 4, normalizedEnd: 6}
     for (const navigate of slots[Symbol.for("folivant.text-navigation.v1")]!) await navigate(location)
   }, workbench.path("a.html"))
-  await page.waitForFunction(() => getSelection()?.toString() === "Hi")
-  await page.keyboard.insertText("Changed")
+  await page.locator(".qz-document-search-match").getByText("Hi").waitFor()
+  await page.keyboard.insertText(" there")
   await page.getByRole("button", {name: "HTML preview"}).click()
-  await frame.getByText("Changed").waitFor()
+  await frame.getByText("Hi there").waitFor()
 })

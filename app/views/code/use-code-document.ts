@@ -140,15 +140,14 @@ export function useCodeDocument(
     if (isActive() && document) setCurrentDocumentText(currentPath(), () => document.text)
   }
 
-  /** Selects what a search has found. */
+  /** Shows what a search has found. */
   async function reveal(location: TextLocation): Promise<boolean> {
     const {document} = state
     if (!document || !isActive() || !samePath(location.path, document.path)) return false
     assertCurrent(location, document.client)
     listener.onReveal()
     await nextTick()
-    const [from, to] = [location.normalizedStart, location.normalizedEnd].sort((a, b) => a - b)
-    return isActive() && (editor?.revealSelection(from!, to) ?? false)
+    return isActive() && (editor?.goToFound(location.normalizedStart, location.normalizedEnd) ?? false)
   }
 
   // ------------------------------------------------------------------------------ handing over

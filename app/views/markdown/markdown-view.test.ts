@@ -44,9 +44,9 @@ it("shows what a search has found, in the page and in its source", async () => {
   for (const mode of ["1", "3"]) {
     await page.keyboard.press(`Control+Shift+${mode}`)
     await workbench.application.until(async () => (await reveal(workbench, location)) === true)
-    await page.waitForFunction(() => getSelection()?.toString() === "found")
+    await page.locator(".qz-document-search-match >> visible=true").getByText("found").waitFor()
   }
-  await page.keyboard.type("# Two")
+  await page.keyboard.type("\n# Two")
   expect(await reveal(workbench, location)).toBe("SEARCH_RESULT_STALE")
   expect(await reveal(workbench, {...location, path: workbench.path("b.md")})).toBe(false)
   await workbench.application.until(async () => (await outlines(workbench)).join() === "One,Two")

@@ -21,7 +21,7 @@ export function createNavigation({state}: ViewContext) {
     return isSeen && state.document && samePath(state.document.path, path) ? state.document : undefined
   }
 
-  /** Selects what a search has found. */
+  /** Shows what a search has found. */
   async function revealText(location: TextLocation): Promise<boolean> {
     const document = documentAt(location.path)
     if (!document) return false
@@ -30,7 +30,7 @@ export function createNavigation({state}: ViewContext) {
     await document.client.drain().catch(() => {})
     assertCurrent(location, document.client)
     const editor = documentAt(location.path) && editorRepo.getCurEditor()
-    if (!editor?.revealSourceSelection(location.normalizedStart, location.normalizedEnd)) return false
+    if (!editor?.goToFound(location.normalizedStart, location.normalizedEnd)) return false
     editorRepo.rememberCurrentSelection()
     return true
   }

@@ -26,4 +26,10 @@ it("shows the text that a heading or a link leads to, whatever lies over it", as
   await maximize()
   await page.locator(".backlink", {hasText: "b.md"}).click()
   await text.getByText("There").waitFor()
+
+  // Back by the link, which stays when somebody writes there.
+  await page.locator(".backlink", {hasText: "a.md"}).click()
+  await part.waitFor()
+  await page.keyboard.type(" too")
+  await workbench.holds("a.md", `${files["a.md"]} too`)
 })

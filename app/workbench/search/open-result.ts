@@ -23,7 +23,7 @@ async function assertUnchanged({path, diskVersion}: TextMatch) {
 }
 
 /**
- * Opens a match's file and selects the match in it.
+ * Opens a match's file and goes to the match in it.
  * @returns false when nothing that shows the file can go there; true also when the user has chosen another match
  */
 async function navigateToSearchResult(match: SearchMatch, navigation: number): Promise<boolean> {

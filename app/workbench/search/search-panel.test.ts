@@ -19,7 +19,7 @@ beforeAll(async () => {
 
 const until = (test: () => Promise<unknown>) => workbench.application.until(test)
 const rows = (kind: string) => workbench.page.locator(`.search-${kind}`)
-const selection = () => workbench.page.evaluate(() => String(getSelection()))
+const found = () => workbench.page.locator(".qz-document-search-match >> visible=true").allTextContents()
 
 it("has the field written in that was opened with a click, not the note", async () => {
   const {page} = workbench
@@ -44,7 +44,7 @@ it("has the field written in that was opened with a click, not the note", async 
   expect(await workbench.read("b.md")).toBe("a needle\n\n[[a]]\n")
 })
 
-it("selects what was found, and goes on after the file was corrected", async () => {
+it("goes to what was found, to write there, also after the file was corrected", async () => {
   const {page} = workbench
   await page.getByRole("tab", {name: "Content search"}).click()
   await page.getByRole("textbox", {name: "Content search"}).and(page.locator(":focus")).waitFor()
@@ -52,18 +52,18 @@ it("selects what was found, and goes on after the file was corrected", async () 
   await until(async () => (await rows("match").count()) === 4)
   const inA = page.locator(".search-match", {hasText: "needle and needle"})
   await inA.first().click()
-  await until(async () => (await selection()) === "needle")
-  await page.keyboard.type("pin")
-  await until(async () => (await workbench.read("a.md")).includes("pin and needle"))
+  await until(async () => (await found()).join() === "needle")
+  await page.keyboard.type("s")
+  await until(async () => (await workbench.read("a.md")).includes("needles and needle"))
+  expect(await found()).toEqual([])
   // The panel stays, and what it found stands elsewhere now.
   await page.locator(".search-match", {hasText: "Needle here"}).click()
-  await until(async () => (await selection()) === "Needle")
-  await until(async () => (await rows("match").count()) === 3)
+  await until(async () => (await found()).join() === "Needle")
 
   await page.getByRole("button", {name: "Match case"}).click()
   await page.getByRole("button", {name: "Match whole word"}).click()
   await page.getByLabel("Files to exclude").fill("b.*")
-  await until(async () => (await rows("match").allTextContents()).join().includes("pin and needle"))
+  await until(async () => (await rows("match").allTextContents()).join().includes("needles and needle"))
   await until(async () => (await rows("match").count()) === 1)
   await page.getByRole("button", {name: "Use regular expression"}).click()
   await page.getByRole("textbox", {name: "Content search"}).fill("(")

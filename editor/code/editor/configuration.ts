@@ -32,6 +32,7 @@ import {tabStaysInText} from "../../commands"
 import {drawnSelection} from "../../drawn-selection"
 import {codeTokenHighlightStyle} from "../../syntax/languages"
 import {lineSeparatorHistory, type RawText, rawTextField} from "../../syntax/raw-text"
+import {foundPlace} from "../../visual/found-place"
 import {braceGuides} from "./brace-guides"
 import {foldByIndentation} from "./fold-by-indentation"
 import {indentationOf} from "./indentation"
@@ -86,6 +87,7 @@ export const codeText = (text: RawText, undoHistory?: unknown): Extension => [
   rawTextField.init(() => text),
   undoHistory === undefined ? history() : [history(), historyField.init(() => undoHistory)],
   lineSeparatorHistory,
+  foundPlace,
   editingAids(text.doc),
 ]
 

@@ -226,12 +226,12 @@ export class QzEditorRepo {
     return true
   }
 
-  /** Selects a stretch of a file's text, in offsets of what an editor holds of it. */
+  /** Shows a stretch of a file's text, in offsets of what an editor holds of it. */
   async openReferenceOccurrence(path: string, from: number, to: number) {
     const isShown = samePath(path, this.getCurEditorPath() ?? "")
     const open = async () => {
       if (!isShown) await openFileByPath(path)
-      this.goTo(path, editor => editor.revealSourceSelection(from, to))
+      this.goTo(path, editor => editor.goToFound(from, to))
     }
     await enterText(path, {open})
   }
