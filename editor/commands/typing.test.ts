@@ -258,6 +258,18 @@ describe("in the real browser", () => {
       ["Control+b", "Control+i", "Control+b", "'x"],
       "so *x|*",
     ],
+    [
+      "over two words, one of them bold",
+      "see a **b** c|",
+      ["Control+Shift+ArrowLeft", "Control+Shift+ArrowLeft", "'d"],
+      "see a **d|**",
+    ],
+    [
+      "behind links and notes that it passed word by word",
+      "|a [b](c) d[^1]\n\ne f",
+      [...Array(6).fill("Control+ArrowRight"), "'g"],
+      "a [b](c) d[^1]\n\neg| f",
+    ],
     ["on after Escape and Tab", "- a\n- |b", ["Escape", "Tab", "'c"], "- a\n  - c|b"],
   ])("writes %s", async (_name, before, keys, after) => {
     await show(before)

@@ -67,6 +67,28 @@ function wordLength(signs: readonly Sign[]): number {
   return signs.length
 }
 
+/** What shows between a caret and an end of its line, from the caret on; nothing in code. */
+function signsBeside(state: EditorState, caret: number, direction: Direction): Sign[] | undefined {
+  const line = state.doc.lineAt(caret)
+  const beside = line.text.slice(...(direction < 0 ? [0, caret - line.from] : [caret - line.from]))
+  // Blanks at the ends of a line are no part of its block.
+  const blanks = (direction < 0 ? /[ \t]*$/ : /^[ \t]*/).exec(beside)![0].length
+  const text = caret + direction * blanks
+  const [leaf] = leavesWithin(state, {from: text, to: text})
+  if (leaf?.kind === "raw") return
+  const {from, to} = hiddenSourceAround(state, {from: caret, to: caret}) ?? leaf ?? {from: caret, to: caret}
+  const range =
+    direction < 0 ? {from: Math.max(line.from, from), to: caret} : {from: caret, to: Math.min(line.to, to)}
+  const signs = leaf?.node && range.from < range.to ? signsOf(state, leaf.node, range, caret) : []
+  return direction < 0 ? signs.toReversed() : signs
+}
+
+/** Where the word beside a caret ends that doesn't stand at the edge of its line's text; nothing in code. */
+export function wordEdge(state: EditorState, caret: number, direction: Direction): number | undefined {
+  const signs = signsBeside(state, caret, direction) ?? []
+  return signs[wordLength(signs) - 1]?.[direction < 0 ? "from" : "to"]
+}
+
 /**
  * Deletes some of what shows between the caret and an end of its line, whatever marks stand between. Where nothing does,
  * it deletes what keeps the lines apart.
@@ -79,24 +101,13 @@ const deleteWithinLine =
     const caret = editableCaret(target)
     if (caret === undefined) return false
     if (deleteEmptyMarks(direction)(target)) return true
-    const line = state.doc.lineAt(caret)
-    const beside = line.text.slice(...(direction < 0 ? [0, caret - line.from] : [caret - line.from]))
-    // Blanks at the ends of a line are no part of its block.
-    const blanks = (direction < 0 ? /[ \t]*$/ : /^[ \t]*/).exec(beside)![0].length
-    const text = caret + direction * blanks
-    const [leaf] = leavesWithin(state, {from: text, to: text})
-    if (leaf?.kind === "raw") return false
-    const hidden = hiddenSourceAround(state, {from: caret, to: caret})
-    const {from, to} = hidden ?? leaf ?? {from: caret, to: caret}
-    const range =
-      direction < 0 ? {from: Math.max(line.from, from), to: caret} : {from: caret, to: Math.min(line.to, to)}
-    const signs = leaf?.node && range.from < range.to ? signsOf(state, leaf.node, range, caret) : []
-    if (!signs.length && !hidden) {
+    const signs = signsBeside(state, caret, direction)
+    if (!signs) return false
+    if (!signs.length && !hiddenSourceAround(state, {from: caret, to: caret})) {
       deleteStructure(target, direction, false)
       return true
     }
-    const outward = direction < 0 ? signs.toReversed() : signs
-    const last = outward[count(outward) - 1]
+    const last = signs[count(signs) - 1]
     if (!last) return true
     const word = {from: Math.min(caret, last.from), to: Math.max(caret, last.to)}
     target.dispatch(state.update(replacing(state, word), {userEvent: deletionEvent(direction)}))

@@ -1,6 +1,6 @@
 // Moving within a line, and from its text to that of the next one.
 import {EditorSelection} from "@codemirror/state"
-import type {EditorView} from "@codemirror/view"
+import {Direction, type EditorView} from "@codemirror/view"
 import {
   clampCaretToContent,
   isComposing,
@@ -12,6 +12,7 @@ import {
   visualModeFacet,
 } from "../../syntax"
 import {foldAt} from "../../visual"
+import {wordEdge} from "../deletion/within-line"
 
 const isOff = ({state}: EditorView) =>
   !state.facet(visualModeFacet) ||
@@ -37,18 +38,40 @@ function moveTo({state, dispatch}: EditorView, head: number, extend: boolean): t
   return true
 }
 
-/** From the edge of a line's text the next step leads to that of the next line, over all that doesn't show between. */
+/** To the text of the next line, over all that doesn't show between. */
+function stepToNextLine(view: EditorView, direction: -1 | 1, extend: boolean): true {
+  const {state} = view
+  const {head} = state.selection.main
+  const line = state.doc.lineAt(head)
+  const fold = foldAt(state, direction < 0 ? line.from - 1 : line.to + 1)
+  const next = direction < 0 ? (fold?.from ?? line.from) - 1 : (fold?.to ?? line.to) + 1
+  if (next < 0 || next > state.doc.length) return true
+  return moveTo(view, clampCaretToContent(state, next, head), extend)
+}
+
+/** From the edge of a line's text the next step leads to that of the next line. */
 export const stepOverEdge =
   (direction: -1 | 1, extend: boolean) =>
   (view: EditorView): boolean => {
     const {state} = view
     const {head, empty} = state.selection.main
     if (isOff(view) || (!extend && !empty) || head !== textEdge(view, direction)) return false
-    const line = state.doc.lineAt(head)
-    const fold = foldAt(state, direction < 0 ? line.from - 1 : line.to + 1)
-    const next = direction < 0 ? (fold?.from ?? line.from) - 1 : (fold?.to ?? line.to) + 1
-    if (next < 0 || next > state.doc.length) return true
-    return moveTo(view, clampCaretToContent(state, next, head), extend)
+    return stepToNextLine(view, direction, extend)
+  }
+
+/** To the end of a word, over marks that don't show. */
+export const stepOverWord =
+  (direction: -1 | 1, extend: boolean) =>
+  (view: EditorView): boolean => {
+    const {state} = view
+    const {head, empty} = state.selection.main
+    if (isOff(view) || (!extend && !empty) || view.textDirectionAt(head) !== Direction.LTR) return false
+    const edge = wordEdge(state, head, direction)
+    if (edge !== undefined) return moveTo(view, edge, extend)
+    // Only marks are left on this side.
+    const format = outermostFormatAt(state, head, direction)
+    const isLast = format && isTextEdge(state, direction < 0 ? format.from : format.to, direction)
+    return isLast === true && stepToNextLine(view, direction, extend)
   }
 
 /**

@@ -4,7 +4,7 @@ import {type Command, type EditorView, type KeyBinding, keymap} from "@codemirro
 import {navigateAcrossBlocks} from "../../visual"
 import {hasChosenCompletion, isCompleting} from "../choosing"
 import {type ArrowKey, inCode, leaveCodeBlockArrow, selectCode} from "./code"
-import {stepOverEdge, toTextEnd, toTextStart} from "./horizontal"
+import {stepOverEdge, stepOverWord, toTextEnd, toTextStart} from "./horizontal"
 import {withParsedText} from "./parsed-text"
 import {editRule} from "./rules"
 import {headingArrowDown, moveVisualLine} from "./vertical"
@@ -61,10 +61,13 @@ export const movingKeymap: Extension = [
     keymap.of(
       ["ArrowLeft", "ArrowRight"].flatMap(arrow => {
         const direction = arrow === "ArrowLeft" ? -1 : 1
-        const step = {run: stepOverEdge(direction, false), shift: stepOverEdge(direction, true)}
+        const overEdge = {run: stepOverEdge(direction, false), shift: stepOverEdge(direction, true)}
+        const overWord = {run: stepOverWord(direction, false), shift: stepOverWord(direction, true)}
+        const wordKey = {key: `Ctrl-${arrow}`, mac: `Alt-${arrow}`}
         return [
-          {key: arrow, ...step},
-          {key: `Ctrl-${arrow}`, mac: `Alt-${arrow}`, ...step},
+          {key: arrow, ...overEdge},
+          {...wordKey, ...overEdge},
+          {...wordKey, ...overWord},
         ]
       }),
     ),
