@@ -30,7 +30,12 @@ const renderer = new MarkdownIt({html: true})
 export function asWebPage({slice}: Clip): Clip {
   const text = slice.text.replace(/==(.+?)==/g, "<mark>$1</mark>")
   const isInline = !text.includes("\n") && /^<p>.*<\/p>\n$/.test(renderer.render(text))
-  const html = isInline ? `<span>${renderer.renderInline(text)}</span>` : renderer.render(text)
+  const html = isInline
+    ? `<span>${renderer.renderInline(text)}</span>`
+    : renderer
+        .render(text)
+        .replaceAll("<li>[ ]", "<li><input type=checkbox>")
+        .replaceAll("<li>[x]", "<li><input type=checkbox checked>")
   const template = document.createElement("template")
   template.innerHTML = html
   for (const block of template.content.querySelectorAll("p, li, h1, h2, h3, pre, tr, blockquote, hr"))

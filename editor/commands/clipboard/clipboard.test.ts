@@ -66,6 +66,7 @@ it("keeps plain text plain, and fits formatted text into its place", async () =>
   expect(await paste("a\n\n# |", "<h2>b</h2><p>c</p>")).toBe("a\n\n## b\n\nc|")
   expect(await paste("a\n\n|", "<h2>b</h2>")).toBe("a\n\n## b|")
   expect(await paste("- a |c", "<h2>b</h2>")).toBe("- a b|c")
+  expect(await paste("a `b|b`", "<b>c</b> *d*")).toBe("a `bc *d*|b`")
   expect(await paste("- [ ] |", "<ul><li>b</li></ul>")).toBe("- [ ] b|")
   expect(await paste("|word", "", "```js\na()\n```")).toBe("```js\na()|\n```\n\nword")
   expect(await paste("a |word", "", "| b |\n| - |\n| c |\n")).toBe("a \n\n| b |\n| - |\n| c |\n\n|word")
@@ -126,7 +127,7 @@ it.each([
     "signs that are text",
     "<p># a *b* 2*3</p><ul><li>- [x] `c`</li><li>1. a_b_c &lt;d> $5</li></ul>",
     "",
-    "\\# a \\*b\\* 2*3\n\n- \\- \\[x] \\`c\\`\n- 1\\. a_b_c \\<d> $5",
+    "\\# a \\*b\\* 2*3\n\n- \\- \\[x\\] \\`c\\`\n- 1\\. a_b_c \\<d> $5",
   ],
   ["Markdown that a page shows as written", "<div># a</div><div>- b</div>", "# a\n- b", "# a\n- b"],
   ["a button that is text", "<h3><button>a</button></h3><p>b</p>", "", "### a\n\nb"],

@@ -28,7 +28,9 @@ export function withoutNeedlessEscapes({parser}: Language, markdown: string): st
       enter({name, from, to}) {
         if (!marks.test(name)) return
         while (index < positions.length && positions[index]! < from) index++
-        if (positions[index]! < to) needed.add(escapes[index]!)
+        // A single bracket would end the text of a link that it comes to.
+        const end = /^(?:TaskMarker|LinkLabel)$/.test(name) ? to : Math.min(to, (positions[index] ?? to) + 1)
+        while (positions[index]! < end) needed.add(escapes[index++]!)
       },
     })
     if (!needed.size) return text

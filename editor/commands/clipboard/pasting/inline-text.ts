@@ -1,6 +1,6 @@
 import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
-import {piecesOf} from "../../inline-markup/pieces"
+import {isLiteral, piecesOf} from "../../inline-markup/pieces"
 import type {TextPart} from "../../replace/text"
 
 /** The text of a single paragraph with the blanks around it; nothing for any other Markdown. */
@@ -18,7 +18,10 @@ export function inlineText(state: EditorState, source: string): TextPart | undef
 /** The text of Markdown without its marks, for code within a line. */
 export const visibleText = (state: EditorState, source: string) =>
   inlineText(state, source)
-    ?.pieces.map(({from, to}) => source.slice(from, to))
+    ?.pieces.map(({from, to, markup}) => {
+      const text = source.slice(from, to)
+      return markup.some(isLiteral) ? text : text.replace(/\\([!-/:-@[-`{-~])/g, "$1")
+    })
     .join("")
 
 /** A line as code within text. */
