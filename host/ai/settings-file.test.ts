@@ -69,6 +69,7 @@ it("refuses what breaks a rule and leaves the file alone", async () => {
   const before = await stored()
   const wrong: [object, string][] = [
     [{baseUrl: "https://x.example/?key=1"}, "Invalid AI Base URL"],
+    [{baseUrl: ""}, "Invalid AI Base URL"],
     [{baseUrl: "ftp://x.example"}, "Invalid AI Base URL"],
     [{temperature: 3}, "Temperature must be between 0 and 2"],
     [{requestTimeoutSeconds: 1.5}, "Request timeout must be an integer"],

@@ -21,14 +21,20 @@ const hasCredentialsOrQuery = ({username, password, search, hash}: URL) =>
 
 const textOf = (value: unknown) => (value === undefined || value === null ? "" : String(value))
 
+function urlOf(value: unknown, name: "baseUrl" | "proxyUrl") {
+  const text = textOf(value).trim()
+  if (!URL.canParse(text)) throw failure(name)
+  return new URL(text)
+}
+
 function checkBaseUrl(value: unknown) {
-  const url = new URL(textOf(value).trim())
+  const url = urlOf(value, "baseUrl")
   if (!["http:", "https:"].includes(url.protocol) || hasCredentialsOrQuery(url)) throw failure("baseUrl")
   return url.href.replace(/\/+$/, "")
 }
 
 function checkProxyUrl(value: unknown) {
-  const url = new URL(textOf(value).trim())
+  const url = urlOf(value, "proxyUrl")
   const isPlain = !hasCredentialsOrQuery(url) && (url.pathname === "/" || url.pathname === "")
   if (!proxySchemes.includes(url.protocol) || !isPlain || !url.host) throw failure("proxyUrl")
   return `${url.protocol}//${url.host}`

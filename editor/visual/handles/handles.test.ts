@@ -77,13 +77,13 @@ describe("a dragged block arrives whole and stands alone", () => {
     })
 
   it("behind the front matter and below the last line", async () => {
-    const note = "---\na: 1\n---\n\none\n\ntwo"
+    const note = "---\na: 1\n---\n\none\n\ntwo\n"
     await open(`${note}|`)
     await drag("two", ".qz-front-matter-card")
-    expect(await content()).toBe("---\na: 1\n---\n\ntwo\n\none")
+    expect(await content()).toBe("---\na: 1\n---\n\ntwo\n\none\n")
     await press("Control+z")
     await drag("one", '.cm-line:visible:has-text("two")', 100)
-    expect(await content()).toBe("---\na: 1\n---\n\ntwo\n\none")
+    expect(await content()).toBe("---\na: 1\n---\n\ntwo\n\none\n")
   })
 
   it("a folded section, which stays folded", async () => {

@@ -61,7 +61,9 @@ export function placeBlock(state: EditorState, block: BlockTarget, position: num
   const body = closed(state, block)
   if (position === undefined) {
     const separator = endSeparator(state)
-    return {at: doc.length, insert: separator + body, start: doc.length + separator.length}
+    // A file that ends with a line's end goes on doing so.
+    const end = doc.sliceString(doc.length - 1) === "\n" ? "\n" : ""
+    return {at: doc.length, insert: separator + body + end, start: doc.length + separator.length}
   }
   const frontMatter = frontMatterNode(state)
   if (frontMatter && position <= frontMatter.to) {
