@@ -81,7 +81,10 @@ export class Workbench {
     if (!(await importing.isVisible())) await this.page.getByRole("button", {name: "Plugin library"}).click()
     await importing.click()
     const dialog = await this.application.page("dialog.html")
-    await Promise.all([dialog.waitForEvent("close"), dialog.getByRole("option", {name: archive}).dblclick()])
+    const closed = dialog.waitForEvent("close")
+    // The window may be gone before the browser has told of the click.
+    await Promise.any([closed, dialog.getByRole("option", {name: archive}).dblclick()])
+    await closed
   }
 
   /** Quits as the desktop does at log-out: every document is settled first, which takes time on a busy machine. */

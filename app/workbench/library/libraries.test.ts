@@ -102,4 +102,10 @@ it("installs, disables, enables and removes a plugin", async () => {
   await page.getByRole("button", {name: "Uninstall plugin"}).click()
   await row.waitFor({state: "detached"})
   await page.locator(".plugin-detail").waitFor({state: "detached"})
+  // The library stays, behind the preferences too.
+  await page.getByRole("button", {name: "Settings"}).click()
+  await page.getByRole("dialog").waitFor()
+  expect(await page.locator(".activity-bar [aria-pressed=true]").getAttribute("aria-label")).toBe(
+    "Plugin library",
+  )
 })
