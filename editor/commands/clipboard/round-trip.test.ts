@@ -51,6 +51,7 @@ describe("what was copied", () => {
       "- x\n\n  y|z\n- w",
       "- x\n\n  yc\n  1. d|z\n- w",
     ],
+    ["the end of a paragraph above an item", "a|b\n\n|c", "- [x] |x\n- y", "- [ ] b|\n- [x] x\n- y"],
     ["an alert with its label", "> [!note]\n> |a\n\nb|", "x\n\n|", "x\n\n> [!note]\n> a\n\nb|"],
     ["a heading's text as a heading into an empty line", "# |a|\n\nb", "x\n\n|", "x\n\n# a|"],
     ["numbers below such a paragraph", "3. |a\n4. b|", "- x|\n  - y", "- x\n\n  3. a\n  4. b|\n  - y"],

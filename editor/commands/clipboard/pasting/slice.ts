@@ -1,7 +1,7 @@
 // Putting Markdown into a note, whatever its source, so that its text joins the text there and its blocks stay blocks.
 import {language} from "@codemirror/language"
 import type {EditorState, TransactionSpec} from "@codemirror/state"
-import {containerPrefixLength} from "../../../syntax"
+import {containerPrefixLength, readItemLine} from "../../../syntax"
 import {visualEnter} from "../../keys/enter"
 import {continueListOnEnter} from "../../lists/enter"
 import type {Leaf} from "../../replace/leaves"
@@ -54,6 +54,16 @@ function endsWithText(state: EditorState, source: string) {
   return !source.endsWith("\n") && (!lastChild || lastChild.name === "Paragraph")
 }
 
+/** Whether the caret is in front of an item's text: whole blocks become an item above it. */
+function isItemStart({doc, selection}: EditorState, {from, to}: Leaf) {
+  const {head} = selection.main
+  return (
+    head === from &&
+    from < to &&
+    readItemLine(doc.lineAt(head).text)?.contentStart === head - doc.lineAt(head).from
+  )
+}
+
 function pasteIntoText(steps: Steps, leaf: Leaf, slice: Slice) {
   const text = withoutEdgeBreaks(slice.text)
   const inline = text || !slice.text ? inlineFor(steps.state, leaf, slice) : undefined
@@ -67,6 +77,9 @@ function pasteIntoText(steps: Steps, leaf: Leaf, slice: Slice) {
   if (!main.empty) steps.apply(replacing(steps.state, main))
   const place = main.empty ? leaf : textAtCaret(steps)
   if (!place) return pasteElsewhere(steps, slice)
+  const isWhole = text !== "" && !slice.openEnd && slice.text.endsWith("\n")
+  if (isWhole && isItemStart(steps.state, place))
+    return pasteLine(steps, {text: slice.text, openStart: false, openEnd: false})
   if (text) return pasteBlocks(steps, place, slice, text)
   // Nothing but the end of a block.
   steps.run(firstOf(visualEnter, continueListOnEnter))
