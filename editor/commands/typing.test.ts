@@ -210,6 +210,7 @@ describe("in the real browser", () => {
     ["beside a fence that the file leaves open", "a|\n\n```js\nb\n", ["'c"], "ac|\n\n```js\nb\n"],
     ["in code that the file leaves open", "```js\nb|", ["'c", "Enter", "'d"], "```js\nbc\nd|"],
     ["behind a hidden marker after Home", "a\n- b|c", ["Home", "Home", "'x"], "a\n- x|bc"],
+    ["behind a footnote's label after Home", "[^1]: a\n[^2]: b|c", ["Home", "'x"], "[^1]: a\n[^2]: x|bc"],
     ["over an item's beginning", "a\n- b|c", ["Shift+Home", "'x"], "a\n- x|c"],
     ["behind a heading's mark after Home", "## b|c", ["Home", "'x"], "## x|bc"],
     ["what was deleted up to a blank", "- |old milk", ["Control+Delete", "'new"], "- new| milk"],

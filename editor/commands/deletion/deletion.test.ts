@@ -193,5 +193,7 @@ it("puts what an item holds in its place when its line goes", () => {
   check(deleteLines, "1. a\n2. b|\n\n   c\n3. d", "1. a\n2. |c\n3. d")
 })
 
+it("deletes a footnote's line with its label", () => check(deleteLines, "[^1]: a|\n[^2]: b", "[^2]: |b"))
+
 it("leaves the caret on the line whose text has gone", () =>
   check(deleteWord(-1), "a\n\n\nb|\n\n- c", "a\n\n\n|\n\n- c"))

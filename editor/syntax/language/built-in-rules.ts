@@ -22,6 +22,9 @@ type EndRule = (cx: BlockContext, line: Line, leaf: LeafBlock) => boolean
  */
 const startsListOutside: EndRule = (cx, line) => !continuesContainers(cx, line) && startsItem(line)
 
+/** As for the renderer, only lines that are indented like code go on in the text of a footnote. */
+const endsFootnote: EndRule = (_cx, line, {content}) => !isDeep(line) && /^\[\^[^\]\n]+\]:/.test(content)
+
 /** The rules that a parser holds. Its configuration can add and remove them, but not change the built-in ones. */
 interface ParserRules {
   blockNames: string[]
@@ -79,7 +82,7 @@ const changedBlocks: Readonly<Record<string, (parse: BlockRule) => BlockRule>> =
 /**
  * Changes what the built-in rules make of some lines. As the renderer does, it reads as text a line of nothing but "#"
  * marks, which neither is a heading nor ends a paragraph, and a line that is indented by four columns or more. Where
- * there are footnotes, a definition of one word is none of a link's address.
+ * there are footnotes, a definition of one word is none of a link's address, and ends with its line.
  */
 export function withChangedRules(
   {language, support}: LanguageSupport,
@@ -103,6 +106,7 @@ export function withChangedRules(
   })
   rules.endLeafBlock = [
     startsListOutside,
+    ...(hasFootnotes ? [endsFootnote] : []),
     ...rules.endLeafBlock.map<EndRule>(ends => (cx, line, leaf) => !isHashOnly(line) && ends(cx, line, leaf)),
   ]
   // Most cells of a table, and many lines, hold plain text: trying every rule at every character tells nothing.

@@ -44,13 +44,20 @@ export function lineContentStart(state: EditorState, position: number): LineCont
   return inContainer && width ? {line, to: line.from + width} : undefined
 }
 
-/** Where a line's text begins: behind the markers of quotes and lists, and behind a heading's mark, which can show. */
+const footnoteLabel = /^\[\^[^\]]+\]:[ \t]*/
+
+/**
+ * Where a line's text begins: behind the markers of quotes and lists, and behind the mark of a heading or the label of a
+ * footnote, which can show.
+ */
 export function lineTextStart(state: EditorState, position: number): number {
   const line = state.doc.lineAt(position)
   const start = lineContentStart(state, position)?.to ?? line.from
   for (const node of outward(nodeAt(state, line.to, -1))) {
     const mark = node.name.startsWith("ATXHeading") ? node.getChild("HeaderMark") : null
     if (mark) return mark.to + /^[ \t]*/.exec(line.text.slice(mark.to - line.from))![0].length
+    if (node.name === "Paragraph" && node.from === start)
+      return start + (footnoteLabel.exec(line.text.slice(start - line.from))?.[0].length ?? 0)
   }
   return start
 }
