@@ -10,9 +10,11 @@ import {
   emptyMarksOf,
   enclosing,
   isLocked,
+  readItemLine,
   type TextRange,
   tableAround,
 } from "../../syntax"
+import {linesAround} from "../deletion/whole-lines"
 import {fenceFor} from "../fences/source"
 import {parseAtCaret} from "../keys/parsed-text"
 import {leavesWithin, positionIn, tableCells} from "../replace/leaves"
@@ -134,10 +136,17 @@ export function copySelection(state: EditorState): Copied {
   return last
 }
 
+/** What goes with the selected text: several whole items take their marks along. */
+export function rangeToCut(state: EditorState, {slice, range}: Pick<Copied, "slice" | "range">): TextRange {
+  const {isLine, isBlockText, openStart, openEnd, text} = slice
+  const isOther = isLine || isBlockText || openStart || openEnd || text.endsWith("\n")
+  return isOther || !readItemLine(text.split("\n", 1)[0]!) ? range : linesAround(state, range.from, range.to)
+}
+
 /** Takes away what was copied just now. */
 export function cutCopied(state: EditorState): Transaction {
-  const {range, doc} = last!
-  const transaction = state.update(replacing(state, range), {userEvent: "delete.cut"})
+  const {doc} = last!
+  const transaction = state.update(replacing(state, rangeToCut(state, last!)), {userEvent: "delete.cut"})
   const caret = transaction.newSelection.main.head
   last!.cut = {doc: transaction.newDoc, caret, changes: transaction.changes.invert(doc)}
   return transaction

@@ -126,6 +126,14 @@ describe("a line that is copied without a selection", () => {
   })
 })
 
+it("is cut with the marks of whole items", () => {
+  const state = stateOf("- a\n- |b\n  - c|\n- d", inputFilters)
+  const copied = copySelection(state)
+  const without = parsed(cutCopied(state).state)
+  expect(markedText(without)).toBe("- a\n- |d")
+  expect(markedText(paste(without, copied))).toBe("- a\n- b\n  - c|\n- d")
+})
+
 describe("what other programs get", () => {
   it.each([
     ["whole marks", "a **b|c** d [e|](u)", "**c** d [e](u)"],
@@ -139,6 +147,7 @@ it.each([
   ["a bold word", "a ‸**b**‸ c↓d", "a  c**b|**d"],
   ["the text of one, without leaving its marks", "a **‸b‸** c↓d", "a  c**b|**d"],
   ["an item below its list", "- a\n- ‸b\n‸- c\n\nd↓", "- a\n- c\n\nd\n\n- b|"],
+  ["items with their marks", "- ‸a\n- b‸\n- c\n\nd↓", "- c\n\nd\n\n- a\n- b|"],
   ["words up into another item", "- ↓a\n- b‸ c‸", "- c|a\n- b"],
   ["code into its block", "```\n‸a‸\nb↓\n```", "```\n\nba|\n```"],
   ["a part of bold text out of a cell", "↓a\n\n- | **b‸c‸** |\n  | - |", "**c|**a\n\n- | **b** |\n  | - |"],

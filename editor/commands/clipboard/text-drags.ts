@@ -3,7 +3,7 @@ import {EditorView} from "@codemirror/view"
 import {visualModeFacet} from "../../syntax"
 import {dropPosition} from "../../visual"
 import {replacing} from "../replace/selection"
-import {selectedContent} from "./copy"
+import {rangeToCut, selectedContent} from "./copy"
 import {pasteClip} from "./pasting/clip"
 import {Steps} from "./pasting/steps"
 
@@ -12,7 +12,7 @@ export function dropSelection(state: EditorState, position: number, isCopy: bool
   const {main} = state.selection
   const content = selectedContent(state)
   const steps = new Steps(state)
-  if (!isCopy) steps.apply(replacing(state, main))
+  if (!isCopy) steps.apply(replacing(state, rangeToCut(state, {...content, range: main})))
   steps.apply({selection: {anchor: steps.changes.mapPos(position, position < main.to ? -1 : 1)}})
   steps.apply(pasteClip(steps.state, {...content, isRich: true}))
   return steps.spec
