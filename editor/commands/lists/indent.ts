@@ -119,30 +119,27 @@ export const indentListItems =
 /** Makes paragraphs of top-level items, with empty lines around them. */
 function removeMarkers(
   target: CommandTarget,
-  {items, container, contentStart, previous}: SelectedItems,
+  {items, container, contentStart}: SelectedItems,
   visual: boolean,
 ): true {
   const {state} = target
   const {doc} = state
   const separator = `\n${container}`
-  const isParted = (line: number) => isBlankQuoteLine(doc.line(line).text)
+  const isText = (line: number) => line >= 1 && line <= doc.lines && !isBlankQuoteLine(doc.line(line).text)
   const markers: ChangeSpec[] = []
   const quoteDepth = quoteDepthOf(container)
   const rest = new ListChanges(state, visual, quoteDepth)
-  for (const [index, item] of items.entries()) {
+  for (const item of items) {
     const to = item.from + (markerGroupOf(state, item)?.length ?? 0)
-    const follows = (index > 0 || previous) && !isParted(doc.lineAt(item.from).number - 1)
+    const follows = isText(doc.lineAt(item.from).number - 1)
     markers.push({from: item.from, to, insert: follows ? separator : ""})
     // What made the item's further lines part of it goes too, or code would begin with it.
     const last = doc.lineAt(listContentEnd(item)).number
     for (let line = doc.lineAt(item.from).number + 1; line <= last; line++)
       rest.shiftLine(line, -contentColumn(state, item, quoteDepth))
   }
-  const last = items.at(-1)!
-  const next = adjacentSibling(last, 1)
-  const end = doc.lineAt(listContentEnd(last))
-  if (isListItem(next) && !isSplitByGap(state, visual, last, next) && !isParted(end.number + 1))
-    markers.push({from: end.to, insert: separator})
+  const end = doc.lineAt(listContentEnd(items.at(-1)!))
+  if (isText(end.number + 1)) markers.push({from: end.to, insert: separator})
 
   const changeSet = state.changes([...markers, ...rest.changes])
   const {anchor, head} = state.selection.main
@@ -232,6 +229,7 @@ function moveItems(
   return true
 }
 
+/** Lets the lists count on that items leave and come to. There they become items of the same kind as the others. */
 function renumberMoved(
   state: EditorState,
   changes: ListChanges,
@@ -240,24 +238,29 @@ function renumberMoved(
   direction: 1 | -1,
 ) {
   const own = itemNumber(state, items[0])
-  if (!own) return
+  const above = direction > 0 ? lastNestedItem(parent) : parent
+  // An item's own ones can become its neighbours.
+  const neighbour = above ?? listsIn(items[0])[0]?.getChild("ListItem")
+  const number = neighbour && itemNumber(state, neighbour)
   const last = items.at(-1)!
-  const lastNumber = itemNumber(state, last)?.value ?? own.value
-  let start = 1
-  if (direction > 0) {
-    start = nextNumberIn(state, parent, own.delimiter)
-    const above = itemNumber(state, parent)?.value ?? own.value - 1
-    changes.renumberAfter(last, lastNumber, above - lastNumber)
-  } else {
-    const outer = itemNumber(state, parent)
-    if (outer) {
-      start = outer.value + 1
-      changes.renumberAfter(parent, outer.value, items.length)
-    }
-    // What followed the items now is a list inside the last of them.
-    changes.renumberAfter(last, lastNumber, nextNumberIn(state, last, own.delimiter) - lastNumber - 1)
+  if (direction < 0 && number) changes.renumberAfter(parent, number.value, items.length)
+  if (own) {
+    const lastNumber = itemNumber(state, last)?.value ?? own.value
+    // What followed items that move out now is a list inside the last of them.
+    const before =
+      direction > 0
+        ? (itemNumber(state, parent)?.value ?? own.value - 1)
+        : nextNumberIn(state, last, own.delimiter) - 1
+    changes.renumberAfter(last, lastNumber, before - lastNumber)
   }
-  for (const [index, item] of items.entries()) changes.setNumber(item, start + index)
+  const group = neighbour && markerGroupOf(state, neighbour)
+  const start = above && number ? number.value + 1 : 1
+  for (const [index, item] of items.entries())
+    if (!group) changes.setNumber(item, start + index)
+    else {
+      const marker = number ? `${start + index}${number.delimiter}` : group.marker
+      changes.setMarker(item, marker, direction < 0 && group.box !== "")
+    }
 }
 
 /** Takes one unit of indentation from a line in a quote. */

@@ -55,6 +55,8 @@ describe("Tab", () => {
   it.each([
     ["nests an item and renumbers both lists", "1. a\n2. b\n3. c|\n4. d", "1. a\n2. b\n   1. c|\n3. d"],
     ["continues the list that is there", "1. a\n   1. b\n2. c|", "1. a\n   1. b\n   2. c|"],
+    ["makes an item of the kind that is there", "1. a\n   - b\n2. c|\n3. d", "1. a\n   - b\n   - c|\n2. d"],
+    ["or that its children are of", "1. a\n2. b|\n   - c", "1. a\n   - b|\n   - c"],
     ["leaves children at their column", "- a\n- b|\n  - c", "- a\n  - b|\n  - c"],
     ["moves several items", "- a\n- |b\n- c|", "- a\n  - |b\n  - c|"],
     ["counts from after quote markers", "> - a\n> - b|", "> - a\n>   - b|"],
@@ -67,6 +69,9 @@ describe("Tab", () => {
 describe("Shift-Tab", () => {
   it.each([
     ["moves an item out with its children", "1. a\n   1. b|\n      - c\n2. d", "1. a\n2. b|\n   - c\n3. d"],
+    ["makes the next step of a bullet below one", "1. a\n   - b|\n2. c", "1. a\n2. b|\n3. c"],
+    ["makes a task of an item below one", "- [x] a\n  - b|", "- [x] a\n- [ ] b|"],
+    ["keeps a paragraph apart from lists of other kinds", "1. a\n- b|\n2. c", "1. a\n\nb|\n\n2. c"],
     ["starts what stays behind at 1", "1. a\n   1. b|\n   2. c", "1. a\n2. b|\n   1. c"],
     ["makes a paragraph of a top-level item", "- a\n- b|\n- c", "- a\n\nb|\n\n- c"],
     ["uses the empty lines that are there", "- a\n\n- b|\n\n- c", "- a\n\nb|\n\n- c"],

@@ -2,7 +2,7 @@ import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {adjacentSibling, isBlankQuoteLine, isListItem} from "../../syntax"
 import {contentColumn, indentation, indentationOf} from "./indentation"
-import {isSplitByGap, lastNestedItem, listContentEnd} from "./items"
+import {isSplitByGap, lastNestedItem, listContentEnd, markerGroupOf} from "./items"
 
 interface ItemNumber {
   value: number
@@ -35,7 +35,7 @@ interface TextChange {
  * its item moves and because the item's number gains or loses a digit.
  */
 export class ListChanges {
-  private readonly numbers: TextChange[] = []
+  private readonly markers: TextChange[] = []
   private readonly shifts = new Map<number, number>()
 
   /**
@@ -64,11 +64,21 @@ export class ListChanges {
 
   /** Gives an item a number, and keeps what belongs to the item inside it when the number changes its width. */
   setNumber(item: SyntaxNode, value: number, number = itemNumber(this.state, item)) {
+    if (number && number.value !== value) this.replaceStart(item, number.digits, String(value))
+  }
+
+  /** Makes an item one of another list: with a marker, and a box where the items there have one. */
+  setMarker(item: SyntaxNode, marker: string, hasBox: boolean) {
+    const group = markerGroupOf(this.state, item)
+    if (!group) return
+    if (group.marker !== marker) this.replaceStart(item, group.marker, marker)
+    if (hasBox && !group.box) this.markers.push({from: item.from + group.length, insert: "[ ] "})
+  }
+
+  private replaceStart(item: SyntaxNode, old: string, start: string) {
     const {state} = this
-    if (!number || number.value === value) return
-    const digits = String(value)
-    this.numbers.push({from: item.from, to: item.from + number.digits.length, insert: digits})
-    const shift = digits.length - number.digits.length
+    this.markers.push({from: item.from, to: item.from + old.length, insert: start})
+    const shift = start.length - old.length
     if (!shift) return
     const column = contentColumn(state, item, this.quoteDepth)
     const last = state.doc.lineAt(listContentEnd(item)).number
@@ -98,7 +108,7 @@ export class ListChanges {
     const {doc} = this.state
     const lines = [...this.shifts.keys()].map(number => doc.line(number))
     const withTabs = lines.some(({text}) => text.startsWith("\t"))
-    const changes = [...this.numbers]
+    const changes = [...this.markers]
     for (const line of lines) {
       const {from, to, columns} = indentationOf(line.text, this.quoteDepth)
       const shift = this.shifts.get(line.number)!
