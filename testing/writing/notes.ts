@@ -19,6 +19,7 @@ const formats = [
   ["`", "`"],
   ["[", "](u)"],
   ["==", "=="],
+  ["![](u)", ""],
 ] as const
 
 export function randomNote(random: Random, letter = letters("written")): string {

@@ -116,6 +116,8 @@ describe("a line that is copied without a selection", () => {
     ["a\n\n# b|c\n", "a|\n", "a\n\n# bc|\n"],
     ["- b|c\n", "|", "- bc|\n"],
     ["a\\\nb|c\n\nd", "a|\n\nd", "a\\\nbc|\n\nd"],
+    ["```\n|a\n```\n|```\nb\n```", "```\n|b\n```", "```\na|\n```\n```\nb\n```"],
+    ["a ![|](b) c| d", "a | d", "a ![](b) c| d"],
     ["> - a\n>   > b\n>   > c|", "> - a\n>   > b|", "> - a\n>   > b\n>   > c|"],
   ])("comes back when it was cut: %s", (before, cut, back) => {
     const state = stateOf(before, inputFilters)

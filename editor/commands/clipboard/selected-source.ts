@@ -13,6 +13,7 @@ import {
   type TextRange,
 } from "../../syntax"
 import {partOfHiddenSource} from "../inline-markup/hidden-source"
+import {withWholeDrawn} from "../inline-markup/selection"
 import {continuationPrefix} from "../lists/items"
 import {cellAt, type Leaf, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
 import {joinParts, partOf, plainPart} from "../replace/text"
@@ -164,6 +165,9 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
 export function selectedSlice(state: EditorState): Slice {
   const {doc, selection} = state
   const {main} = selection
+  const whole = withWholeDrawn(state, main)
+  if (whole.from < main.from || whole.to > main.to)
+    return selectedSlice(state.update({selection: {anchor: whole.from, head: whole.to}, filter: false}).state)
   const hidden = partOfHiddenSource(state, main)
   if (hidden) return {text: state.sliceDoc(hidden.from, hidden.to), openStart: true, openEnd: true}
   const leaves = selectedLeaves(state, main)

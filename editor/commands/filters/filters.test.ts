@@ -120,6 +120,7 @@ describe("typing", () => {
     ["a sign within a mark", "a *|*b** c", "*", "a **|*b** c"],
     ["a letter between a link's text and its address", "a [b]|(c)", "d", "a [bd|](c)"],
     ["a letter between parentheses that wait for an address", "a [b](|)", "c", "a [b](c|)"],
+    ["a letter within a picture's first mark", "a !|[b](c)", "d", "a d|![b](c)"],
     ["a letter between two links", "[a](b)|[c](d)", "e", "[a](b)e|[c](d)"],
     ["a word within an empty heading's mark", "a\n\n#|## ", "c", "a\n\n### c|"],
     ["above a rule", "|---", "a", "a|\n\n---"],
@@ -206,6 +207,7 @@ describe("deleting a selection", () => {
     ],
     ["takes brackets without an address for text", "a [b| c] d [e|f]", "a [b|f]"],
     ["keeps the marks of a link to a note", "a [[b|c]] d|e", "a [[b|]]e"],
+    ["takes the whole picture that it ends in", "a ![b|](u) c| d", "a | d"],
     ["takes the whole mark of a footnote that it ends in", "a[^|1] b| c", "a| c"],
     ["but not where they didn't", "1. a|\n2. b|\n5. c", "1. a|\n5. c"],
   ])("%s", (_name, before, after) => expect(remove(before)).toBe(after))

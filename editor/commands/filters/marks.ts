@@ -39,6 +39,8 @@ function outermost(mark: SyntaxNode, side: "prevSibling" | "nextSibling"): Synta
 /** Where text goes that is put at a caret in or at the marks of a format, which it would destroy. */
 function placeBeside(state: EditorState, caret: number, isBlank: boolean): number | undefined {
   const mark = nodeAt(state, caret, -1)
+  // Only a picture's is of two signs.
+  if (mark.name === "LinkMark" && mark.from < caret && mark.to > caret) return mark.from
   // Between a link's text and its address it is text.
   if (mark.name === "LinkMark" && mark.to === caret && state.sliceDoc(mark.from, caret) === "]") {
     const next = mark.nextSibling

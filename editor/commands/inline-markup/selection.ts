@@ -23,17 +23,19 @@ export function formatSelection(state: EditorState, changes: readonly TextChange
   )
 }
 
-/** The mark of a footnote, within which a position lies. */
-const footnoteAround = (state: EditorState, position: number): SyntaxNode | undefined =>
+/** The picture or the mark of a footnote within which a position lies. */
+const drawnAround = (state: EditorState, position: number): SyntaxNode | undefined =>
   [...outward(nodeAt(state, position))].find(
     ({name, from, to}) =>
-      name === "Link" && from < position && to > position && state.sliceDoc(from, from + 2) === "[^",
+      from < position &&
+      to > position &&
+      (name === "Image" || (name === "Link" && state.sliceDoc(from, from + 2) === "[^")),
   )
 
-/** A selection that begins or ends in the mark of a footnote, and goes on beyond it, takes in all of that. */
-export function withWholeFootnotes(state: EditorState, range: TextRange): TextRange {
+/** A selection that begins or ends in a picture or the mark of a footnote, and goes on beyond it, takes in all of that. */
+export function withWholeDrawn(state: EditorState, range: TextRange): TextRange {
   if (range.from === range.to) return range
-  const [first, last] = [footnoteAround(state, range.from), footnoteAround(state, range.to)]
+  const [first, last] = [drawnAround(state, range.from), drawnAround(state, range.to)]
   return first && first.from === last?.from
     ? range
     : {from: first?.from ?? range.from, to: last?.to ?? range.to}

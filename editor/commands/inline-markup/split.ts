@@ -13,15 +13,15 @@ interface SplitPoint {
   open: string
 }
 
-/** Formulas, and links that name a note, would mean something else in two parts. */
+/** Formulas, pictures, and links that name a note, would mean something else in two parts. */
 const isIndivisible = (state: EditorState, {name, from, to}: SyntaxNode) =>
-  name === "InlineMath" || (name === "Link" && /^\[\[.*\]\]$/.test(state.sliceDoc(from, to)))
+  /^(?:InlineMath|Image)$/.test(name) || (name === "Link" && /^\[\[.*\]\]$/.test(state.sliceDoc(from, to)))
 
 /** What breaks the text in something that can't be parted does so behind it, or in front of it where its text begins. */
 function besideIndivisible(state: EditorState, caret: number) {
   const whole = [...outward(nodeAt(state, caret, -1))].find(node => isIndivisible(state, node))
   if (!whole || whole.to === caret) return caret
-  return /^(?:\$|\[\[?(?:[^|]*\|)?)$/.test(state.sliceDoc(whole.from, caret)) ? whole.from : whole.to
+  return /^(?:\$|!\[?|\[\[?(?:[^|]*\|)?)$/.test(state.sliceDoc(whole.from, caret)) ? whole.from : whole.to
 }
 
 /** Where text is broken at a caret so that both parts keep their formatting. */

@@ -16,6 +16,7 @@ describe("Enter", () => {
     ["takes brackets without an address for text", "a [b| c] d", "a [b\n\n| c] d"],
     ["leaves a link to a note whole", "a [[b|c]] d", "a [[bc]]\n\n| d"],
     ["takes the break in front of a format", "a\\\n**|b** c", "a\n\n|**b** c"],
+    ["leaves a picture whole", "a ![b|](c) d", "a ![b](c)\n\n| d"],
     ["breaks outside of marks", "a **b|** c", "a **b**\n\n| c"],
     ["moves a heading down", "# |Title", "\n\n# |Title"],
     ["takes the place of a line break", "one  \n|two", "one\n\n|two"],

@@ -22,7 +22,7 @@ import {partOfHiddenSource} from "../inline-markup/hidden-source"
 import type {Piece, ReadText} from "../inline-markup/pieces"
 import {smallestChange} from "../inline-markup/render"
 import {isFootnote} from "../inline-markup/restyle"
-import {withWholeFootnotes} from "../inline-markup/selection"
+import {withWholeDrawn} from "../inline-markup/selection"
 import {continuationPrefix} from "../lists/items"
 import {markersEnd} from "../lists/markers-end"
 import {itemNumber} from "../lists/numbering"
@@ -393,7 +393,7 @@ function replaceAcross(
 
 /** What replaces a stretch of text in the visual mode by other text, which has no line breaks. */
 export function replaceText(state: EditorState, selected: TextRange, insert = ""): Replacement {
-  const range = withWholeFootnotes(state, selected)
+  const range = withWholeDrawn(state, selected)
   if (isSource(state, range) || (range.from === 0 && range.to === state.doc.length))
     return asItStands(range, insert)
   const hidden = partOfHiddenSource(state, range)

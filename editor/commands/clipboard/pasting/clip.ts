@@ -20,7 +20,7 @@ export interface Clip {
 /** Cut text comes back to its place exactly as it was; nothing changes when a text is pasted over itself. */
 function pasteBack(state: EditorState, {doc, range, end, cut}: Copied): TransactionSpec | undefined {
   const {from, to, empty, head} = state.selection.main
-  const unchanged = {selection: {anchor: end}, annotations: arranged.of(true)}
+  const unchanged = {selection: {anchor: end}, annotations: arranged.of(true), filter: false}
   if (from === range.from && to === range.to && state.doc.eq(doc)) return unchanged
   if (cut && empty && head === cut.caret && state.doc.eq(cut.doc)) return {...unchanged, changes: cut.changes}
 }
