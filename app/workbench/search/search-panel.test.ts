@@ -37,11 +37,17 @@ it("has the field written in that was opened with a click, not the note", async 
     await page.keyboard.type("word")
     await until(async () => (await page.getByPlaceholder(field).inputValue()) === "word")
   }
+  expect(await workbench.read("b.md")).toBe("a needle\n\n[[a]]\n")
+  // Back with the files, the user is back in the text.
+  await button("Local files").click()
+  await page.keyboard.type("!")
+  await workbench.holds("b.md", "a needle\n\n[[a]]!\n")
+  await page.keyboard.press("Backspace")
+  await workbench.holds("b.md", "a needle\n\n[[a]]\n")
   // What was looked for last makes room for the next word.
   await button("Search").click()
   await page.keyboard.press("Backspace")
   await until(async () => (await page.getByPlaceholder(fields.Search).inputValue()) === "")
-  expect(await workbench.read("b.md")).toBe("a needle\n\n[[a]]\n")
 })
 
 it("goes to what was found, to write there, also after the file was corrected", async () => {
