@@ -49,9 +49,10 @@ export class DocumentFiles {
       const file = await examineFile(target)
       if (!file) return false
       const identity = identityOf(file)
-      const sessions = this.sessions.all()
-      if (sessions.some(session => session.identity === identity)) return true
-      const files = await Promise.all(sessions.map(({state}) => examineFile(state.path)))
+      // What a document's file was before it was deleted, the next new file may be.
+      const files = await Promise.all(
+        this.sessions.all().map(({state}) => examineFile(state.path).catch(() => undefined)),
+      )
       return files.some(other => other && identityOf(other) === identity)
     } catch {
       return false

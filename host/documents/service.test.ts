@@ -349,6 +349,9 @@ describe("other programs", () => {
     expect(await service.managed(at("a.md"))).toBe(true)
     expect(await service.managed(folder)).toBe(true)
     expect(await service.managed(at("c.md"))).toBe(false)
+    // What its file was is another one now, as a new file is that got the number of a deleted one.
+    await rename(at("a.md"), at("c.md"))
+    expect(await service.managed(at("c.md"))).toBe(false)
   })
 })
 

@@ -7,7 +7,12 @@ import {useFileTreeStore} from "../../stores"
 const NOTICE_TIME = 10_000
 
 /** What the user has been told of a document. Its text may be long, and isn't kept for longer than its tab. */
-type ToldState = Pick<DocumentState, "resourceState" | "writable">
+interface ToldState extends Pick<DocumentState, "resourceState"> {
+  isWrittenElsewhere: boolean
+}
+
+/** Another window has the document to write; a file that is no text is locked in all of them. */
+const isWrittenElsewhere = ({writable, isLossy}: DocumentState) => writable === false && !isLossy
 
 /** Keeps the file tree and its tabs in step with documents that are deleted, restored and renamed. */
 export function followDocumentStates(): void {
@@ -44,7 +49,7 @@ export function followDocumentStates(): void {
       notices.close(outdated)
       missingNotices.delete(state.documentId)
     }
-    if (state.writable === false && last?.writable !== false)
+    if (isWrittenElsewhere(state) && !last?.isWrittenElsewhere)
       showNotice("info", {
         title: t("ui.document_read_only_title"),
         content: `${state.path}\n${t("ui.document_read_only")}`,
@@ -62,8 +67,8 @@ export function followDocumentStates(): void {
     if (state.writerId === null) return
     markPath(state)
     tellUser(state, lastStates.get(state.documentId))
-    const {resourceState, writable} = state
-    lastStates.set(state.documentId, {resourceState, writable})
+    const {resourceState} = state
+    lastStates.set(state.documentId, {resourceState, isWrittenElsewhere: isWrittenElsewhere(state)})
     if (state.previousPath && state.previousPath !== state.path) followRename(state.previousPath, state.path)
   })
 }
