@@ -40,10 +40,10 @@ export function breakParagraph(target: CommandTarget, prefix: string, blank = pr
       insert: lineBreak,
       caret: from + lineBreak.length,
     })
-  const split = splitPointAt(state, from)
+  const {before = "", after = "", ...split} = splitPointAt(state, from)
   return insertStructure(target, {
     ...split,
-    insert: split.close + lineBreak + split.open,
+    insert: split.close + before + lineBreak + after + split.open,
     // What is no heading any more would go on in text right below.
     further: heading ? [{from: line.to, insert: gapBelow(state, heading.node)}] : [],
   })

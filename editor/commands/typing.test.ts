@@ -271,6 +271,20 @@ describe("in the real browser", () => {
       [...Array(6).fill("Control+ArrowRight"), "'g"],
       "a [b](c) d[^1]\n\neg| f",
     ],
+    ["behind underlined text", "a | b", ["Control+u", "'c", "ArrowRight", "' d"], "a <u>c</u> d| b"],
+    [
+      "on in underlined text that it had parted",
+      "a <u>b|c</u>",
+      ["Enter", "Backspace", "'d"],
+      "a <u>bd|c</u>",
+    ],
+    ["on between bold words that it had parted", "- **a| b**", ["Enter", "Backspace", "'c"], "- **ac| b**"],
+    [
+      "on in a task whose line break it took back",
+      "- [ ] a|\n- [ ] b",
+      ["Shift+Enter", "Backspace", "'c"],
+      "- [ ] ac|\n- [ ] b",
+    ],
     ["on after Escape and Tab", "- a\n- |b", ["Escape", "Tab", "'c"], "- a\n  - c|b"],
   ])("writes %s", async (_name, before, keys, after) => {
     await show(before)

@@ -17,7 +17,13 @@ import {
   sameQuotePrefix,
 } from "../../syntax"
 import {indentListItems} from "../lists/indent"
-import {adjacentListItem, bareQuotedContinuationLine, listContentEnd, parentItem} from "../lists/items"
+import {
+  adjacentListItem,
+  bareQuotedContinuationLine,
+  listContentEnd,
+  parentItem,
+  textBehindBlanks,
+} from "../lists/items"
 import {markersEnd} from "../lists/markers-end"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
@@ -99,9 +105,10 @@ export function deleteListMarkerBackward(target: CommandTarget): boolean {
     : itemOutsideCode(target, caret, -1)
   if (!item && lineBreak && isBlankQuoteLine(line.text)) item = itemOutsideCode(target, above.to - 2, -1)
   const contentStart = itemLine?.contentStart ?? /^[\s>]*/.exec(line.text)![0].length
-  if (!item || caret !== line.from + contentStart) return false
+  const textStart = textBehindBlanks(target.state, caret) ?? caret
+  if (!item || textStart !== line.from + contentStart) return false
 
-  if (itemLine && /[ \t]{2}$/.test(line.text.slice(0, contentStart)))
+  if (caret === textStart && itemLine && /[ \t]{2}$/.test(line.text.slice(0, contentStart)))
     return deleteText(target, -1, {from: caret - 1, to: caret})
   if (lineBreak) {
     const paragraph = enclosing(target.state, caret, -1, "Paragraph", "Task")
@@ -144,7 +151,10 @@ export function outdentItemBackward(target: CommandTarget): boolean {
   if (caret === undefined) return false
   const line = target.state.doc.lineAt(caret)
   const itemLine = readItemLine(line.text)
-  return itemLine !== undefined && caret === line.from + itemLine.contentStart && indentListItems(-1)(target)
+  const textStart = textBehindBlanks(target.state, caret) ?? caret
+  return (
+    itemLine !== undefined && textStart === line.from + itemLine.contentStart && indentListItems(-1)(target)
+  )
 }
 
 /** Backspace after a blank deletes that one blank; the framework would take a whole unit of indentation. */

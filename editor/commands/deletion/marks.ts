@@ -1,6 +1,6 @@
 import type {EditorState, StateCommand} from "@codemirror/state"
-import {emptyMarksOf, lineTextStart, nodeAt, outward} from "../../syntax"
-import {isFormatMark} from "../inline-markup/marks"
+import {emptyMarksOf, lineTextStart, nodeAt, outermostFormatAt, outward} from "../../syntax"
+import {markersEnd} from "../lists/markers-end"
 import {gapAbove, gapBelow} from "../paragraph-gaps"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText, deletionEvent} from "./delete"
@@ -16,17 +16,15 @@ export const deleteEmptyMarks =
 
 /** Where a caret within the marks that begin or end a block's text stands for a reader: at the edge of the block. */
 function besideBlock(state: EditorState, caret: number, direction: Direction): number | undefined {
-  let position = caret
-  for (;;) {
-    const mark = nodeAt(state, position, direction)
-    const {parent} = mark
-    const isEdge = direction < 0 ? mark.to === position && !mark.prevSibling : mark.from === position
-    if (!parent || !isEdge || !(isFormatMark(mark) || mark.name === "LinkMark")) break
-    if (direction > 0 && mark.from === parent.from) break
-    position = direction < 0 ? mark.from : parent.to
-  }
-  const edge = direction < 0 ? lineTextStart(state, position) : state.doc.lineAt(position).to
-  return position !== caret && position === edge ? position : undefined
+  const format = outermostFormatAt(state, caret, direction)
+  if (!format) return
+  const position = direction < 0 ? format.from : format.to
+  const line = state.doc.lineAt(position)
+  const edge = direction < 0 ? lineTextStart(state, position) : line.to
+  // Blanks in front of the text are a part of it.
+  const start = line.from + markersEnd(state, line)
+  const isBehindBlanks = direction < 0 && start < position && !state.sliceDoc(start, position).trim()
+  return isBehindBlanks ? start : position === edge ? position : undefined
 }
 
 /** Lets a key that joins blocks do so from within the marks at their edges, where Enter puts the caret. */

@@ -2,6 +2,7 @@ import {type EditorState, Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {deletionGapOf, emptyMarksOf, nodeAt, type TextRange} from "../../syntax"
 import {freeBlanks} from "../inline-markup/edge-blanks"
+import {hiddenSourceAround} from "../inline-markup/hidden-source"
 import {isEmphasisMark} from "../inline-markup/marks"
 import {parsedAtCaret} from "../keys/parsed-text"
 import {isTextEdit, visualFilter} from "./visual-filter"
@@ -45,6 +46,11 @@ function placeBeside(state: EditorState, caret: number, isBlank: boolean): numbe
   if (mark.name === "LinkMark" && mark.to === caret && state.sliceDoc(mark.from, caret) === "]") {
     const next = mark.nextSibling
     return next?.from === caret && /^(?:LinkMark|LinkLabel)$/.test(next.name) ? mark.from : undefined
+  }
+  // So is a tag's name; its attributes can be edited.
+  if (mark.name === "HTMLTag" && mark.to > caret && !hiddenSourceAround(state, {from: caret, to: caret})) {
+    const begins = state.sliceDoc(mark.from + 1, mark.from + 2) !== "/"
+    return begins === isBlank ? mark.from : mark.to
   }
   if (!isEmphasisMark(mark)) return
   const opens = !mark.prevSibling

@@ -82,6 +82,9 @@ function marksBetween(
 const isSameMarkup = (a: Markup, b: Markup) =>
   a.kind === b.kind && a.open === b.open && a.close === b.close && (a.from === b.from || !/\]$/.test(a.close))
 
+export const isLikeMarkup = (left: readonly Markup[], right: readonly Markup[]) =>
+  left.length === right.length && left.every((one, depth) => isSameMarkup(one, right[depth]!))
+
 /**
  * Makes one of two like markups that come to touch because what stood between them is gone: side by side their
  * marks would read differently.

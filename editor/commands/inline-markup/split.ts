@@ -5,12 +5,15 @@ import {type FormattableBlock, formattableBlocks} from "./blocks"
 import {type Markup, piecesOf} from "./pieces"
 
 interface SplitPoint {
-  /** What the break replaces: blanks that would stand between text and a mark, mostly nothing. */
+  /** What the break replaces, mostly nothing: blanks that would stand between text and a mark. */
   from: number
   to: number
-  /** Marks that end the formatting before the break, and begin it anew behind it. */
+  /** Marks that end the formatting before the break, and begin it anew behind it */
   close: string
   open: string
+  /** The blanks that it replaces, in front of the caret and behind it. */
+  before?: string
+  after?: string
 }
 
 /** Formulas, pictures, and links that name a note, would mean something else in two parts. */
@@ -69,19 +72,22 @@ function splitFormatting(state: EditorState, block: FormattableBlock | undefined
   if (!around.length) return {from: caret, to: caret, close: "", open: ""}
 
   const line = state.doc.lineAt(caret)
-  let [from, to] = [caret, caret]
+  let [from, place, to] = [caret, caret, caret]
   let close = ""
   let open = ""
   // At an end of formatting the break goes outside.
   for (const markup of around) {
     from = line.from + line.text.slice(0, from - line.from).trimEnd().length
     to = line.to - line.text.slice(to - line.from).trimStart().length
-    if (from <= markup.innerFrom) from = to = markup.from
-    else if (to >= markup.innerTo) from = to = markup.to
+    if (from <= markup.innerFrom) from = place = to = markup.from
+    else if (to >= markup.innerTo) from = place = to = markup.to
     else {
       close += markup.close
       open = markup.open + open
     }
   }
-  return {from, to, close, open}
+  if (!close) return {from, to, close, open}
+  // Marks like those of bold text are none beside a blank.
+  if (!/[*_~=^$]$/.test(open)) return {from: place, to: place, close, open}
+  return {from, to, close, open, before: state.sliceDoc(from, place), after: state.sliceDoc(place, to)}
 }

@@ -10,7 +10,7 @@ describe("Enter", () => {
     ["in a quote too", "> one|", "> one\n> \n> |"],
     ["in a quote inside an item", "> - > one|", "> - > one\n>   > \n>   > |"],
     ["behind a line broken before", "one  \ntwo|", "one  \ntwo\n\n|"],
-    ["keeps both parts formatted", "a **b *c| d*** e", "a **b *c***\n\n***|d*** e"],
+    ["keeps both parts formatted", "a **b *c| d*** e", "a **b *c***\n\n ***|d*** e"],
     ["leaves the format behind a blank typed last", "a **b |** c", "a **b** \n\n| c"],
     ["keeps a link that ends at the break above", "a [b\\\n|](c) d", "a [b](c)\n\n| d"],
     ["takes brackets without an address for text", "a [b| c] d", "a [b\n\n| c] d"],

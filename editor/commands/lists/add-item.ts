@@ -62,12 +62,17 @@ export function addItem(
 
   const further = changes.changes
   if (below !== undefined) return insertStructure(target, {from: below, insert: text, further})
-  const {from, to, close, open} = splitPointAt(state, caret)
+  const {from, to, close, open, before = "", after = ""} = splitPointAt(state, caret)
   // At the start of a further line the item begins with that line.
   const isLineStart = line.from > item.from && caret === lineContentStart(state, caret)?.to
   const start = isLineStart ? Math.min(from, line.from - 1) : from
-  // Blanks behind the marker would ask more indentation of the item's further lines.
-  const rest = listContentEnd(item) > line.to ? state.sliceDoc(to, line.to) : ""
-  const end = to + rest.length - rest.trimStart().length
-  return insertStructure(target, {from: start, to: end, insert: close + text + open, further})
+  // Blanks behind the marker would ask more indentation of the item's further lines: they stay above.
+  const isLast = listContentEnd(item) <= line.to
+  const blanks = open ? after : /^[ \t]*/.exec(state.sliceDoc(to, line.to))![0]
+  return insertStructure(target, {
+    from: start,
+    to: isLast || open ? to : to + blanks.length,
+    insert: close + before + (isLast ? text + after : blanks + text) + open,
+    further,
+  })
 }

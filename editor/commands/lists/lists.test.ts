@@ -33,7 +33,7 @@ describe("Enter", () => {
       "9. a\n10. |b\n\n    c\n    - d",
     ],
     ["keeps both parts bold", "- a **b|c** d", "- a **b**\n- **|c** d"],
-    ["keeps further paragraphs in the new item", "- a| b\n\n  c", "- a\n- |b\n\n  c"],
+    ["keeps further paragraphs in the new item", "- a| b\n\n  c", "- a \n- |b\n\n  c"],
     [
       "continues a list above the last paragraph",
       "- a\n  1. b\n\n  more|",

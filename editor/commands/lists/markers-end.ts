@@ -1,8 +1,8 @@
 // Which blanks in front of a line's text belong to the text.
 import type {EditorState, Line} from "@codemirror/state"
 import {
+  breakWidth,
   isBlankQuoteLine,
-  isHardBreakTailLine,
   isListItem,
   listContinuationIndent,
   nodeAt,
@@ -29,9 +29,9 @@ function containersOf(state: EditorState, line: Line) {
 function itemContinuedBy(state: EditorState, line: Line) {
   const above = (distance: number) => state.doc.line(line.number - distance)
   let source: Line | undefined
-  if (isHardBreakTailLine(state, line.number)) source = above(1)
-  else if (line.number > 2 && isBlankQuoteLine(line.text) && isBlankQuoteLine(above(1).text))
-    source = above(2)
+  if (line.number < 2 || !isBlankQuoteLine(line.text)) return
+  if (breakWidth(above(1).text)) source = above(1)
+  else if (line.number > 2 && isBlankQuoteLine(above(1).text)) source = above(2)
   if (!source) return
   for (const node of outward(nodeAt(state, source.to, -1))) {
     if (node.name === "Blockquote") return

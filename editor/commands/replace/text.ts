@@ -1,7 +1,7 @@
 // Formatted text written anew from parts of others.
 import type {EditorState} from "@codemirror/state"
 import {type Markup, type Piece, piecesOf} from "../inline-markup/pieces"
-import type {TextChange} from "../inline-markup/render"
+import {isBlank, isLikeMarkup, type TextChange} from "../inline-markup/render"
 import {changed, spell} from "../inline-markup/spelling"
 import type {Leaf} from "./leaves"
 
@@ -74,9 +74,18 @@ export function joinParts(state: EditorState, before: TextPart, added: TextPart,
   const [left, middle, right] = [shifted(before, 0), shifted(added, addedAt), shifted(after, afterAt)]
   // Only where they meet may marks move away from blanks.
   const atSeam = new Set([left.at(-1), right[0]])
+  // A blank that stood outside for marks to count goes back between words of one formatting.
+  const markupOf = (pieces: readonly Piece[], index: number) => {
+    const [before, piece, after] = [pieces[index - 1], pieces[index]!, pieces[index + 1]]
+    const isGap = atSeam.has(piece) && !piece.markup.length && isBlank(source.slice(piece.from, piece.to))
+    return isGap && before && after && isLikeMarkup(before.markup, after.markup)
+      ? before.markup
+      : piece.markup
+  }
   const written = (middle: readonly Piece[]) =>
-    [...left, ...middle, ...right].map(piece => ({
+    [...left, ...middle, ...right].map((piece, index, pieces) => ({
       ...piece,
+      markup: markupOf(pieces, index),
       before: atSeam.has(piece) || middle.includes(piece) ? [] : piece.markup,
     }))
   // Beside a letter, marks around other marks are none: plain text takes on the formatting that begins or ends there.
