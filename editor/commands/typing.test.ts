@@ -285,6 +285,13 @@ describe("in the real browser", () => {
       ["Shift+Enter", "Backspace", "'c"],
       "- [ ] ac|\n- [ ] b",
     ],
+    [
+      "an italic word within bold text",
+      "|",
+      ["Control+b", "'a ", "Control+i", "'b", "Control+i", "' c", "Control+b", "' d"],
+      "**a *b* c** d|",
+    ],
+    ["italic letters in a bold word", "**a|b**", ["Control+i", "'c"], "**a*c|*b**"],
     ["on after Escape and Tab", "- a\n- |b", ["Escape", "Tab", "'c"], "- a\n  - c|b"],
   ])("writes %s", async (_name, before, keys, after) => {
     await show(before)

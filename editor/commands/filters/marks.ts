@@ -60,10 +60,12 @@ function placeBeside(state: EditorState, caret: number, isBlank: boolean): numbe
   return opens ? outermost(mark, "prevSibling").from : outermost(mark, "nextSibling").to
 }
 
-/** Marks that wait for text: with a blank beside them, those of bold text and the like would be none. */
-function marksBehindBlank(state: EditorState, caret: number): TextRange | undefined {
-  const marks = emptyMarksOf(state)
-  return marks && /^[*_~=^$]+$/.test(state.sliceDoc(marks.from, caret)) ? marks : undefined
+/**
+ * Where text goes that is put between marks that wait for some. With a blank beside them, those of bold text and the like
+ * would be none.
+ */
+function placeWithin(state: EditorState, marks: TextRange, caret: number, isBlank: boolean): number {
+  return isBlank && /^[*_~=^$]+$/.test(state.sliceDoc(marks.from, caret)) ? marks.from : caret
 }
 
 /** Text put into the marks of a format goes beside them. Other signs change the marks, as who types them means it. */
@@ -76,9 +78,11 @@ export const besideMarksFilter = visualFilter(transaction => {
     if (from === head && to === head && text.lines === 1) typed = text.toString()
   })
   if (!/^[\p{L}\p{N} \t]/u.test(typed)) return transaction
-  const waiting = typed.trim() ? undefined : marksBehindBlank(startState, head)
-  const place = waiting?.from ?? placeBeside(startState, head, /^[ \t]/.test(typed))
-  if (place === undefined) return transaction
+  const waiting = emptyMarksOf(startState)
+  const place = waiting
+    ? placeWithin(startState, waiting, head, !typed.trim())
+    : placeBeside(startState, head, /^[ \t]/.test(typed))
+  if (place === undefined || place === head) return transaction
   return {
     changes: {from: place, insert: typed},
     selection: {anchor: (waiting ? head : place) + typed.length},

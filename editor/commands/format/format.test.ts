@@ -8,6 +8,8 @@ describe("inline formats", () => {
     ["inline.bold", "a **b|**", "a **b**|"],
     ["inline.bold", "a **b**|", "a **b|**"],
     ["inline.bold", "a **b |**", "a **b** |"],
+    ["inline.italic", "a **b |**", "a **b *|***"],
+    ["inline.italic", "一*二，|*三", "一*二*，|三"],
     ["inline.bold", "a **b|c**", "a b|c"],
     ["inline.bold", "**a** b |**c**", "**a** b **|c**"],
     ["inline.underline", "<u>a|</u>", "<u>a</u>|"],

@@ -50,6 +50,8 @@ describe("other formats", () => {
   it.each([
     ["italic in bold", "*", "**a |b|**", "**a *|b|***"],
     ["italic around all of bold", "*", "**|b|**", "***|b|***"],
+    ["italic within quotation marks that letters touch", "*", "一|“二”|三", "一|“*二*”|三"],
+    ["no italic within them", "*", "一|“*二*”|三", "一|“二”|三"],
     ["no italic in bold", "*", "**a *|b|***", "**a |b|**"],
     ["code with a backtick in it", "`", "|a`b|", "``|a`b|``"],
     ["code inside bold", "`", "|**a**|", "|**`a`**|"],

@@ -169,6 +169,14 @@ function codeDelimiters(text: string): Pick<Markup, "open" | "close"> {
   return {open: mark + gap, close: gap + mark}
 }
 
+/** A range without the signs at its ends that are no letters; nothing when there are none, or no letters. */
+function withoutEdgeSigns({from, to}: TextRange, read: ReadText): TextRange | undefined {
+  const text = read(from, to)
+  const letters = /[\p{L}\p{N}](?:.*[\p{L}\p{N}])?/su.exec(text)
+  if (!letters || letters[0] === text) return
+  return {from: from + letters.index, to: from + letters.index + letters[0].length}
+}
+
 /** The changes that give the selected text of a block a formatting, or take it away. */
 export function restyle(
   state: EditorState,
@@ -212,6 +220,11 @@ export function restyle(
     const withoutNotes = new Set([...found.open].filter(piece => !isNote(piece)))
     for (const open of [found.open, withoutNotes])
       for (const place of places) candidates.push(within(found, open, added, place))
+    // Beside a letter, the marks of italic text are none if a comma or the like is the first that they hold.
+    const core = withoutEdgeSigns(selected, read)
+    const inner =
+      core && !isLiteral(delimiters) && selectedPieces({...block, selected: core}, delimiters.kind, read)
+    if (inner) candidates.push(within(inner, inner.open, added, asSelected))
   } else candidates.push(without(found, selected))
 
   return changesFor(state, text, candidates)
