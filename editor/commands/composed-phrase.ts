@@ -1,4 +1,4 @@
-import {isolateHistory} from "@codemirror/commands"
+import {isolateHistory, redo, undo} from "@codemirror/commands"
 import {
   ChangeSet,
   type ChangeSpec,
@@ -10,7 +10,7 @@ import {
   Transaction,
   type TransactionSpec,
 } from "@codemirror/state"
-import type {EditorView} from "@codemirror/view"
+import {EditorView} from "@codemirror/view"
 import {enclosing, isComposing, isLocked, setComposing, visualModeFacet} from "../syntax"
 import {drawnBlockBeside} from "../visual"
 import {parsedAtCaret} from "./keys/parsed-text"
@@ -65,7 +65,10 @@ function textOf({start, room, place, changes}: Phrase, doc: Text): string | unde
   const [left, right] = [before.sliceString(from, place), before.sliceString(place, to)]
   const text = doc.sliceString(from, to + doc.length - before.length)
   const isKept = text.length >= left.length + right.length && text.startsWith(left) && text.endsWith(right)
-  return isKept ? text.slice(left.length, text.length - right.length) : undefined
+  if (isKept) return text.slice(left.length, text.length - right.length)
+  // With a phrase that was given up, the browser may change the blanks at a line's end.
+  const letters = (of: string) => of.replace(/\s/g, "")
+  return letters(text) === letters(left + right) ? "" : undefined
 }
 
 /** Types the phrase as a whole where the selection was, in place of what came of it so far. */
@@ -190,4 +193,12 @@ export function makeRoomForPhrase(view: EditorView) {
   view.dispatch({effects: setComposing.of(true)})
 }
 
-export const composedPhrases: Extension = [phraseField, typePhrase, keepLineEnd]
+/** A phrase that was given up leaves a step in the history that changes nothing. Undo and redo go on behind it. */
+const passEmptySteps = EditorView.updateListener.of(({view, transactions, docChanged}) => {
+  if (docChanged) return
+  for (const [event, command] of Object.entries({undo, redo}))
+    if (transactions.some(each => each.isUserEvent(event) && !each.effects.length))
+      queueMicrotask(() => command(view))
+})
+
+export const composedPhrases: Extension = [phraseField, typePhrase, keepLineEnd, passEmptySteps]

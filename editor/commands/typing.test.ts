@@ -325,6 +325,23 @@ describe("in the real browser", () => {
     await input.send("Input.imeSetComposition", {text: "ni", selectionStart: 2, selectionEnd: 2})
     await input.send("Input.imeSetComposition", {text: "", selectionStart: 0, selectionEnd: 0})
     await expect.poll(text).toBe("- a\n|")
+    await press("'b")
+    await input.send("Input.imeSetComposition", {text: "ni", selectionStart: 2, selectionEnd: 2})
+    await input.send("Input.imeSetComposition", {text: "", selectionStart: 0, selectionEnd: 0})
+    await expect.poll(text).toBe("- a\n\nb|")
+    await undo()
+    await expect.poll(text).toBe("- a\n|")
+  })
+
+  it("brings the only line of an alert back where it was, however often", async () => {
+    const alert = "> [!note]\n> |word|\n\n# b"
+    await show(alert)
+    await press("Delete")
+    for (let count = 0; count < 2; count++) {
+      await undo()
+      expect((await text()).replaceAll("|", "")).toBe(alert.replaceAll("|", ""))
+      await press("Control+y")
+    }
   })
 
   it("goes on when the browser forgets to end a composition", async () => {

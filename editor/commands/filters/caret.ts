@@ -96,6 +96,8 @@ export function fixUndoSelection(transactions: readonly Transaction[]): readonly
     selection: EditorSelection.create(ranges, state.selection.mainIndex),
     annotations: Transaction.addToHistory.of(false),
     scrollIntoView: last.scrollIntoView,
+    // What is tidied up where a caret leaves would be missing in the history: the next undo would put text elsewhere.
+    filter: false,
   })
   return [...transactions, correction]
 }
