@@ -2,7 +2,7 @@ import {describe, expect, it} from "vitest"
 import {complaintsAbout} from "./run"
 import {written} from "./texts"
 
-/** Over how many of the next caret places selections go as well: KEYS_REACH=4 takes a quarter of an hour. */
+/** Over how many of the next caret places selections go as well: all take a minute. */
 const reach = Number(process.env.KEYS_REACH ?? 0)
 
 describe.each(["linux", "mac"] as const)("no editing key harms what it has no business with: %s", system => {

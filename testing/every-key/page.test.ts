@@ -1,4 +1,4 @@
-// The same with real keys in a page, where they also lead into tables, drawings and wrapped lines.
+// The same with real keys in a page, where they also lead into tables, drawings and wrapped lines: in half an hour.
 import type {EditorState} from "@codemirror/state"
 import type {Page} from "playwright-core"
 import {afterAll, beforeAll, describe, expect, it} from "vitest"
