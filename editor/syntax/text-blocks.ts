@@ -1,5 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {type AlertHead, alertHeadOf} from "./alerts"
 import {containerPrefixLength, isBlankQuoteLine, quotePrefix, sameQuotePrefix, withoutBlanks} from "./lines"
 import {
   isHeading,
@@ -25,13 +26,25 @@ interface TextBlock {
   node?: SyntaxNode
 }
 
+/** Where a block's text begins: below the head of an alert, which the page draws above it. */
+function textStart({doc}: EditorState, node: SyntaxNode, head: AlertHead | undefined): number {
+  if (!head?.isAlone || head.from !== node.from) return node.from
+  const {number, to} = doc.lineAt(head.from)
+  if (to >= node.to) return node.from
+  const {from, text} = doc.line(number + 1)
+  return from + quotePrefix(text).length
+}
+
 /** The paragraph, task or heading at a position, by default where the selection begins; or else the rest of its line. */
 export function textBlockAt(state: EditorState, position = state.selection.main.from): TextBlock {
-  for (const node of ancestorsAt(state, position, 1))
-    if (isTextBlock(node)) {
-      const line = state.doc.lineAt(node.from)
-      return {from: node.from, to: node.to, prefix: line.text.slice(0, node.from - line.from), node}
-    }
+  // Where a block ends, nothing of it is behind the position.
+  const node = [...ancestorsAt(state, position, 1), ...ancestorsAt(state, position, -1)].find(isTextBlock)
+  if (node) {
+    const quote = node.parent?.name === "Blockquote" ? node.parent : undefined
+    const from = textStart(state, node, quote && alertHeadOf(state, quote))
+    const line = state.doc.lineAt(from)
+    return {from, to: node.to, prefix: line.text.slice(0, from - line.from), node}
+  }
   const line = state.doc.lineAt(position)
   const length = containerPrefixLength(line.text)
   return {from: line.from + length, to: line.to, prefix: line.text.slice(0, length)}

@@ -120,6 +120,7 @@ describe("line breaks within a paragraph", () => {
     ["a backslash", "one\\\n|two", "one|two"],
     ["in an item", "- one  \n  |two", "- one|two"],
     ["in front of a blank, which stays", "- one  \n  | two", "- one| two"],
+    ["not the head of an alert", "> [!NOTE]\n> |a", "> [!NOTE]\n> |a"],
     ["not an escaped backslash", "one\\\\\n|two", "one\\\\|two"],
     ["none", "one\n|two", "one|two"],
     ["in a quote", "> one\n> |two", "> one|two"],

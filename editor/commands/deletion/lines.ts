@@ -14,6 +14,7 @@ import {
 } from "../../syntax"
 import {furtherLineStart} from "../lists/items"
 import {replacing} from "../replace/selection"
+import {textAt} from "../replace/text-at"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText, deletionEvent} from "./delete"
 
@@ -47,6 +48,8 @@ export const joinLines =
     const continues = paragraph !== undefined && paragraph.to >= textStart
     const isTail = width > 0 && isBlankQuoteLine(next.text) && isHardBreakTailLine(state, next.number)
     if (!continues && !isTail) return false
+    // The head of an alert takes no text.
+    if (continues && textAt(state, textStart)?.start === textStart) return true
     const range = {from, to: textStart}
     return isTail
       ? deleteText(target, direction, {...range, alone: true})

@@ -39,7 +39,11 @@ describe("lists and quotes", () => {
     ["block.bulletList", "- a|", "a|"],
     ["block.bulletList", "- [x] a|", "- a|"],
     ["block.bulletList", "1. a|", "- a|"],
-    ["block.bulletList", "a\\\nb|", "a\n- b|"],
+    ["block.bulletList", "a\\\nb|", "- a\n- b|"],
+    ["block.orderedList", "- a\\\n  b| c\n- d", "1. a\\\n   b| c\n- d"],
+    ["block.bulletList", "- a\n  b| c\n- d", "a\nb| c\n\n- d"],
+    ["block.bulletList", "> [!NOTE]\n> a|", "> [!NOTE]\n> - a|"],
+    ["block.blockquote", "> a\n> b|", "a\nb|"],
     ["block.bulletList", "|a\\\nb|", "- |a\n- b|"],
     ["block.bulletList", "a| **b  \nc** [d\ne](f)", "- a| **b**  \n- **c** [d](f)\n- [e](f)"],
     [

@@ -10,7 +10,9 @@ import {
   containerPrefixLength,
   continuedPrefix,
   isBlankQuoteLine,
+  isListItem,
   isLocked,
+  isTextBlock,
   quoteDepthOf,
   quotePrefix,
   rawLineStart,
@@ -19,7 +21,15 @@ import {
 } from "../../syntax"
 import {listItemAt} from "../lists/items"
 import {ListChanges} from "../lists/numbering"
-import {filledLines, gapsAroundHeading, isRawLine, linesOf, marksAcross, rawBlockOf} from "./lines"
+import {
+  filledLines,
+  gapsAroundHeading,
+  isRawLine,
+  linesOf,
+  marksAcross,
+  nodesAround,
+  rawBlockOf,
+} from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
 interface MarkerPlace {
@@ -115,18 +125,20 @@ function furtherLines(state: EditorState) {
   }
 }
 
-/** The blank lines that keep what was an item from becoming text of the items above and below. */
-function gapsAround({doc}: EditorState, lines: readonly Line[]): ChangeSpec[] {
+/**
+ * The blank lines that keep what were items from becoming text of those above and below.
+ * @param items the lines that begin them
+ * @param lines all of their lines
+ */
+function gapsAround({doc}: EditorState, items: readonly Line[], lines: readonly Line[]): ChangeSpec[] {
   const isFilled = (number: number) =>
     number >= 1 && number <= doc.lines && !isBlankQuoteLine(doc.line(number).text)
-  return lines.flatMap(({from, to, text, number}) => {
-    const blank = quotePrefix(text).trimEnd()
-    const isLast = !lines.some(line => line.number === number + 1)
-    return [
-      ...(isFilled(number - 1) ? [{from, insert: `${blank}\n`}] : []),
-      ...(isLast && isFilled(number + 1) ? [{from: to + 1, insert: `${blank}\n`}] : []),
-    ]
-  })
+  const gapAt = (from: number, {text}: Line) => ({from, insert: `${quotePrefix(text).trimEnd()}\n`})
+  const last = lines.filter(({number}) => !lines.some(line => line.number === number + 1))
+  return [
+    ...items.filter(({number}) => isFilled(number - 1)).map(line => gapAt(line.from, line)),
+    ...last.filter(({number}) => isFilled(number + 1)).map(line => gapAt(line.to + 1, line)),
+  ]
 }
 
 /** A range with the whole of the code or table at its ends: a quote around half of one would tear it. */
@@ -143,6 +155,17 @@ function prefixOf(state: EditorState, line: Line): string {
   return line.text.slice(0, end)
 }
 
+/** Whether a line is a further one of an item's text that begins on another of some lines. */
+const goesOnInItem = (state: EditorState, line: Line, lines: readonly Line[]) =>
+  nodesAround(state, line).some(
+    node =>
+      isTextBlock(node) &&
+      isListItem(node.parent) &&
+      node.from < line.from &&
+      node.from >= lines[0]!.from &&
+      node.parent.from >= state.doc.lineAt(node.from).from,
+  )
+
 /**
  * Gives the selected lines the marker of a quote or list, or takes it away when all of them have it.
  * Without a selection, all lines of the paragraph.
@@ -154,11 +177,13 @@ export const toggleLinePrefixCommand =
     const {state} = target
     const {main} = state.selection
     const isQuote = marker === "> "
-    const selected = main.empty ? textBlockAt(state) : main
+    const block = main.empty ? textBlockAt(state) : undefined
+    const selected = (isQuote ? block?.node : undefined) ?? block ?? main
     const range = isQuote ? withWholeBlocks(state, selected) : selected
-    let lines = linesOf(state, range.from, range.to)
+    const all = linesOf(state, range.from, range.to)
     // An empty line between paragraphs belongs into a quote, but is no item of a list; nor is a line of code.
-    if (!isQuote) lines = filledLines(lines).filter(line => !isRawLine(state, line))
+    const filled = isQuote ? all : filledLines(all).filter(line => !isRawLine(state, line))
+    const lines = isQuote ? all : filled.filter(line => !goesOnInItem(state, line, filled))
     if (!lines.length) return true
     const places = lines.map(line => {
       const prefix = prefixOf(state, line)
@@ -189,13 +214,17 @@ export const toggleLinePrefixCommand =
         const gap = isLast && marker.includes("[") ? gapsAroundHeading(state, line).get(next) : undefined
         return [...ends, {from, to, insert: insert + begins}, ...(gap ? [{from: next, insert: gap}] : [])]
       })
-    const gaps = isOn && !isQuote ? gapsAround(state, lines) : []
+    const gaps = isOn && !isQuote ? gapsAround(state, lines, filled) : []
     const changes = [...gaps, ...markers, ...further.changes()]
     // At the end of an item, or of the text above it, the backslash that broke the line would be text.
     const first = lines[0]!.number
     const ended = first > 1 ? [state.doc.line(first - 1), ...lines] : lines
+    const goesOn = ({number}: Line) =>
+      filled.some(line => line.number === number + 1 && !lines.includes(line))
     const broken =
-      isOn || isQuote ? [] : ended.filter(line => breakWidth(line.text) === 1 && !isRawLine(state, line))
+      isOn || isQuote
+        ? []
+        : ended.filter(line => breakWidth(line.text) === 1 && !isRawLine(state, line) && !goesOn(line))
     changes.push(...broken.map(({to}) => ({from: to - 1, to})))
     const changeSet = state.changes(changes)
     // Mapped by itself, a selection of nothing but markers would end before it begins.
