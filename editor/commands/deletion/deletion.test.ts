@@ -192,7 +192,11 @@ describe("words", () => {
 it("puts what an item holds in its place when its line goes", () => {
   check(deleteLines, "- a\n- b|\n  - c\n- d", "- a\n- |c\n- d")
   check(deleteLines, "1. a\n2. b|\n\n   c\n3. d", "1. a\n2. |c\n3. d")
+  check(deleteLines, "1. a|\n   - b\n     - c\n   - d\n2. e", "1. |b\n   - c\n2. d\n3. e")
 })
+
+it("deletes an item's line with its mark above what takes no caret", () =>
+  check(deleteLines, "- a\n- b|\n\n---", "- a|\n\n---"))
 
 it("deletes a footnote's line with its label", () => check(deleteLines, "[^1]: a|\n[^2]: b", "[^2]: |b"))
 

@@ -44,6 +44,15 @@ function isLastText({doc}: EditorState, line: Line): boolean {
   return number === doc.lines
 }
 
+/** Whether a line stands above a picture, table or the like, where no caret can go in its place. */
+function isAboveDrawn(state: EditorState, line: Line): boolean {
+  const {doc} = state
+  let number = line.number + 1
+  while (number <= doc.lines && isBlankQuoteLine(doc.line(number).text)) number++
+  const block = number <= doc.lines ? blockOn(state, doc.line(number)) : undefined
+  return block !== undefined && isDrawnWhole(state, block)
+}
+
 /**
  * The lines from one position to another, each with its end and with blocks that are drawn as a whole. The last lines of
  * a longer text go with the break above them.
@@ -62,9 +71,11 @@ export function linesAround(state: EditorState, from: number, to = from): TextRa
     return {from: start, to: startOf(state, next, last.block)}
   // No line below would take the place of the last item or heading: its mark goes, too.
   const hasMark = first.block && first.block.start >= first.line.from && first.block.from > first.line.from
-  if (hasMark && isLastText(state, last.line)) {
+  const isLast = hasMark && isLastText(state, last.line)
+  if (isLast || (hasMark && isAboveDrawn(state, last.line))) {
     const rest = textAbove(state, first.line)
-    return rest ? {from: rest.to - breakWidth(rest.text), to: last.line.to} : {from: 0, to: doc.length}
+    if (rest) return {from: rest.to - breakWidth(rest.text), to: last.line.to}
+    if (isLast) return {from: 0, to: doc.length}
   }
   const isRest =
     first.block?.kind === "text" && first.block.start < first.line.from && first.block.to <= last.line.to

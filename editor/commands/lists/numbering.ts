@@ -68,7 +68,7 @@ export class ListChanges {
   }
 
   /** Makes an item one of another list: with a marker, and a box where the items there have one. */
-  setMarker(item: SyntaxNode, marker: string, hasBox: boolean) {
+  setMarker(item: SyntaxNode, marker: string, hasBox = false) {
     const group = markerGroupOf(this.state, item)
     if (!group) return
     if (group.marker !== marker) this.replaceStart(item, group.marker, marker)

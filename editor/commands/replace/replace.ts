@@ -279,7 +279,7 @@ function deleteLines(state: EditorState, first: Leaf, last: Leaf, end: number, i
   const from = needsGap ? line.from - 1 : line.from
   const rest = behindStart(state, last, write(state, last, last.from, end, insert), text)
   const head = needsGap ? apart(gap, text) : ""
-  const further = place === undefined ? [] : settleRest(state, last, place)
+  const further = place === undefined ? [] : settleRest(state, last, place, true)
   return replacement(
     state,
     {from, to: rest.to, insert: head + rest.text, caret: head.length + rest.caret},
@@ -301,7 +301,7 @@ function cutBoth(
   const {doc} = state
   const isNext = doc.lineAt(first.end).number + 1 === doc.lineAt(last.start).number
   const between = state.sliceDoc(first.to, first.end) + (isSibling || isNext ? gap : apart(gap, text))
-  const further = place === undefined ? [] : settleRest(state, last, place)
+  const further = place === undefined ? [] : settleRest(state, last, place, true)
   return replacement(
     state,
     {from: first.from, to: below.to, insert: above.text + between + below.text, caret: above.caret},

@@ -3,8 +3,8 @@ import type {ChangeSpec, EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {isList, isListItem, nodeAt, outward, quoteDepthOf, quotePrefix} from "../../syntax"
 import {edgeBlock, neighbourOf} from "../deletion/neighbours"
-import {contentColumn} from "../lists/indentation"
-import {continuationPrefix, listContentEnd} from "../lists/items"
+import {contentColumn, markerColumn} from "../lists/indentation"
+import {continuationPrefix, listContentEnd, markerGroupOf} from "../lists/items"
 import {itemNumber, ListChanges} from "../lists/numbering"
 import type {Leaf} from "./leaves"
 
@@ -39,6 +39,29 @@ function countFromStart(state: EditorState, rest: ListChanges, item: SyntaxNode,
   rest.renumberAfter(item, number.value, first - number.value)
 }
 
+/** Items that followed one which takes the place of the item around them take theirs behind it. */
+function moveSiblingsOut(
+  state: EditorState,
+  rest: ListChanges,
+  item: SyntaxNode,
+  home: SyntaxNode,
+  quoteDepth: number,
+) {
+  const {doc} = state
+  const siblings = item.parent!.getChildren("ListItem").filter(({from}) => from > item.from)
+  const number = itemNumber(state, home)
+  for (const [index, sibling] of siblings.entries()) {
+    const columns = markerColumn(state, home, quoteDepth) - markerColumn(state, sibling, quoteDepth)
+    const last = doc.lineAt(listContentEnd(sibling)).number
+    for (let line = doc.lineAt(sibling.from).number; line <= last; line++) rest.shiftLine(line, columns)
+    const marker = number
+      ? `${number.value + 1 + index}${number.delimiter}`
+      : markerGroupOf(state, home)!.marker
+    rest.setMarker(sibling, marker)
+  }
+  if (number) rest.renumberAfter(home, number.value, siblings.length)
+}
+
 /** The first block or item behind one that goes, as long as it lies in the same quotes and items or right behind them. */
 function blockBehind(block: Leaf, containers: SyntaxNode[]): SyntaxNode | undefined {
   const [inner] = containers
@@ -53,8 +76,9 @@ function blockBehind(block: Leaf, containers: SyntaxNode[]): SyntaxNode | undefi
 /**
  * The changes behind a block whose text goes to a position above, into a block there or in its place. What its item
  * held besides moves along with its indentation, and what would read as part of the text is set apart.
+ * @param replaces whether nothing is left of the text above
  */
-export function settleRest(state: EditorState, block: Leaf, above: number): ChangeSpec[] {
+export function settleRest(state: EditorState, block: Leaf, above: number, replaces = false): ChangeSpec[] {
   const {doc} = state
   const containers = containersFrom(block.parent, above)
   const next = blockBehind(block, containers)
@@ -72,8 +96,10 @@ export function settleRest(state: EditorState, block: Leaf, above: number): Chan
     changes.push({from: last.to, to: nextLine.from, insert: `\n${gap}\n`})
   }
   const rest = new ListChanges(state, true, quoteDepth)
-  if (home && isListItem(next)) countFromStart(state, rest, next, home)
   const item = containers.findLast(isListItem)
+  if (replaces && home && item?.parent?.parent?.from === home.from)
+    moveSiblingsOut(state, rest, item, home, quoteDepth)
+  else if (home && isListItem(next)) countFromStart(state, rest, next, home)
   if (!item || next.from >= item.to) return [...changes, ...rest.changes]
   // What the items held besides moves into the other one, or out of all: each line as far as the item that it was in.
   const column = home ? contentColumn(state, home, quoteDepth) : 0
