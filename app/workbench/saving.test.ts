@@ -98,10 +98,7 @@ it("saves by itself what was typed before the browser died", async () => {
 })
 
 it("lets the user finish the sentence, and compares two versions when they ask for it", async () => {
-  const workbench = await startWorkbench({
-    files: {"a.md": "mine"},
-    settings: {"editor.preferences": {autoSave: false}},
-  })
+  const workbench = await startWorkbench({files: {"a.md": "mine"}, settings: withoutAutosave})
   const {page} = workbench
   await workbench.open("a.md")
   await workbench.goToEnd()
