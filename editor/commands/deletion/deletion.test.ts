@@ -7,6 +7,7 @@ import {codeBodyBackspace, codeBodyDelete, keepBlockEnds} from "./code-blocks"
 import {joinBlocksCommand} from "./join-blocks"
 import {joinLines} from "./lines"
 import {deleteListIndentSpace, deleteListMarkerBackward, outdentItemBackward} from "./lists"
+import {deleteTextMark} from "./marks"
 import {deleteAtQuoteBoundary, exitEmptyQuoteLine, exitQuoteOnEnter, isAfterQuoteMarker} from "./quotes"
 import {deleteLines} from "./whole-lines"
 import {deleteWord} from "./within-line"
@@ -178,6 +179,18 @@ it("does nothing in a read-only document, or while an input method composes", ()
   expect(markedText(run(joinBlocksCommand(-1), state)!)).toBe("one|two")
 })
 
+describe("Backspace behind a mark that shows", () => {
+  it.each([
+    ["takes a heading's as a whole", "a\n\n## |b", "a\n\n|b"],
+    ["also without text", "a\n\n## |", "a\n\n|"],
+    ["leaves a paragraph of its own", "a\n# |\nb", "a\n\n|\n\nb"],
+    ["takes a footnote's label", "a[^1]\n\n[^1]: |b", "a[^1]\n\n|b"],
+    ["also without text in a quote", "> [^1]: |", "> |"],
+    ["is ordinary in code", "```\n# |\n```", null],
+    ["and where no blank follows", "##|", null],
+  ])("%s", (_name, before, after) => check(deleteTextMark, before, after))
+})
+
 describe("words", () => {
   it.each([
     [-1, "a picture by itself", "see ![p](u) |too", "see |too"],
@@ -185,6 +198,7 @@ describe("words", () => {
     [-1, "over marks", "one **two** |three", "one |three"],
     [1, "a formula behind a blank", "| $x^2$ too", " | too"],
     [-1, "an address in its brackets", "a <https://b.c>|", "a |"],
+    [-1, "marks that are text", "##|", "|"],
     [1, "within a formula", "a $x |+ y$ b", "a $x | y$ b"],
   ] as const)("%i: %s", (direction, _name, before, after) => check(deleteWord(direction), before, after))
 })

@@ -4,7 +4,7 @@ import {codeBodyBackspace, codeBodyDelete, keepBlockEnds} from "./code-blocks"
 import {joinBlocksCommand} from "./join-blocks"
 import {deleteEmptiedLine, joinAnyLines, joinLines} from "./lines"
 import {deleteListIndentSpace, deleteListMarkerBackward, outdentItemBackward} from "./lists"
-import {deleteEmptyMarks, deleteHeadingMark, fromWithinMarks} from "./marks"
+import {deleteEmptyMarks, deleteTextMark, fromWithinMarks} from "./marks"
 import {deleteAtQuoteBoundary, exitEmptyQuoteLine, isAfterQuoteMarker} from "./quotes"
 
 /** A rule, and whether it also holds in a block that the visual mode shows as source. */
@@ -15,7 +15,7 @@ const backspaceRules: DeletionRule[] = [
   [deleteEmptyMarks(-1), "inSource"],
   [deleteEmptiedLine(-1)],
   [keepBlockEnds(-1), "inSource"],
-  [deleteHeadingMark, "inSource"],
+  [deleteTextMark, "inSource"],
   // Before all that take blanks for part of a marker or a line break.
   [deleteListIndentSpace],
   // Before the joining of blocks, which would keep the blanks of the break.

@@ -1,10 +1,19 @@
 import type {EditorState, StateCommand} from "@codemirror/state"
-import {emptyMarksOf, lineTextStart, nodeAt, outermostFormatAt, outward} from "../../syntax"
+import {
+  emptyMarksOf,
+  isTextBlock,
+  lineTextStart,
+  nodeAt,
+  outermostFormatAt,
+  outward,
+  textMarkOn,
+} from "../../syntax"
+import {missingGaps} from "../empty-line"
+import {parsedAtCaret} from "../keys/parsed-text"
 import {markersEnd} from "../lists/markers-end"
 import {gapAbove, gapBelow} from "../paragraph-gaps"
 import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText, deletionEvent} from "./delete"
-import {contentStart} from "./neighbours"
 
 /** Marks with only the caret between them go together. */
 export const deleteEmptyMarks =
@@ -45,16 +54,23 @@ export const fromWithinMarks =
     })
   }
 
-/** Backspace right before a heading's text makes a paragraph of it. */
-export function deleteHeadingMark(target: CommandTarget): boolean {
+/** Backspace right behind the mark of a heading or the label of a footnote makes a paragraph of what follows. */
+export function deleteTextMark(target: CommandTarget): boolean {
   const caret = editableCaret(target)
   if (caret === undefined) return false
   const {state} = target
-  const heading = [...outward(nodeAt(state, caret, -1))].find(({name}) => name.startsWith("ATXHeading"))
-  if (!heading || caret !== contentStart(state, heading)) return false
-  const {from, to} = heading
-  const closing = heading.getChildren("HeaderMark")[1]
+  const mark = textMarkOn(state, caret)
+  if (!mark || caret !== mark.to) return false
+  const {from} = mark
+  const block = [...outward(nodeAt(state, from, 1))].find(isTextBlock)
+  if (!block || caret === state.doc.lineAt(caret).to) {
+    const emptied = state.update({changes: {from, to: caret}, filter: false}).state
+    const {above, below} = missingGaps(parsedAtCaret(emptied), from) ?? {above: "", below: ""}
+    return deleteText(target, -1, {from, to: caret, insert: above + below, caret: from + above.length})
+  }
+  const {to} = block
+  const closing = block.getChildren("HeaderMark")[1]
   const textEnd = closing ? from + state.sliceDoc(from, closing.from).trimEnd().length : to
-  const behind = {from: Math.max(caret, textEnd), to, insert: gapBelow(state, heading)}
-  return deleteText(target, -1, {from, to: caret, insert: gapAbove(state, heading), further: [behind]})
+  const behind = {from: Math.max(caret, textEnd), to, insert: gapBelow(state, block)}
+  return deleteText(target, -1, {from, to: caret, insert: gapAbove(state, block), further: [behind]})
 }

@@ -8,7 +8,7 @@ import {replacing} from "../replace/selection"
 import {type CommandTarget, editableCaret} from "../target"
 import {deleteStructure} from "."
 import {type Direction, deletionEvent} from "./delete"
-import {deleteEmptyMarks} from "./marks"
+import {deleteEmptyMarks, deleteTextMark} from "./marks"
 
 /** A letter as its reader sees it, or a whole picture, formula or the like. */
 interface Sign extends TextRange {
@@ -100,7 +100,7 @@ const deleteWithinLine =
     const {state} = target
     const caret = editableCaret(target)
     if (caret === undefined) return false
-    if (deleteEmptyMarks(direction)(target)) return true
+    if (deleteEmptyMarks(direction)(target) || (direction < 0 && deleteTextMark(target))) return true
     const signs = signsBeside(state, caret, direction)
     if (!signs) return false
     if (!signs.length && !hiddenSourceAround(state, {from: caret, to: caret})) {

@@ -6,9 +6,9 @@ import {
   isBlankQuoteLine,
   isPendingRuleLine,
   lineContentStart,
-  lineTextStart,
   nodeAt,
   outward,
+  textMarkOn,
 } from "../../syntax"
 import {drawnBlockBeside} from "../../visual"
 import {blockEndingAt, gapBeside} from "../beside-block"
@@ -71,35 +71,35 @@ export const ownLineFilter = visualFilter(transaction => {
   ]
 })
 
-const blocks = /^(?:HorizontalRule|FencedCode|HTMLBlock|Table|ATXHeading\d)$/
+const blocks = /^(?:HorizontalRule|FencedCode|HTMLBlock|Table)$/
 
 const lineBreak = /^<br\s*\/?>/i
 
+/** What stands between a caret and the text behind a heading's mark or a footnote's label, unless the caret is in its name. */
+function markBehind(state: EditorState, caret: number): string {
+  const mark = textMarkOn(state, caret)
+  const rest = mark && caret >= mark.from ? state.sliceDoc(caret, mark.to) : ""
+  return /^(?:#*|(?:\[.*)?:)[ \t]*$/.test(rest) ? rest : ""
+}
+
 /**
  * Text typed right in front of a rule, code, HTML or a table goes above it: on their first line it would destroy them.
- * Words in front of a heading's mark, or in it, go behind the mark.
+ * Words in front of a heading's mark or a footnote's label, or in it, go behind it.
  */
 export const beforeBlockFilter = visualFilter(transaction => {
   const {startState, newSelection} = transaction
   if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
   const {head, empty} = startState.selection.main
-  const line = startState.doc.lineAt(head)
-  const rest = line.text.slice(head - line.from)
-  // Without text, a heading's mark isn't read as one yet.
-  const isEmptyHeading =
-    rest !== "" && /^#{1,6}[ \t]+$/.test(line.text.slice(lineTextStart(startState, head) - line.from))
+  const mark = markBehind(startState, head)
   const block = [...outward(nodeAt(startState, head, 1))].find(({name}) => blocks.test(name))
-  const isInMark = block?.name.startsWith("ATXHeading") && head < lineTextStart(startState, head)
-  const isBefore =
-    isEmptyHeading || isInMark || block?.from === head || drawnBlockBeside(startState, head, 1) !== undefined
+  const isBefore = mark || block?.from === head || drawnBlockBeside(startState, head, 1) !== undefined
   if (!empty || !isBefore || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
   const typed = insertedAtCaret(transaction)
   if (!typed) return transaction
   const {from, to, text} = typed
-  if (isEmptyHeading || block?.name.startsWith("ATXHeading")) {
+  if (mark) {
     // Other signs make a quote, a list or a deeper heading of it.
     if (!/^[\p{L}\p{N}]/u.test(text)) return transaction
-    const [mark] = /^#*[ \t]*/.exec(rest)!
     const moved = [
       {from, insert: mark},
       {from: to, to: to + mark.length},
@@ -108,7 +108,7 @@ export const beforeBlockFilter = visualFilter(transaction => {
     return [transaction, {changes: moved, selection, sequential: true}]
   }
   // A line that only makes room takes text like any other.
-  if (lineBreak.test(rest)) return transaction
+  if (lineBreak.test(startState.sliceDoc(head, head + 16))) return transaction
   const insert = paragraphBreak(continuationPrefix(startState, head))
   return [transaction, {changes: {from: to, insert}, selection: newSelection, sequential: true}]
 })

@@ -13,12 +13,13 @@ export interface FormattableBlock {
   selected: TextRange
 }
 
-const blockLabel = /^(?:#{1,6}(?:[ \t]+|$)|\[[ xX]\](?:[ \t]+|$)|\[\^[^\]]+\]:[ \t]*)/
+const blockLabel = /^(?:#{1,6}[ \t]+|\[[ xX]\](?:[ \t]+|$)|\[\^[^\]]+\]:[ \t]*)/
 
 /** The text of a block without its heading marks, task box or footnote label. */
 export function textOf(state: EditorState, node: SyntaxNode): TextRange {
   const {from} = node
-  const firstLine = state.sliceDoc(from, Math.min(node.to, state.doc.lineAt(from).to))
+  // Blanks behind a mark without text are none of the node.
+  const firstLine = state.sliceDoc(from, state.doc.lineAt(from).to)
   const start = from + (node.name === "TableCell" ? 0 : (blockLabel.exec(firstLine)?.[0].length ?? 0))
   const closing = node.getChildren("HeaderMark")[1]
   const to = closing ? from + state.sliceDoc(from, closing.from).trimEnd().length : node.to

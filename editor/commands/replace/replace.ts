@@ -28,7 +28,7 @@ import {markersEnd} from "../lists/markers-end"
 import {itemNumber} from "../lists/numbering"
 import {cellAt, type Leaf, leavesWithin, positionIn, selectedLeaves, tableCells} from "./leaves"
 import {containersFrom, settleRest} from "./rest"
-import {joinParts, missingBlank, partOf, plainPart} from "./text"
+import {joinParts, partOf, plainPart} from "./text"
 
 /** What a block becomes, and where in that the caret is. */
 interface Written {
@@ -105,11 +105,10 @@ function writeText(state: EditorState, start: Place, end: Place, insert: string)
   const isVisible = ({from, to}: TextRange) => replaced.source.slice(from, to).trim() !== ""
   // New text looks like the first letter that it replaces.
   const look = replaced.pieces.find(isVisible) ?? before.pieces.at(-1)
-  const added = insert || after.source ? missingBlank(state, first) + insert : ""
   // That of a footnote goes with its number.
   const read: ReadText = (from, to) => state.sliceDoc(from, to)
   const markup = look?.markup.filter(one => one.from < from || !isFootnote(one, read)) ?? []
-  const joined = joinParts(state, before, plainPart(added, markup), after)
+  const joined = joinParts(state, before, plainPart(insert, markup), after)
   const {text} = joined
   const caret = insert
     ? joined.caret

@@ -22,10 +22,6 @@ export function partOf(state: EditorState, {node, ...text}: Leaf, from: number, 
   }
 }
 
-/** The blank that the mark of an empty heading lacks for text behind it to be the heading's. */
-export const missingBlank = (state: EditorState, {from, to}: Leaf) =>
-  from === to && state.sliceDoc(from - 1, from) === "#" ? " " : ""
-
 /** Text in one formatting. */
 export const plainPart = (source: string, markup: readonly Markup[]): TextPart => ({
   source,

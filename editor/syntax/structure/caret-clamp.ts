@@ -1,8 +1,8 @@
 import type {EditorState} from "@codemirror/state"
 import {type CodeContext, codeContextAt} from "../code-context"
-import {closingFence, nodeAt, outward, topNode} from "../nodes"
+import {closingFence, topNode} from "../nodes"
 import {blankRunAt} from "./blank-runs"
-import {lineContentStart} from "./content-start"
+import {lineContentStart, textMarkOn} from "./content-start"
 import {trailingGapPosition} from "./document-end"
 
 /** Whether a closing fence follows its opening line directly: the block has no line for text yet. */
@@ -12,17 +12,11 @@ export function isEmptyClosedFence(state: EditorState, code: CodeContext | undef
   return doc.lineAt(code.node.to).number === doc.lineAt(code.node.from).number + 1
 }
 
-/** A caret that comes to a heading from elsewhere goes behind the heading's mark. */
-function behindHeadingMark(state: EditorState, position: number, previous: number) {
-  for (const node of outward(nodeAt(state, position, 1))) {
-    if (!node.name.startsWith("ATXHeading")) continue
-    const isInside = previous >= node.from && previous <= node.to
-    const mark = node.getChild("HeaderMark")
-    if (!mark || isInside || mark.from !== node.from) return position
-    const blanks = /^[ \t]*/.exec(state.sliceDoc(mark.to, Math.min(node.to, mark.to + 64)))![0].length
-    return Math.max(position, mark.to + blanks)
-  }
-  return position
+/** A caret that comes from elsewhere to a heading or the text of a footnote goes behind its mark or label. */
+function behindTextMark(state: EditorState, position: number, previous: number) {
+  const mark = textMarkOn(state, position)
+  const isInside = mark && previous >= mark.from && previous <= state.doc.lineAt(position).to
+  return mark && !isInside ? Math.max(position, mark.to) : position
 }
 
 /** A caret on a blank line that doesn't show moves on to the next line that does. */
@@ -77,7 +71,7 @@ export function clampCaretToContent(state: EditorState, position: number, previo
     return code.to
 
   let caret = position === last ? (trailingGapPosition(state) ?? position) : position
-  caret = behindHeadingMark(state, caret, previous)
+  caret = behindTextMark(state, caret, previous)
   caret = offHiddenLine(state, caret, previous)
   return offFenceLine(state, Math.max(caret, lineContentStart(state, caret)?.to ?? caret), previous)
 }

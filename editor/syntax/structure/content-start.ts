@@ -2,7 +2,15 @@ import type {EditorState, Line} from "@codemirror/state"
 import {rawLineStart} from "../code-context"
 import {leadingIndentWidth, quotePrefix} from "../lines"
 import {readItemLine} from "../list-marker"
-import {isListItem, isRawBlock, listContinuationIndent, nodeAt, outward} from "../nodes"
+import {
+  isListItem,
+  isRawBlock,
+  isTextBlock,
+  listContinuationIndent,
+  nodeAt,
+  outward,
+  type TextRange,
+} from "../nodes"
 import {quotedListContinuationLine} from "../text-blocks"
 
 interface LineContentStart {
@@ -44,23 +52,31 @@ export function lineContentStart(state: EditorState, position: number): LineCont
   return inContainer && width ? {line, to: line.from + width} : undefined
 }
 
-const footnoteLabel = /^\[\^[^\]]+\]:[ \t]*/
+const textMark = /^([ \t]*)(?:#{1,6}[ \t]+|\[\^[^\]]+\]:[ \t]*)/
+
+/**
+ * The mark of a heading or the label of a footnote that a line's text stands behind, with the blanks there. Without text, a
+ * heading's mark isn't read as one yet.
+ */
+export function textMarkOn(state: EditorState, position: number): TextRange | undefined {
+  const line = state.doc.lineAt(position)
+  const start = lineContentStart(state, position)?.to ?? line.from
+  const text = line.text.slice(start - line.from)
+  const [mark, blanks] = textMark.exec(text) ?? []
+  if (!mark) return
+  const from = start + blanks!.length
+  const block = [...outward(nodeAt(state, from + 1, -1))].find(isTextBlock)
+  const beginsText = text[blanks!.length] === "#" ? mark === text : block?.from === from
+  const isMark = block?.name === "Paragraph" ? beginsText : block?.name.startsWith("ATXHeading")
+  return isMark ? {from, to: start + mark.length} : undefined
+}
 
 /**
  * Where a line's text begins: behind the markers of quotes and lists, and behind the mark of a heading or the label of a
  * footnote, which can show.
  */
-export function lineTextStart(state: EditorState, position: number): number {
-  const line = state.doc.lineAt(position)
-  const start = lineContentStart(state, position)?.to ?? line.from
-  for (const node of outward(nodeAt(state, line.to, -1))) {
-    const mark = node.name.startsWith("ATXHeading") ? node.getChild("HeaderMark") : null
-    if (mark) return mark.to + /^[ \t]*/.exec(line.text.slice(mark.to - line.from))![0].length
-    if (node.name === "Paragraph" && node.from === start)
-      return start + (footnoteLabel.exec(line.text.slice(start - line.from))?.[0].length ?? 0)
-  }
-  return start
-}
+export const lineTextStart = (state: EditorState, position: number): number =>
+  textMarkOn(state, position)?.to ?? lineContentStart(state, position)?.to ?? state.doc.lineAt(position).from
 
 /** Whether nothing but the marks of quotes and lists stands beside a range on its lines. */
 export function standsAlone(state: EditorState, from: number, to: number) {

@@ -6,7 +6,6 @@ import {visualEnter} from "../../keys/enter"
 import {continueListOnEnter} from "../../lists/enter"
 import type {Leaf} from "../../replace/leaves"
 import {replacing} from "../../replace/selection"
-import {missingBlank} from "../../replace/text"
 import {textAt} from "../../replace/text-at"
 import {firstOf} from "../../target"
 import type {Slice} from "../slice"
@@ -67,12 +66,7 @@ function isItemStart({doc, selection}: EditorState, {from, to}: Leaf) {
 function pasteIntoText(steps: Steps, leaf: Leaf, slice: Slice) {
   const text = withoutEdgeBreaks(slice.text)
   const inline = text || !slice.text ? inlineFor(steps.state, leaf, slice) : undefined
-  if (inline) {
-    const blank = missingBlank(steps.state, leaf)
-    if (blank) steps.apply({changes: {from: leaf.from, insert: blank}, selection: {anchor: leaf.from + 1}})
-    const room = blank ? textAt(steps.state, leaf.from + 1)! : leaf
-    return steps.apply(pasteInline(steps.state, room, inline))
-  }
+  if (inline) return steps.apply(pasteInline(steps.state, leaf, inline))
   const {main} = steps.state.selection
   if (!main.empty) steps.apply(replacing(steps.state, main))
   const place = main.empty ? leaf : textAtCaret(steps)
