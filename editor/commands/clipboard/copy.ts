@@ -10,6 +10,7 @@ import {
   emptyMarksOf,
   enclosing,
   isLocked,
+  lineTextStart,
   readItemLine,
   type TextRange,
   tableAround,
@@ -139,7 +140,9 @@ export function copySelection(state: EditorState): Copied {
 /** What goes with the selected text: several whole items take their marks along. */
 export function rangeToCut(state: EditorState, {slice, range}: Pick<Copied, "slice" | "range">): TextRange {
   const {isLine, isBlockText, openStart, openEnd, text} = slice
-  const isOther = isLine || isBlockText || openStart || openEnd || text.endsWith("\n")
+  // Behind text, a selection takes none of that line.
+  const isBehindText = range.from > lineTextStart(state, range.from)
+  const isOther = isLine || isBlockText || openStart || openEnd || isBehindText || text.endsWith("\n")
   return isOther || !readItemLine(text.split("\n", 1)[0]!) ? range : linesAround(state, range.from, range.to)
 }
 

@@ -171,3 +171,9 @@ it.each([
   )
   expect(markedText(parsed(state.update(dropSelection(state, drop, false)).state))).toBe(after)
 })
+
+it("takes nothing of the line behind whose text a selection of items begins", () => {
+  const state = stateOf("- a\n\n  ```\n  b|\n  ```\n- c|", inputFilters)
+  copySelection(state)
+  expect(cutCopied(state).newDoc.toString()).toBe("- a\n\n  ```\n  b\n  ```\n- ")
+})
