@@ -17,7 +17,7 @@ export const outdentItems: Command = firstOf(indentListItems(-1), dedentLine)
  */
 function isOutOfPlace(state: EditorState) {
   const {empty, head} = state.selection.main
-  const isInItem = listItemAt(state, head) !== undefined && !isEmptyItemLine(state.doc.lineAt(head))
+  const isInItem = listItemAt(state, head) !== undefined || isEmptyItemLine(state.doc.lineAt(head))
   return !empty || isInItem || enclosing(state, head, -1, "InlineMath") !== undefined
 }
 

@@ -55,6 +55,7 @@ describe("Tab", () => {
     ["is text in a paragraph", "a|b", "a\t|b"],
     ["nests an item", "- a\n- b|", "- a\n  - b|"],
     ["changes nothing in an item that has no place to go to", "- a|b", "- a|b"],
+    ["nor in an empty one", "- |\n- a", "- |\n- a"],
   ])("%s", (_name, before, after) =>
     check(target => indentItemsOrInsertTab(target as EditorView), before, after),
   )

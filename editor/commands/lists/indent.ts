@@ -259,7 +259,7 @@ function renumberMoved(
     if (!group) changes.setNumber(item, start + index)
     else {
       const marker = number ? `${start + index}${number.delimiter}` : group.marker
-      changes.setMarker(item, marker, direction < 0 && group.box !== "")
+      changes.setMarker(item, marker, direction < 0 ? group.box !== "" : undefined)
     }
 }
 

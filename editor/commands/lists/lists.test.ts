@@ -71,6 +71,7 @@ describe("Shift-Tab", () => {
     ["moves an item out with its children", "1. a\n   1. b|\n      - c\n2. d", "1. a\n2. b|\n   - c\n3. d"],
     ["makes the next step of a bullet below one", "1. a\n   - b|\n2. c", "1. a\n2. b|\n3. c"],
     ["makes a task of an item below one", "- [x] a\n  - b|", "- [x] a\n- [ ] b|"],
+    ["but not of an empty one below a bullet", "- a\n  - [ ] |\n- b", "- a\n- |\n- b"],
     ["keeps a paragraph apart from lists of other kinds", "1. a\n- b|\n2. c", "1. a\n\nb|\n\n2. c"],
     ["starts what stays behind at 1", "1. a\n   1. b|\n   2. c", "1. a\n2. b|\n   1. c"],
     ["makes a paragraph of a top-level item", "- a\n- b|\n- c", "- a\n\nb|\n\n- c"],

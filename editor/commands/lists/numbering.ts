@@ -67,12 +67,18 @@ export class ListChanges {
     if (number && number.value !== value) this.replaceStart(item, number.digits, String(value))
   }
 
-  /** Makes an item one of another list: with a marker, and a box where the items there have one. */
-  setMarker(item: SyntaxNode, marker: string, hasBox = false) {
+  /**
+   * Makes an item one of another list.
+   * @param hasBox whether the items there have one: a box that is set for some text stays
+   */
+  setMarker(item: SyntaxNode, marker: string, hasBox?: boolean) {
     const group = markerGroupOf(this.state, item)
     if (!group) return
+    const start = item.from + group.length
+    const isEmpty = start >= this.state.doc.lineAt(item.from).to
     if (group.marker !== marker) this.replaceStart(item, group.marker, marker)
-    if (hasBox && !group.box) this.markers.push({from: item.from + group.length, insert: "[ ] "})
+    if (hasBox && !group.box) this.markers.push({from: start, insert: "[ ] "})
+    if (hasBox === false && isEmpty) this.markers.push({from: start - group.box.length, to: start})
   }
 
   private replaceStart(item: SyntaxNode, old: string, start: string) {
