@@ -105,6 +105,7 @@ describe("typing", () => {
     ["a formula's end above the one that is there", "$$\nx\n$|\n$$\n\na", "$", "$$\nx\n$$\n\n|\n\na"],
     ["dollars inside a formula", "$$\n$|\nx\n$$", "$", "$$\n$$|\nx\n$$"],
     ["front matter's end above the one that is there", "---\na: b\n--|\n---\nc", "-", "---\na: b\n---|\nc"],
+    ["in front of front matter", "|---\na: b\n---\nc", "d", "---\nd|a: b\n---\nc"],
     ["a marker inside code", "```\n>|\n```", "a", "```\n>a|\n```"],
     ["below a last list, at the margin", "- a\n|", "b", "- a\n\nb|"],
     ["on an empty line between paragraphs", "a\n\n|\nb", "c", "a\n\nc|\n\nb"],

@@ -26,3 +26,27 @@ export const frontMatterEndFilter = visualFilter(
   },
   {inSource: true},
 )
+
+/** Text typed in front of properties whose source shows goes into them: there it would make text of them all. */
+export const beforeFrontMatterFilter = visualFilter(
+  transaction => {
+    const {startState, changes} = transaction
+    const {head, empty} = startState.selection.main
+    const isInFront = empty && head === 0 && transaction.isUserEvent("input.type")
+    if (!isInFront || syntaxTree(startState).topNode.firstChild?.name !== "FrontMatter") return transaction
+    let insert = ""
+    changes.iterChanges((from, to, _fromB, _toB, text) => {
+      if (!from && !to && text.lines === 1) insert = text.toString()
+    })
+    const {from} = startState.doc.line(2)
+    return insert
+      ? {
+          changes: {from, insert},
+          selection: {anchor: from + insert.length},
+          userEvent: "input.type",
+          scrollIntoView: true,
+        }
+      : transaction
+  },
+  {inSource: true},
+)
