@@ -47,8 +47,10 @@ function placeBeside(state: EditorState, caret: number, isBlank: boolean): numbe
     const next = mark.nextSibling
     return next?.from === caret && /^(?:LinkMark|LinkLabel)$/.test(next.name) ? mark.from : undefined
   }
-  // So is a tag's name; its attributes can be edited.
-  if (mark.name === "HTMLTag" && mark.to > caret && !hiddenSourceAround(state, {from: caret, to: caret})) {
+  // So is a tag's name; its attributes can be edited, but no letter can follow the last one.
+  const isBehindAttributes = /^["']>$/.test(state.sliceDoc(caret - 1, caret + 1))
+  const isEdited = !isBehindAttributes && hiddenSourceAround(state, {from: caret, to: caret}) !== undefined
+  if (mark.name === "HTMLTag" && mark.to > caret && !isEdited) {
     const begins = state.sliceDoc(mark.from + 1, mark.from + 2) !== "/"
     return begins === isBlank ? mark.from : mark.to
   }
