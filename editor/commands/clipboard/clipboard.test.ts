@@ -165,6 +165,12 @@ it("knows in another window what was copied, and what of it were lines", async (
   await page.bringToFront()
 })
 
+it("keeps what was cut when a line without text is cut next", async () => {
+  await show("a\n\nb|")
+  for (const key of ["Control+x", "Control+x", "Control+c", "Control+v"]) await page.keyboard.press(key)
+  await expect.poll(text).toBe("a\n\nb|")
+})
+
 it("changes nothing when what was copied is pasted over itself", async () => {
   const selections = [
     "- |one|",

@@ -15,7 +15,7 @@ import {
   type TextRange,
   tableAround,
 } from "../../syntax"
-import {linesAround} from "../deletion/whole-lines"
+import {deleteLines, linesAround} from "../deletion/whole-lines"
 import {fenceFor} from "../fences/source"
 import {parseAtCaret} from "../keys/parsed-text"
 import {leavesWithin, positionIn, tableCells} from "../replace/leaves"
@@ -173,6 +173,11 @@ export function writeMarkdownClipboard(event: ClipboardEvent, view: EditorView, 
   const tidied = withoutEmptyMarks(view.state)
   if (tidied) view.dispatch(tidied)
   parseAtCaret(view)
+  // A line without text leaves what was copied before.
+  if (view.state.selection.main.empty && !lineAround(view.state).slice.text.trim()) {
+    if (cut) deleteLines(view)
+    return true
+  }
   const {plain, slice} = copySelection(view.state)
   clipboardData.setData("text/plain", plain)
   writeSlice(clipboardData, slice)

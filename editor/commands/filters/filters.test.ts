@@ -120,6 +120,7 @@ describe("typing", () => {
     ["a letter within its last mark", "a **b*|* c", "d", "a **bd|** c"],
     ["a blank within its last mark", "a **b*|* c", " ", "a **b** | c"],
     ["a sign within a mark", "a *|*b** c", "*", "a **|*b** c"],
+    ["a letter behind a tag's attributes", 'a <span id="b"|>c</span>', "d", 'a <span id="b">d|c</span>'],
     ["a letter between a link's text and its address", "a [b]|(c)", "d", "a [bd|](c)"],
     ["a letter between parentheses that wait for an address", "a [b](|)", "c", "a [b](c|)"],
     ["a letter within a picture's first mark", "a !|[b](c)", "d", "a d|![b](c)"],
