@@ -133,6 +133,27 @@ const keepLineEnd = EditorState.transactionFilter.of(transaction => {
 })
 
 /**
+ * Of the same letters side by side, a new one may count as any. It is the phrase's own: what is hidden or drawn behind the
+ * phrase stays so.
+ */
+const growPhrase = EditorState.transactionFilter.of(transaction => {
+  const {startState, changes, selection} = transaction
+  const phrase = startState.field(phraseField)
+  const userEvent = transaction.annotation(Transaction.userEvent)
+  if (!phrase || !userEvent?.startsWith("input.type.compose")) return transaction
+  const end = phrase.changes.mapPos(phrase.place, 1)
+  let own: ChangeSpec | undefined
+  changes.iterChanges((from, to, _fromB, _toB, inserted) => {
+    let insert = inserted.toString()
+    let at = from
+    for (; from === to && at > end && startState.sliceDoc(at - 1, at) === insert.at(-1); at--)
+      insert = insert.at(-1)! + insert.slice(0, -1)
+    if (at < from) own = {from: at, insert}
+  })
+  return own ? {changes: own, selection, userEvent, scrollIntoView: true} : transaction
+})
+
+/**
  * A paragraph above a drawn block. What comes to its text is composed there and goes where it belongs when it is done: the
  * cell of a table would need the keyboard, and an input method breaks off when that goes elsewhere.
  */
@@ -201,4 +222,4 @@ const passEmptySteps = EditorView.updateListener.of(({view, transactions, docCha
       queueMicrotask(() => command(view))
 })
 
-export const composedPhrases: Extension = [phraseField, typePhrase, keepLineEnd, passEmptySteps]
+export const composedPhrases: Extension = [phraseField, typePhrase, keepLineEnd, growPhrase, passEmptySteps]

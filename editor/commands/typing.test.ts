@@ -141,6 +141,16 @@ describe("in the real browser", () => {
       return text()
     }
 
+    it("leaves a line's break alone when a phrase is given up", async () => {
+      await show("a|b|  \n**c**")
+      for (const part of ["n", "ni", "ni h", "ni hao", ""]) {
+        const caret = side === "start" ? 0 : part.length
+        await input.send("Input.imeSetComposition", {text: part, selectionStart: caret, selectionEnd: caret})
+        await text()
+      }
+      await expect.poll(text).toBe("a|  \n**c**")
+    })
+
     it("writes letters in front of the same ones", async () => {
       expect(await compose("a |is", "ni")).toBe("a ni|is")
     })
