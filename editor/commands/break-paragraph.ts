@@ -1,5 +1,5 @@
 import type {EditorState, Line} from "@codemirror/state"
-import {isBlankQuoteLine, isHardBreakTailLine, nodeAt, outward} from "../syntax"
+import {isBlankQuoteLine, isHardBreakTailLine, isTextBlock, nodeAt, outward} from "../syntax"
 import {outsideMarksAt, splitPointAt} from "./inline-markup/split"
 import {insertStructure} from "./insert"
 import {gapBelow} from "./paragraph-gaps"
@@ -14,6 +14,12 @@ function headingAt(state: EditorState) {
   const caret = outsideMarksAt(state, head)
   if (!node || !mark || head < mark.to || !state.sliceDoc(caret, node.to).trim()) return
   return {node, isStart: !state.sliceDoc(mark.to, caret).trim()}
+}
+
+/** The text of a footnote in which the caret is. */
+function footnoteAt(state: EditorState) {
+  const node = [...outward(nodeAt(state, state.selection.main.head, -1))].find(isTextBlock)
+  return node && /^\[\^[^\]]+\]:/.test(state.sliceDoc(node.from, node.to)) ? node : undefined
 }
 
 /** Whether a line break has left the line empty. */
@@ -40,11 +46,12 @@ export function breakParagraph(target: CommandTarget, prefix: string, blank = pr
       insert: lineBreak,
       caret: from + lineBreak.length,
     })
+  const ended = heading?.node ?? footnoteAt(state)
   const {before = "", after = "", ...split} = splitPointAt(state, from)
   return insertStructure(target, {
     ...split,
     insert: split.close + before + lineBreak + after + split.open,
-    // What is no heading any more would go on in text right below.
-    further: heading ? [{from: line.to, insert: gapBelow(state, heading.node)}] : [],
+    // What is no heading or footnote any more would go on in text right below.
+    further: ended ? [{from: state.doc.lineAt(ended.to).to, insert: gapBelow(state, ended)}] : [],
   })
 }

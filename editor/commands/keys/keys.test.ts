@@ -21,6 +21,7 @@ describe("Enter", () => {
     ["moves a heading down", "# |Title", "\n\n# |Title"],
     ["takes the place of a line break", "one  \n|two", "one\n\n|two"],
     ["keeps a heading's rest out of the text below", "# one|two\nthree", "# one\n\n|two\n\nthree"],
+    ["keeps a footnote's rest out of the one below", "[^1]: a|b\n[^2]: c", "[^1]: a\n\n|b\n\n[^2]: c"],
     ["ends a heading", "# Title|", "# Title\n\n|"],
     ["leaves a quote", "> a\n> \n> |", "> a\n\n|"],
     ["closes a fence", "```js|", "```js\n|\n```"],
