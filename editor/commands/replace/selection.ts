@@ -12,21 +12,40 @@ import {
   enclosing,
   isBlankQuoteLine,
   isLocked,
+  isPendingRuleLine,
   sourceRangeOf,
   type TextRange,
   visualModeFacet,
 } from "../../syntax"
+import {gapBeside} from "../beside-block"
 import {missingGaps} from "../empty-line"
 import {settledMarks} from "../inline-markup/edge-blanks"
 import {parsedAtCaret} from "../keys/parsed-text"
+import {gapBelow} from "../paragraph-gaps"
 import {arranged} from "./arranged"
 import {replaceText} from "./replace"
+
+/** The rule that a range covers. Arrow keys lead to it as to a picture, and what is typed then comes below it. */
+function ruleAt(state: EditorState, {from, to}: TextRange) {
+  const rule = sourceRangeOf(state) ? undefined : enclosing(state, from, 1, "HorizontalRule")
+  return rule?.from === from && rule.to === to && !isPendingRuleLine(state, from) ? rule : undefined
+}
 
 /**
  * What puts text without line breaks, by default none, in the place of a stretch of the note. An empty line that is left
  * for the caret shows.
  */
 export function replacing(state: EditorState, range: TextRange, insert = ""): TransactionSpec {
+  const rule = insert ? ruleAt(state, range) : undefined
+  if (rule) {
+    const text = gapBeside(state, rule) + insert.trimStart()
+    return {
+      changes: {from: range.to, insert: text + gapBelow(state, rule)},
+      selection: {anchor: range.to + text.length},
+      scrollIntoView: true,
+      annotations: arranged.of(true),
+    }
+  }
   const {changes, caret} = replaceText(state, range, insert)
   let changeSet = state.changes(changes)
   let anchor = caret
