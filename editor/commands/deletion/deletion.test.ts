@@ -44,6 +44,7 @@ describe("joining blocks", () => {
     ["a quote's first paragraph", "one|\n\n> two\n> more\n>\n> three", "one|two\nmore\n\n> three"],
     ["what follows a list", "- one\n  - two|\n\nthree", "- one\n  - two|three"],
     ["the next item of the list around", "- one\n  - two|\n- three", "- one\n  - two|three"],
+    ["a rule below an empty item, whose marker stays", "- |\n\n---\n\none", "- |\n\none"],
     ["not code", "one|\n\n```\ntwo\n```", "one|\n\n```\ntwo\n```"],
     ["nothing below an empty task", "a\n- [ ] |", "a\n- [ ] |"],
     ["nothing around an empty task in an item", "9.     - [ ] |", "9.     - [ ] |"],

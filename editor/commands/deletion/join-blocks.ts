@@ -43,7 +43,8 @@ function approachBlock(
   direction: Direction,
 ): true {
   const {state} = target
-  const [from, to] = direction < 0 ? [other.to, block.from] : [block.to, other.from]
+  // An item without text ends with its marker, in front of the caret.
+  const [from, to] = direction < 0 ? [other.to, block.from] : [state.selection.main.head, other.from]
   if (other.name === "HorizontalRule")
     return deleteText(target, direction, direction < 0 ? {from: other.from, to} : {from, to: other.to})
   const anchor = codeContextAt(state, other.from)?.to ?? other.to
