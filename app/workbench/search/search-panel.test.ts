@@ -80,7 +80,8 @@ it("finds files by their names", async () => {
   const {page} = workbench
   await page.getByRole("tab", {name: "File search"}).click()
   await page.getByRole("textbox", {name: "File search"}).fill("needle")
-  await rows("file").getByText("needle.md").waitFor()
+  await until(async () => (await rows("file").allTextContents()).join().includes("needle.md"))
+  await until(async () => (await rows("file").count()) === 1)
   await page.keyboard.press("Tab")
   await page.keyboard.press("Enter")
   await page.waitForSelector('.tab.active[data-tab-path$="/needle.md"]')
