@@ -165,10 +165,13 @@ it("knows in another window what was copied, and what of it were lines", async (
   await page.bringToFront()
 })
 
-it("keeps what was cut when a line without text is cut next", async () => {
-  await show("a\n\nb|")
-  for (const key of ["Control+x", "Control+x", "Control+c", "Control+v"]) await page.keyboard.press(key)
-  await expect.poll(text).toBe("a\n\nb|")
+it.each([
+  ["an empty paragraph", "a\n\nb|", ["Control+x"], "a\n\nb|"],
+  ["the line below the text", "b|", ["Shift+Home", "Control+c", "End", "ArrowDown"], "b\n\nb|"],
+])("keeps what was copied when %s is cut or copied next", async (_name, marked, keys, expected) => {
+  await show(marked)
+  for (const key of [...keys, "Control+x", "Control+c", "Control+v"]) await page.keyboard.press(key)
+  await expect.poll(text).toBe(expected)
 })
 
 it("changes nothing when what was copied is pasted over itself", async () => {

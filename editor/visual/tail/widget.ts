@@ -64,6 +64,8 @@ class TailInput {
       focusout: () => this.pause && this.endComposition(),
       drop: event => this.onDrop(event),
       paste: event => this.onPaste(event),
+      copy: event => this.keepClipboard(event),
+      cut: event => this.keepClipboard(event),
     }
     for (const [type, listener] of Object.entries(listeners))
       element.addEventListener(type, listener as EventListener, true)
@@ -223,6 +225,12 @@ class TailInput {
     if (!data || !this.isEditable || this.tail.plainTextPastePending) return
     const {state} = this.view
     if (!this.files?.paste(data, state.doc.length, endSeparator(state))) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  /** The framework would copy the empty line. */
+  private keepClipboard(event: ClipboardEvent) {
     event.preventDefault()
     event.stopPropagation()
   }
