@@ -213,6 +213,8 @@ export function scanFormattingDelimiter(
   const marker = markerAt(text, offset, markers)
   if (!marker || text[offset - 1] === marker[0] || text[offset + marker.length] === marker[0]) return
   if (isFootnoteSign(text, offset)) return
+  // "snake_case" holds no mark.
+  if (marker[0] === "_" && isWordCharacter(characterBefore(text, offset))) return
   const innerFrom = offset + marker.length
   if (innerFrom >= end || isSpace(text[innerFrom]!) || budget.characters <= 0) return
   const body = scanBody(text, innerFrom, marker, {end, budget, math})
