@@ -86,6 +86,9 @@ it("keeps what is pasted and what is around it whole", async () => {
   expect(await paste("- |", "", "if a:\n    b\n")).toBe("- if a:\n      b|")
   expect(await paste("- a|", "", "| b |\n| - |\n| c |\n")).toBe("- a\n\n  | b |\n  | - |\n  | c| |")
   expect(await paste("a `b|`", "", "c")).toBe("a `bc|`")
+  expect(await paste("|", "<table><tr><td>a | b<td>c<tr><td>d | e<td>https://a.b/f|g</table>")).toBe(
+    "| a \\| b | c |\n| --- | --- |\n| d \\| e | https://a.b/f\\|g ||",
+  )
   expect(await paste("a `|b|`", "", "c\nd")).toBe("a `c d|`")
 })
 
@@ -128,6 +131,12 @@ it.each([
     "<p># a *b* 2*3</p><ul><li>- [x] `c`</li><li>1. a_b_c &lt;d> $5</li></ul>",
     "",
     "\\# a \\*b\\* 2*3\n\n- \\- \\[x\\] \\`c\\`\n- 1\\. a_b_c \\<d> $5",
+  ],
+  [
+    "signs of addresses",
+    '<a href="https://a.b/c_d?e=f">https://a.b/c_d?e=f</a> <b>g</b> https://a.b/_c_ (www.a.b/~c) *https://a.b/c*',
+    "",
+    "[https://a.b/c_d?e=f](https://a.b/c_d?e=f) **g** https://a.b/_c_ (www.a.b/~c) \\*https://a.b/c*",
   ],
   ["Markdown that a page shows as written", "<div># a</div><div>- b</div>", "# a\n- b", "# a\n- b"],
   ["a button that is text", "<h3><button>a</button></h3><p>b</p>", "", "### a\n\nb"],

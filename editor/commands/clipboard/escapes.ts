@@ -1,15 +1,41 @@
 import type {Language} from "@codemirror/language"
+import type {SyntaxNode} from "@lezer/common"
 
 /** Nodes whose signs are no text. */
 const marks =
   /(?:Mark|Marker|Delimiter|Comment|CommentBlock)$|^(?:Escape|Entity|Emoji|HTMLTag|HTMLBlock|HorizontalRule|InlineMath|LinkLabel|FrontMatter)$/
 
+/** Whether an address stands in the text, where it is read as it is: backslashes would belong to it. */
+const isBareAddress = ({name, parent, prevSibling}: SyntaxNode, markdown: string) =>
+  name === "URL" &&
+  !/^(?:Autolink|LinkReference)$/.test(parent!.name) &&
+  !(prevSibling?.name === "LinkMark" && markdown[prevSibling.from] === "(")
+
+function withoutEscapesInAddresses({parser}: Language, markdown: string): string {
+  let text = ""
+  let end = 0
+  parser.parse(markdown).iterate({
+    enter({node}) {
+      if (!isBareAddress(node, markdown)) return
+      // Signs that end an address are no part of it, but the backslash is.
+      const to = markdown[node.to - 1] === "\\" ? node.to + 1 : node.to
+      text +=
+        markdown.slice(end, node.from) + markdown.slice(node.from, to).replace(/\\([!-/:-@[-`{}~])/g, "$1")
+      end = to
+    },
+  })
+  return text + markdown.slice(end)
+}
+
 /** Markdown without the backslashes in front of signs that are text anyway. */
-export function withoutNeedlessEscapes({parser}: Language, markdown: string): string {
+export function withoutNeedlessEscapes(dialect: Language, source: string): string {
+  const {parser} = dialect
+  const markdown = withoutEscapesInAddresses(dialect, source)
   let escapes: number[] = []
   parser.parse(markdown).iterate({
     enter({name, from}) {
-      if (name === "Escape") escapes.push(from)
+      // A bar is only escaped in tables, and none is one before that.
+      if (name === "Escape" && markdown[from + 1] !== "|") escapes.push(from)
     },
   })
   while (true) {
