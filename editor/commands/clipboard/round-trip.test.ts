@@ -105,6 +105,11 @@ describe("a line that is copied without a selection", () => {
     ["as an item with its mark", "# a|b", "- x\n- [ ] y|z", "- x\n- # ab|\n- [ ] yz"],
     ["as a line of code", "```\na|b\n```", "```\nx\ny|z\n```", "```\nx\nab\n|yz\n```"],
     ["as one of several lines", "a|b\\\nc", "x\\\ny|z", "x\\\nab|\\\nyz"],
+    ["as text into an empty heading", "a|b", "x\n\n# |", "x\n\n# ab|"],
+    ["as text into one in an item", "- [ ] a|b\n- c", "- # |\n- x", "- # ab|\n- x"],
+    ["as text into an empty footnote", "a|b", "x[^1]\n\n[^1]: |", "x[^1]\n\n[^1]: ab|"],
+    ["without its own mark into such a heading", "# a|b", "### |\n\nx", "### ab|\n\nx"],
+    ["as words of code into such a heading", "```\na|b\n```", "# |", "# `ab|`"],
     ["below the head of an alert", "a|b\n\nc", "> [!note]\n> x|y", "> [!note]\n> ab|\n>\n> xy"],
   ])("goes %s", (_name, from, to, after) => expect(move(from, to)).toBe(after))
 

@@ -1,10 +1,10 @@
 import type {EditorState, TransactionSpec} from "@codemirror/state"
-import {containerPrefixLength, isBlankQuoteLine} from "../../../syntax"
+import {isBlankQuoteLine} from "../../../syntax"
 import {arranged} from "../../replace/arranged"
 import type {Copied} from "../copy"
-import {lineOfCode, type Slice} from "../slice"
+import type {Slice} from "../slice"
 import {goesIntoCode, pasteIntoCode} from "./code"
-import {inlineCode} from "./inline-text"
+import {withoutMark} from "./inline-text"
 import {pasteSlice} from "./slice"
 
 /** What a clipboard holds. */
@@ -23,18 +23,6 @@ function pasteBack(state: EditorState, {doc, range, end, cut}: Copied): Transact
   const unchanged = {selection: {anchor: end}, annotations: arranged.of(true), filter: false}
   if (from === range.from && to === range.to && state.doc.eq(doc)) return unchanged
   if (cut && empty && head === cut.caret && state.doc.eq(cut.doc)) return {...unchanged, changes: cut.changes}
-}
-
-/** The text of a block without the mark that only comes along to an empty line. */
-export function withoutMark(slice: Slice): Slice {
-  const {text, isBlockText} = slice
-  if (!isBlockText) return slice
-  const code = lineOfCode.exec(text)?.[2]
-  if (code) return {text: inlineCode(code), openStart: true, openEnd: true}
-  const marker = containerPrefixLength(text.split("\n", 1)[0]!)
-  const mark = marker + (/^#{1,6} /.exec(text.slice(marker))?.[0].length ?? 0)
-  const lines = text.slice(mark).replace(RegExp(`\\n[ >]{0,${marker}}`, "g"), "\n")
-  return mark ? {text: lines, openStart: true, openEnd: true} : slice
 }
 
 /** Puts what a clipboard holds in the place of the selection: in code as it stands, elsewhere as a part of the note. */

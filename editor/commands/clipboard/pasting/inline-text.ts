@@ -1,7 +1,9 @@
 import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
+import {containerPrefixLength} from "../../../syntax"
 import {isLiteral, piecesOf} from "../../inline-markup/pieces"
 import type {TextPart} from "../../replace/text"
+import {lineOfCode, type Slice} from "../slice"
 
 /** The text of a single paragraph with the blanks around it; nothing for any other Markdown. */
 export function inlineText(state: EditorState, source: string): TextPart | undefined {
@@ -28,4 +30,16 @@ export const visibleText = (state: EditorState, source: string) =>
 export function inlineCode(line: string) {
   const code = line.trim()
   return code.includes("`") ? `\`\` ${code} \`\`` : `\`${code}\``
+}
+
+/** The text of a block without the mark that only comes along to an empty line. */
+export function withoutMark(slice: Slice): Slice {
+  const {text, isBlockText} = slice
+  if (!isBlockText) return slice
+  const code = lineOfCode.exec(text)?.[2]
+  if (code) return {text: inlineCode(code), openStart: true, openEnd: true}
+  const marker = containerPrefixLength(text.split("\n", 1)[0]!)
+  const mark = marker + (/^#{1,6} /.exec(text.slice(marker))?.[0].length ?? 0)
+  const lines = text.slice(mark).replace(RegExp(`\\n[ >]{0,${marker}}`, "g"), "\n")
+  return mark ? {text: lines, openStart: true, openEnd: true} : slice
 }

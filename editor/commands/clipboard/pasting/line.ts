@@ -9,11 +9,11 @@ import {textAt} from "../../replace/text-at"
 import type {Slice} from "../slice"
 import {pasteBlocks} from "./blocks"
 import {pasteElsewhere} from "./elsewhere"
-import {inlineText} from "./inline-text"
+import {inlineText, withoutMark} from "./inline-text"
 import {besideMarker} from "./items"
 import {withoutEdgeBreaks, withPrefix} from "./line-breaks"
 import type {Steps} from "./steps"
-import {pasteInline} from "./text"
+import {inlineFor, pasteInline} from "./text"
 
 /** Puts one of several lines in a block above a line of another, with its break. */
 function pastePart(steps: Steps, leaf: Leaf, from: number, {text}: Slice) {
@@ -47,9 +47,14 @@ export function pasteLine(steps: Steps, slice: Slice) {
   const leaf = textAt(state, head)
   steps.apply({selection: {anchor: leaf?.from ?? start}})
   if (!leaf) return pasteElsewhere(steps, slice)
+  // An empty heading or footnote takes the text.
+  const isEmpty = leaf.start < leaf.from && leaf.from === leaf.to && leaf.node?.name !== "Task"
+  const text = {...withoutMark({...slice, isBlockText: true}), openEnd: true}
+  const inline = isEmpty ? inlineFor(steps.state, leaf, text) : undefined
+  if (inline) return steps.apply(pasteInline(steps.state, leaf, inline))
   const isPart = slice.openStart && !leaf.node?.name.startsWith("ATX")
   if (isPart) return pastePart(steps, leaf, Math.max(start, leaf.from), slice)
   const item = leaf.from >= line.from ? readItemLine(line.text) : undefined
-  const text = item ? asItem(state, item, slice.text) : withoutEdgeBreaks(slice.text)
-  pasteBlocks(steps, leaf, {text: `${text}\n`, openStart: false, openEnd: false}, text)
+  const source = item ? asItem(state, item, slice.text) : withoutEdgeBreaks(slice.text)
+  pasteBlocks(steps, leaf, {text: `${source}\n`, openStart: false, openEnd: false}, source)
 }
