@@ -86,6 +86,9 @@ it("keeps what is pasted and what is around it whole", async () => {
   expect(await paste("- |", "", "if a:\n    b\n")).toBe("- if a:\n      b|")
   expect(await paste("- a|", "", "| b |\n| - |\n| c |\n")).toBe("- a\n\n  | b |\n  | - |\n  | c| |")
   expect(await paste("a `b|`", "", "c")).toBe("a `bc|`")
+  expect(await paste("|", "<table><tr><td>a<td>b<tr><td><pre>c d</pre><td>e</table>")).toBe(
+    "| a | b |\n| --- | --- |\n| `c d` | e ||",
+  )
   expect(await paste("|", "<table><tr><td>a | b<td>c<tr><td>d | e<td>https://a.b/f|g</table>")).toBe(
     "| a \\| b | c |\n| --- | --- |\n| d \\| e | https://a.b/f\\|g ||",
   )
@@ -126,6 +129,25 @@ it.each([
     "",
     "```js\na\n```",
   ],
+  [
+    "code in a table of lines",
+    '<table><tr><td>1<td style="white-space: pre"><b>a</b>:<tr><td><td style="white-space: pre"><tr><td>3<td style="white-space: pre">  b</table>',
+    "",
+    "```\na:\n\n  b\n```",
+  ],
+  [
+    "code beside a table's column of numbers",
+    "<table><tr><td><pre>1<br>2</pre><td><pre><b>a</b><br>  b<br></pre></table>",
+    "",
+    "```\na\n  b\n```",
+  ],
+  [
+    "code with a block for each line",
+    '<pre><code class="language-js"><div>a</div><div><br></div><div>  b</div><span style="display: block">c</span></code></pre>',
+    "",
+    "```js\na\n\n  b\nc\n```",
+  ],
+  ["code with line breaks", "<pre><code><b>a<br></b><br>  b<br></code></pre>", "", "```\na\n\n  b\n```"],
   [
     "signs that are text",
     "<p># a *b* 2*3</p><ul><li>- [x] `c`</li><li>1. a_b_c &lt;d> $5</li></ul>",

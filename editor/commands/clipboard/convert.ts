@@ -5,28 +5,8 @@ import {convertHtmlToMarkdown, isSemanticSourceElement} from "../../markdown/htm
 import {isList} from "../../syntax"
 import {withoutNeedlessEscapes} from "./escapes"
 import {extractHtmlFragment, inertHtml, parseContent} from "./fragment"
+import {laidOutText} from "./laid-out-text"
 import {tidyHtml} from "./tidy-html"
-
-const isDiv = (node: Node | null) => node?.nodeName === "DIV"
-
-/** The text of an element as a browser would lay it out: a line for each DIV and BR, none for a BR that ends one. */
-function textOf(parent: Node): string {
-  const hasDivs = [...parent.childNodes].some(isDiv)
-  const isLayout = (node: Node) => node.nodeType === Node.TEXT_NODE && hasDivs && !node.nodeValue!.trim()
-  const children = [...parent.childNodes].filter(
-    node => node.nodeType !== Node.COMMENT_NODE && !isLayout(node),
-  )
-  return children
-    .map((child, index) => {
-      const lineBreak = index > 0 && (isDiv(child) || isDiv(children[index - 1]!)) ? "\n" : ""
-      if (child.nodeType === Node.TEXT_NODE) return lineBreak + child.nodeValue
-      if (child.nodeName !== "BR") return lineBreak + textOf(child)
-      const next = children[index + 1]
-      const endsBlock = next ? isDiv(next) : !/^(?:SPAN|FONT)$/.test(parent.nodeName)
-      return lineBreak + (endsBlock ? "" : "\n")
-    })
-    .join("")
-}
 
 const normalise = (text: string) =>
   withLineFeeds(text)
@@ -48,7 +28,7 @@ function plainTextOfSimpleHtml(content: DocumentFragment, plain: string | undefi
       !isSemanticSourceElement(element))
   if (!elements.every(isSimple)) return
   const compared = (text: string) => (paragraph ? normalise(text).replace(/^ /, "") : normalise(text))
-  return compared(textOf(content)) === compared(plain) ? withLineFeeds(plain) : undefined
+  return compared(laidOutText(content)) === compared(plain) ? withLineFeeds(plain) : undefined
 }
 
 interface ClipboardText {

@@ -1,4 +1,5 @@
 // Office programs and web pages write much in HTML that means something else, or nothing. What is meant is made plain.
+import {readCode} from "./page-code"
 
 function unwrap(element: Element) {
   element.replaceWith(...element.childNodes)
@@ -169,12 +170,13 @@ function unwrapSingleCell(content: DocumentFragment) {
 }
 
 export function tidyHtml(content: DocumentFragment) {
+  removeCodeButtons(content)
+  readCode(content)
   // Before styles are read: a marker's own style isn't the item's.
   readOfficeLists(content)
   nestLists(content)
   removeEmptyItems(content)
   removeEmptyLinks(content)
-  removeCodeButtons(content)
   readTextStyles(content)
   formatEachBlock(content)
   // After the elements that held blocks together are gone.
