@@ -23,6 +23,7 @@ import {replacing} from "../replace/selection"
 import {partOf} from "../replace/text"
 import {lineAround} from "./copied-line"
 import {caretBehind} from "./pasting/caret-behind"
+import {withoutMark} from "./pasting/inline-text"
 import {selectedSlice} from "./selected-source"
 import {type Slice, writeSlice} from "./slice"
 
@@ -105,8 +106,9 @@ const plainLines = (state: EditorState, text: string) =>
 export function selectedContent(state: EditorState): Pick<Copied, "plain" | "slice"> {
   const code = selectedCode(state)
   const slice = (code && codeSlice(state, code)) || selectedSlice(state)
-  // Elsewhere a heading's text is wanted without its mark.
-  const text = slice.isBlockText ? slice.text.replace(/^#{1,6} /, "") : slice.text
+  // Elsewhere the text of a heading or quote is wanted without its marks.
+  const {text} =
+    slice.isBlockText && !readItemLine(slice.text.split("\n", 1)[0]!) ? withoutMark(slice) : slice
   return {plain: code ?? plainWords(state) ?? plainLines(state, text), slice}
 }
 
@@ -137,13 +139,14 @@ export function copySelection(state: EditorState): Copied {
   return last
 }
 
-/** What goes with the selected text: several whole items take their marks along. */
+/** What goes with the selected text: several whole items, and quotes, take their marks along. */
 export function rangeToCut(state: EditorState, {slice, range}: Pick<Copied, "slice" | "range">): TextRange {
   const {isLine, isBlockText, openStart, openEnd, text} = slice
   // Behind text, a selection takes none of that line.
   const isBehindText = range.from > lineTextStart(state, range.from)
   const isOther = isLine || isBlockText || openStart || openEnd || isBehindText || text.endsWith("\n")
-  return isOther || !readItemLine(text.split("\n", 1)[0]!) ? range : linesAround(state, range.from, range.to)
+  const hasMarks = /^>/.test(text) || readItemLine(text.split("\n", 1)[0]!)
+  return isOther || !hasMarks ? range : linesAround(state, range.from, range.to)
 }
 
 /** Takes away what was copied just now. */

@@ -55,6 +55,14 @@ describe("what was copied", () => {
     ["an alert with its label", "> [!note]\n> |a\n\nb|", "x\n\n|", "x\n\n> [!note]\n> a\n\nb|"],
     ["a heading's text as a heading into an empty line", "# |a|\n\nb", "x\n\n|", "x\n\n# a|"],
     ["numbers below such a paragraph", "3. |a\n4. b|", "- x|\n  - y", "- x\n\n  3. a\n  4. b|\n  - y"],
+    ["a quote as one into an empty line", "> |a\n>\n> b|\n\nc", "x\n\n|", "x\n\n> a\n>\n> b|"],
+    ["a quote to a paragraph", "> |a\n>\n> b|", "x|", "x\n\n> a\n>\n> b|"],
+    ["a quote's only text as one into an empty line", "> |a\n> *b*|", "x\n\n|", "x\n\n> a\n> *b*|"],
+    ["a quote's only text into a sentence", "> |a\n> b|\n\nc", "x |y", "x a\nb|y"],
+    ["a quote that ends in code", "> |a\n>\n> ```\n> b|\n> ```", "x\n\n|", "x\n\n> a\n>\n> ```\n> b|\n> ```"],
+    ["quoted items into an item", "> - |a\n> - b|\n\nc", "- x\n- |", "- x\n- > - a\n  > - b|"],
+    ["a part of a quote as text", "> |a\n>\n> b|\n>\n> c", "x\n\n|", "x\n\na\n\nb|"],
+    ["a quote within another", "> a\n>\n> > |b\n> >\n> > c|", "x\n\n|", "x\n\n> b\n>\n> c|"],
     ["an item's text into a sentence", "- |eggs|\n- ham", "I like | a lot", "I like eggs| a lot"],
     ["a task's text into another item", "- [ ] |eggs|\n- ham", "- fresh ham, |", "- fresh ham, eggs|"],
     ["an item's lines into a heading", "1. |a\\\n   b|\n2. c", "# x |y", "# x a b|y"],
@@ -131,6 +139,14 @@ describe("a line that is copied without a selection", () => {
     expect(markedText(without)).toBe(cut)
     expect(markedText(paste(without, copied))).toBe(back)
   })
+})
+
+it("is cut with the marks of a whole quote", () => {
+  const state = stateOf("a\n\n> |b\n>\n> c|\n\nd", inputFilters)
+  const copied = copySelection(state)
+  const without = parsed(cutCopied(state).state)
+  expect(markedText(without)).toBe("a\n\n|d")
+  expect(markedText(paste(without, copied))).toBe("a\n\n> b\n>\n> c|\n\nd")
 })
 
 it("is cut with the marks of whole items", () => {

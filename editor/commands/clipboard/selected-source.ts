@@ -5,6 +5,7 @@ import {
   closestBlockquote,
   closingFence,
   isListItem,
+  lastContentChild,
   listContinuationIndent,
   mathFencesToDollars,
   outward,
@@ -48,9 +49,24 @@ function sourceOf(state: EditorState, leaf: Leaf, from: number, to: number): str
 
 const isAround = (node: SyntaxNode) => node.name === "Blockquote" || isListItem(node)
 
+/** The outermost quote of which all text is selected. */
+function wholeQuote(state: EditorState, first: Leaf, last: Leaf): SyntaxNode | undefined {
+  const {from, to} = state.selection.main
+  const line = state.doc.lineAt(first.start)
+  if (from > first.from) return
+  const end = to >= last.to ? last.end : to
+  return [...outward(first.parent)].findLast(
+    node =>
+      node.name === "Blockquote" &&
+      node.from >= line.from &&
+      lastContentChild(node)!.to <= end &&
+      /^[\s>]*$/.test(state.sliceDoc(line.from, node.from)),
+  )
+}
+
 /**
  * What a line of a selection begins with because of the quotes and items that begin above the selection: pasted, its
- * blocks stand for themselves. A quote that holds all of the selection goes as well.
+ * blocks stand for themselves. A quote that holds more than the selection goes as well.
  */
 function prefixesAround(state: EditorState, first: Leaf, last: Leaf): (line: number) => string {
   const {doc} = state
@@ -58,10 +74,12 @@ function prefixesAround(state: EditorState, first: Leaf, last: Leaf): (line: num
   const around = [...outward(first.parent)].filter(isAround)
   const above = around.filter(({from}) => from < start.from)
   const isQuoted = around.some(({name, to}) => name === "Blockquote" && to >= last.start)
+  const whole = wholeQuote(state, first, last)
+  const quotes = quoteAround(whole ? start.text.slice(0, whole.from - start.from) : start.text)
   return index => {
     const {from} = doc.line(Math.min(doc.lines, start.number + index))
     const node = above.find(({to}) => to >= from)
-    if (!node) return isQuoted ? quoteAround(start.text) : ""
+    if (!node) return isQuoted ? quotes : ""
     return isListItem(node)
       ? (listContinuationIndent(state, node) ?? "")
       : quoteAround(doc.lineAt(node.from).text)
@@ -91,9 +109,14 @@ const plainSlice = (state: EditorState): Slice => ({
 function sliceWithin(state: EditorState, block: Leaf): Slice {
   const {main} = state.selection
   const line = state.doc.lineAt(block.start)
-  // An item that is selected to the end of its line comes with its marker.
-  const isItem = isListItem(block.parent) && block.parent.from >= line.from && block.kind === "text"
-  if (isItem && main.from <= block.from && main.to >= line.to) {
+  // An item that is selected to the end of its line comes with its marker, and so does a whole quote.
+  const isItem = isListItem(block.parent) && block.parent.from >= line.from
+  if (
+    block.kind === "text" &&
+    (isItem || wholeQuote(state, block, block)) &&
+    main.from <= block.from &&
+    main.to >= line.to
+  ) {
     const text =
       state.sliceDoc(line.from, block.from) +
       sourceOf(state, block, block.from, positionIn(state, block, main.to))
@@ -128,10 +151,11 @@ function sliceAcross(state: EditorState, first: Leaf, last: Leaf): Slice {
   const {main} = selection
   const line = doc.lineAt(first.start)
   const openStart = main.from > first.from
+  const isQuote = (wholeQuote(state, first, last)?.to ?? 0) >= last.to
   const hasPart =
     last.kind === "text" ? partOf(state, last, last.from, main.to).pieces.length > 0 : main.to > last.from
   // Whole items stay ones.
-  const openEnd = hasPart && (openStart || !isListItem(last.parent) || main.to < last.to)
+  const openEnd = hasPart && !isQuote && (openStart || !isListItem(last.parent) || main.to < last.to)
   const isPart = (leaf: Leaf) => leaf.kind === "table" && (main.from > leaf.from || main.to < leaf.to)
   let text = isPart(first) ? "" : state.sliceDoc(line.from, first.from)
   const part = openStart

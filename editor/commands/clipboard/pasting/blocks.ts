@@ -71,7 +71,8 @@ function isWithinItem(state: EditorState, leaf: Leaf, isBehind: boolean) {
 function prefixFor(state: EditorState, leaf: Leaf, source: string, isBehind: boolean): string {
   const [first] = source.split("\n", 1) as [string]
   const inside = continuationPrefix(state, leaf.from)
-  const pasted = readItemLine(first)
+  // Items in a quote come as that to a place without one.
+  const pasted = quotePrefix(first) && !quotePrefix(inside) ? undefined : readItemLine(first)
   if (pasted && isWithinItem(state, leaf, isBehind)) return inside
   const item = pasted && listItemAt(state, leaf.from)
   const around = item ? (readItemLine(state.doc.lineAt(item.from).text)?.lead ?? inside) : inside
