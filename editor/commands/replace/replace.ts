@@ -19,7 +19,7 @@ import {
 } from "../../syntax"
 import {edgeBlock} from "../deletion/neighbours"
 import {partOfHiddenSource} from "../inline-markup/hidden-source"
-import type {Piece, ReadText} from "../inline-markup/pieces"
+import type {Markup, Piece, ReadText} from "../inline-markup/pieces"
 import {smallestChange} from "../inline-markup/render"
 import {isFootnote} from "../inline-markup/restyle"
 import {withWholeDrawn} from "../inline-markup/selection"
@@ -102,12 +102,18 @@ function writeText(state: EditorState, start: Place, end: Place, insert: string)
   if (from < to && from === line.to && line.text.endsWith("\\")) from -= breakWidth(line.text)
   const before = partOf(state, first, first.from, from)
   const replaced = partOf(state, first, from, first === last ? to : first.to)
-  const isVisible = ({from, to}: TextRange) => replaced.source.slice(from, to).trim() !== ""
   // New text looks like the first letter that it replaces.
-  const look = replaced.pieces.find(isVisible) ?? before.pieces.at(-1)
-  // That of a footnote goes with its number.
+  const look = replaced.pieces[0] ?? before.pieces.at(-1)
   const read: ReadText = (from, to) => state.sliceDoc(from, to)
-  const markup = look?.markup.filter(one => one.from < from || !isFootnote(one, read)) ?? []
+  const isAlone = (one: Markup) => first === last && replaced.pieces.every(({markup}) => markup.includes(one))
+  // Footnotes, formulas and links to notes go with what they held, and other links with what stands behind them.
+  const isGone = (one: Markup) =>
+    one.from >= from &&
+    (one.kind === "InlineMath" ||
+      one.open === "[[" ||
+      isFootnote(one, read) ||
+      (one.kind === "Link" && !isAlone(one)))
+  const markup = look?.markup.filter(one => !isGone(one)) ?? []
   const joined = joinParts(state, before, plainPart(insert, markup), after)
   const {text} = joined
   const caret = insert
