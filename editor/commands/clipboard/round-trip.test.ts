@@ -118,7 +118,10 @@ describe("a line that is copied without a selection", () => {
     ["as text into an empty footnote", "a|b", "x[^1]\n\n[^1]: |", "x[^1]\n\n[^1]: ab|"],
     ["without its own mark into such a heading", "# a|b", "### |\n\nx", "### ab|\n\nx"],
     ["as words of code into such a heading", "```\na|b\n```", "# |", "# `ab|`"],
+    ["above a heading without its break", "a\\\nb|\\\nc", "# x|y", "b|\n\n# xy"],
     ["below the head of an alert", "a|b\n\nc", "> [!note]\n> x|y", "> [!note]\n> ab|\n>\n> xy"],
+    ["below one with words", "a|b", "> [!note] x|y\n> z", "> [!note] xy\n> ab|\n>\n> z"],
+    ["below one without text", "a|b", "> [!note] x|y\n\nz", "> [!note] xy\n>\n> ab|\n\nz"],
   ])("goes %s", (_name, from, to, after) => expect(move(from, to)).toBe(after))
 
   it.each([

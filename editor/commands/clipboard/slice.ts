@@ -29,7 +29,7 @@ export const sliceOf = (text: string): Slice => ({
 })
 
 /** A code block with a single line. */
-export const lineOfCode = /^(`{3,}).*\n(.+)\n\1\n?$/
+export const lineOfCode = /^(`{3,}).*\n(.+)\n\1$/
 
 /** The same of a web page, where one selects a block's text and gets the block. */
 export const sliceOfPage = (markdown: string): Slice => ({

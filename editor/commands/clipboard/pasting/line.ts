@@ -2,6 +2,7 @@
 import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import {type ItemLine, isList, lineContentStart, readItemLine} from "../../../syntax"
+import {formattableFrom} from "../../inline-markup/blocks"
 import {continuationPrefix} from "../../lists/items"
 import type {Leaf} from "../../replace/leaves"
 import {withLineBreaks} from "../../replace/text"
@@ -26,8 +27,7 @@ function pastePart(steps: Steps, leaf: Leaf, from: number, {text}: Slice) {
 }
 
 /** What a copied line becomes beside an item: one of its kind. Only text has a task's box. */
-function asItem(state: EditorState, {marker, blanks, box}: ItemLine, text: string): string {
-  const source = withoutEdgeBreaks(text)
+function asItem(state: EditorState, {marker, blanks, box}: ItemLine, source: string): string {
   const item = readItemLine(source)
   const content = item && !source.includes("\n") ? source.slice(item.contentStart) : source
   const {firstChild: block} = state.facet(language)!.parser.parse(content).topNode
@@ -38,23 +38,37 @@ function asItem(state: EditorState, {marker, blanks, box}: ItemLine, text: strin
     : start + withPrefix(besideMarker(content, block), " ".repeat(start.length))
 }
 
+/** The text of an alert below the line of its head, above which nothing belongs to it. */
+function belowAlertHead(state: EditorState, leaf: Leaf): Leaf {
+  if (!leaf.node || formattableFrom(state, leaf.node, leaf) === leaf.from) return leaf
+  const next = state.doc.lineAt(leaf.from).to + 1
+  const from = next < leaf.to ? (lineContentStart(state, next)?.to ?? next) : leaf.to
+  return {...leaf, from, start: from}
+}
+
 /** Puts a copied line above the block with the caret. */
 export function pasteLine(steps: Steps, slice: Slice) {
   const {state} = steps
   const {head} = state.selection.main
   const line = state.doc.lineAt(head)
   const start = lineContentStart(state, head)?.to ?? line.from
-  const leaf = textAt(state, head)
+  const block = textAt(state, head)
+  const leaf = block && belowAlertHead(state, block)
   steps.apply({selection: {anchor: leaf?.from ?? start}})
-  if (!leaf) return pasteElsewhere(steps, slice)
+  // The mark of a line break is nothing without the next line.
+  const text = withoutEdgeBreaks(slice.openStart ? slice.text.replace(/(?:\\| {2,})\n$/, "") : slice.text)
+  if (!leaf) return pasteElsewhere(steps, {...slice, text})
+  // Below a head that stands alone.
+  if (leaf.from === leaf.to && block.from < leaf.from)
+    return pasteBlocks(steps, block, {text: `\n${text}\n`, openStart: false, openEnd: false}, text)
   // An empty heading or footnote takes the text.
   const isEmpty = leaf.start < leaf.from && leaf.from === leaf.to && leaf.node?.name !== "Task"
-  const text = {...withoutMark({...slice, isBlockText: true}), openEnd: true}
-  const inline = isEmpty ? inlineFor(steps.state, leaf, text) : undefined
+  const words = {...withoutMark({...slice, text, isBlockText: true}), openEnd: true}
+  const inline = isEmpty ? inlineFor(steps.state, leaf, words) : undefined
   if (inline) return steps.apply(pasteInline(steps.state, leaf, inline))
   const isPart = slice.openStart && !leaf.node?.name.startsWith("ATX")
   if (isPart) return pastePart(steps, leaf, Math.max(start, leaf.from), slice)
   const item = leaf.from >= line.from ? readItemLine(line.text) : undefined
-  const source = item ? asItem(state, item, slice.text) : withoutEdgeBreaks(slice.text)
+  const source = item ? asItem(state, item, text) : text
   pasteBlocks(steps, leaf, {text: `${source}\n`, openStart: false, openEnd: false}, source)
 }
