@@ -16,7 +16,11 @@ export const BareAddress: MarkdownConfig = {
       parse(cx, next, start) {
         webAddress.lastIndex = start - cx.offset
         if (!webAddress.test(cx.text)) return standard!.parse(cx, next, start)
-        const text = cx.text.slice(0, webAddress.lastIndex)
+        const from = start - cx.offset
+        const address = cx.text.slice(from, webAddress.lastIndex)
+        // In the text of a link it ends with that, and marks in front of the bracket are none of it.
+        const {length} = cx.hasOpenLink ? /^(?:[^[\]]|\[[^\]]*\])*/.exec(address)![0] : address
+        const text = cx.text.slice(0, from + length)
         return standard!.parse(Object.create(cx, {text: {value: text}}), next, start)
       },
     },

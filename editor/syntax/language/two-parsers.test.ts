@@ -141,6 +141,14 @@ it("ends an address in the middle of a sentence where the renderer does", () => 
   expect(ofTree).toHaveLength(5)
 })
 
+it("ends an address in a link's text before the marks around it", () => {
+  const names: string[] = []
+  parser
+    .parse("[**https://a.org/b**](c)")
+    .iterate({enter: ({name, from, to}) => void names.push(`${name} ${from}-${to}`)})
+  expect(names).toContain("StrongEmphasis 1-20")
+})
+
 /** The text between the marks of raised and lowered text. */
 function scriptsOfTree(text: string) {
   const found: string[] = []
