@@ -321,14 +321,18 @@ describe("in the real browser", () => {
     expect(isInText).toBe(true)
   })
 
-  it("composes over a drawn block that has the keyboard, as one step", async () => {
-    await show("a|\n\n<p>b</p>")
+  it.each([
+    ["<p>b</p>", "\n\n"],
+    ["[toc]", "\n\n"],
+    ["![b](c.svg)", ""],
+  ])("composes below or behind %s that an arrow key came to, as one step", async (block, gap) => {
+    await show(`a|\n\n${block}\n\nc`)
     await press("ArrowRight")
     await input.send("Input.imeSetComposition", {text: "ni", selectionStart: 2, selectionEnd: 2})
     await input.send("Input.insertText", {text: "你"})
-    await expect.poll(text).toBe("a\n\n你|")
+    await expect.poll(text).toBe(`a\n\n${block}${gap}你|\n\nc`)
     await undo()
-    expect(await text()).toBe("a\n\n|<p>b</p>|")
+    expect(await text()).toBe(`a\n\n${block}|\n\nc`)
   })
 
   it("leaves nothing behind when a phrase is given up", async () => {

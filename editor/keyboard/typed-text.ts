@@ -29,10 +29,19 @@ export function takeTypedText(element: HTMLElement, receive: (typed: string) => 
   // Without it, only what no input method composes is heard of.
   if (!window.EditContext) return () => isComposing
   const context = new window.EditContext()
-  element.editContext = context
-  // The browser has an input method at work only while the selection stands in something that can be written in. Where it
-  // was before, the text may be locked or go.
-  element.addEventListener("focus", () => element.ownerDocument.getSelection()?.collapse(element, 0))
+  // Only while it has the keyboard: what can be written in is a neighbour to the text around it, and none to inputs in it.
+  element.addEventListener("focus", () => {
+    element.editContext = context
+    // The browser has an input method at work only while the selection stands in something that can be written in. Where
+    // it was before, the text may be locked or go.
+    element.ownerDocument.getSelection()?.collapse(element, 0)
+  })
+  // The browser first has to end what is composed.
+  element.addEventListener("blur", () =>
+    setTimeout(() => {
+      if (element.ownerDocument.activeElement !== element) element.editContext = null
+    }),
+  )
   const take = () => {
     typed += context.text
     context.updateText(0, context.text.length, "")

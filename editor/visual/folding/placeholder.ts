@@ -11,8 +11,10 @@ import {unfold} from "./unfold"
 
 /** A line that says what is folded, and shows it on a click. */
 export function createPlaceholder(label: string, locale: string | undefined, expand: () => void) {
-  const button = document.createElement("button")
-  button.type = "button"
+  // Browsers give no input method to a real button.
+  const button = document.createElement("div")
+  button.role = "button"
+  button.tabIndex = 0
   button.className = "qz-block-fold-placeholder"
   button.title = editorTexts(locale).blockActions.expand
   button.setAttribute("aria-label", `${button.title}: ${label}`)
@@ -23,6 +25,12 @@ export function createPlaceholder(label: string, locale: string | undefined, exp
   // The editor keeps its selection.
   button.addEventListener("mousedown", event => event.preventDefault())
   button.addEventListener("click", expand)
+  button.addEventListener("keydown", event => {
+    if (event.isComposing || !["Enter", " "].includes(event.key)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    expand()
+  })
   return button
 }
 
@@ -52,7 +60,7 @@ export class FoldPlaceholderWidget extends BlockWidget {
 
 class FoldPlaceholder implements LiveBlock {
   readonly dom = document.createElement("div")
-  private readonly button: HTMLButtonElement
+  private readonly button: HTMLElement
 
   constructor(
     private readonly view: EditorView,

@@ -1,5 +1,6 @@
 import type {EditorView} from "@codemirror/view"
 import type {EditorWith} from "../../context"
+import {takeTypedText} from "../../keyboard"
 import {isComposing, standsAlone} from "../../syntax"
 import {leaveBlockWidget} from "./across-blocks"
 import {selectAndFocus} from "./caret"
@@ -68,6 +69,12 @@ export function bindBlockWidgetKeys(
     view.dispatch({selection: {anchor: 0, head: view.state.doc.length}, userEvent: "select"})
     return true
   }
+  // An input method would write into what is drawn, or not be at work at all.
+  takeTypedText(element, typed => {
+    if (editor.isReadOnly() || !typed.trim()) return
+    goBehind()
+    view.dispatch(view.state.replaceSelection(typed), {userEvent: "input.type", scrollIntoView: true})
+  })
   element.addEventListener("focus", () => {
     const {from, to} = range()
     const {main} = view.state.selection
