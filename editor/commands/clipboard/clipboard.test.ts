@@ -160,6 +160,12 @@ it.each([
     "",
     "[https://a.b/c_d?e=f](https://a.b/c_d?e=f) **g** https://a.b/_c_ (www.a.b/~c) \\*https://a.b/c*",
   ],
+  [
+    "signs of an address in a link",
+    '<a href="u">https://a.b/c_d/__e__</a>',
+    "",
+    "[https://a.b/c_d/\\_\\_e\\_\\_](u)",
+  ],
   ["Markdown that a page shows as written", "<div># a</div><div>- b</div>", "# a\n- b", "# a\n- b"],
   ["a button that is text", "<h3><button>a</button></h3><p>b</p>", "", "### a\n\nb"],
 ])("reads %s as it is meant", async (_name, html, plain, markdown) =>

@@ -1,9 +1,21 @@
 import {Autolink, type MarkdownConfig} from "@lezer/markdown"
+import {endsLinkText} from "../../markdown/formatting/scan"
 
 const [standard] = Autolink.parseInline!
 
 /** Up to a blank, or to punctuation that no address holds, such as "，". */
 const webAddress = /(?:https?:\/\/|www\.)(?:[!-~]|[^\s\p{P}｜])*/uy
+
+const linkText = /(?:\\.|[^[\]\\]|\[[^\]]*\])*/y
+/** As far as a link's text or address is looked at. */
+const longest = 2000
+
+/** Whether the text of a link ends further on. An address there is text with marks like any other. */
+function isInLinkText(text: string, offset: number): boolean {
+  linkText.lastIndex = 0
+  const end = offset + linkText.exec(text.slice(offset, offset + longest))![0].length
+  return endsLinkText(text, end, Math.min(text.length, end + longest))
+}
 
 /**
  * Addresses without any marks. Whoever writes Chinese sets no blank behind them: the sentence goes on where it does for
@@ -16,11 +28,8 @@ export const BareAddress: MarkdownConfig = {
       parse(cx, next, start) {
         webAddress.lastIndex = start - cx.offset
         if (!webAddress.test(cx.text)) return standard!.parse(cx, next, start)
-        const from = start - cx.offset
-        const address = cx.text.slice(from, webAddress.lastIndex)
-        // In the text of a link it ends with that, and marks in front of the bracket are none of it.
-        const {length} = cx.hasOpenLink ? /^(?:[^[\]]|\[[^\]]*\])*/.exec(address)![0] : address
-        const text = cx.text.slice(0, from + length)
+        if (cx.hasOpenLink && isInLinkText(cx.text, start - cx.offset)) return -1
+        const text = cx.text.slice(0, webAddress.lastIndex)
         return standard!.parse(Object.create(cx, {text: {value: text}}), next, start)
       },
     },

@@ -141,12 +141,13 @@ it("ends an address in the middle of a sentence where the renderer does", () => 
   expect(ofTree).toHaveLength(5)
 })
 
-it("ends an address in a link's text before the marks around it", () => {
+it("reads an address in a link's text as text", () => {
   const names: string[] = []
   parser
-    .parse("[**https://a.org/b**](c)")
+    .parse("[**https://a.org/b\\_c**](d)")
     .iterate({enter: ({name, from, to}) => void names.push(`${name} ${from}-${to}`)})
-  expect(names).toContain("StrongEmphasis 1-20")
+  expect(names).toEqual(expect.arrayContaining(["StrongEmphasis 1-23", "Escape 18-20"]))
+  expect(names.filter(name => name.startsWith("URL"))).toEqual(["URL 25-26"])
 })
 
 /** The text between the marks of raised and lowered text. */
