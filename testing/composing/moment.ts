@@ -7,7 +7,12 @@ export const countCompositions = (page: Page) =>
   page.evaluate(() => {
     const count = {begun: 0}
     Object.assign(window, {compositions: count})
-    addEventListener("compositionstart", () => count.begun++, true)
+    const begin = () => count.begun++
+    addEventListener("compositionstart", begin, true)
+    // An element that only takes typed text has events of its own.
+    addEventListener("focusin", ({target}) =>
+      (target as HTMLElement).editContext?.addEventListener("compositionstart", begin),
+    )
   })
 
 /** What is written where, and who has the keyboard, once the page has drawn what follows from the last key. */

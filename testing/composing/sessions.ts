@@ -69,6 +69,15 @@ async function type(page: Page, {anchor, head}: Moment, phrase: string) {
   return now(page)
 }
 
+/** What comes of the phrase when it is typed where a drawn block has the keyboard. */
+async function typeAtBlock(page: Page, phrase: string) {
+  // Only a real key leads the way, and the phrase has none.
+  const letter = await press(page, "x")
+  const {text, head} = letter
+  const caret = head - 1 + phrase.length
+  return {...letter, text: text.slice(0, head - 1) + phrase + text.slice(head), anchor: caret, head: caret}
+}
+
 /** Composes at some places of a random note, up to the first phrase that a person would complain of. */
 export async function session({page, compose}: Method, seed: number): Promise<string | undefined> {
   const random = randomBy(seed)
@@ -78,11 +87,13 @@ export async function session({page, compose}: Method, seed: number): Promise<st
   for (const spelling of Object.keys(phrases) as Spelling[]) {
     const way = await goSomewhere(page, random)
     const before = await now(page)
-    // Buttons, boxes and what is drawn have the keyboard, but take no text.
-    if (!before.isInEditor || !/cm-content|input/.test(before.active)) {
+    // Buttons and boxes have the keyboard, but take no text.
+    if (!before.isInEditor || !/cm-content|input|rendered-block/.test(before.active)) {
       await select(page, before.head)
       continue
     }
+    const isBlock = before.active.includes("rendered-block")
+    const element = await page.evaluateHandle(() => document.activeElement as HTMLElement)
     const phrase = await compose(spelling, random)
     // Below the note's last block, text stays for a while where it was composed.
     const isOver = page.waitForFunction(() => !window.editor.isComposing, undefined, {timeout: 5_000})
@@ -92,9 +103,13 @@ export async function session({page, compose}: Method, seed: number): Promise<st
     const undone = hasChanged ? await press(page, "Control+z") : after
     const redone = hasChanged ? await press(page, "Control+y") : after
     let typed: Moment | undefined
-    if (before.isText) {
+    if (before.isText || isBlock) {
       if (hasChanged) await press(page, "Control+z")
-      typed = await type(page, before, phrase)
+      if (before.isText) typed = await type(page, before, phrase)
+      else {
+        await element.evaluate(element => element.focus())
+        typed = phrase ? await typeAtBlock(page, phrase) : await now(page)
+      }
     }
     const said = complaints(before, after, phrase, typed)
     if (undone.text !== before.text) said.push("undo leads elsewhere")
