@@ -160,6 +160,7 @@ it.each([
     "",
     "[https://a.b/c_d?e=f](https://a.b/c_d?e=f) **g** https://a.b/_c_ (www.a.b/~c) \\*https://a.b/c*",
   ],
+  ["a tag behind an address", "<b>a</b> b:https://c.d/_e_/&lt;f>", "", "**a** b:https://c.d/_e_/\\<f>"],
   [
     "signs of an address in a link",
     '<a href="u">https://a.b/c_d/__e__</a>',

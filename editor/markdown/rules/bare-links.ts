@@ -4,11 +4,11 @@ const prefix = "www."
 
 /** Also detects addresses that begin with "www."; other names with a dot, such as "todo.md", stay text. */
 export function bareLinks(md: Tokenizer) {
-  // "~~https://a.org~~": the tildes at the end strike the address through.
+  // "~~https://a.org~~": the tildes at the end strike the address through. A backslash belongs to the "<" behind it.
   const matchAtStart = md.linkify.matchAtStart.bind(md.linkify)
   md.linkify.matchAtStart = text => {
     const match = matchAtStart(text)
-    if (match) match.url = match.url.replace(/~~+$/, "")
+    if (match) match.url = match.url.replace(/(?:~~+|\\)$/, "")
     return match
   }
   md.linkify.add(prefix, {

@@ -3,8 +3,8 @@ import {endsLinkText} from "../../markdown/formatting/scan"
 
 const [standard] = Autolink.parseInline!
 
-/** Up to a blank, or to punctuation that no address holds, such as "，". */
-const webAddress = /(?:https?:\/\/|www\.)(?:[!-~]|[^\s\p{P}｜])*/uy
+/** Up to a blank, "<" with or without a backslash, or punctuation that no address holds, such as "，". */
+const webAddress = /(?:https?:\/\/|www\.)(?:(?!\\?<)[!-~]|[^\s\p{P}｜])*/uy
 
 const linkText = /(?:\\.|[^[\]\\]|\[[^\]]*\])*/y
 /** As far as a link's text or address is looked at. */
