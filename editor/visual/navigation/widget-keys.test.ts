@@ -29,3 +29,14 @@ describe("a picture that is chosen", () => {
     expect(await text()).toBe(`one\n\n${picture}ab|\n\ntwo`)
   })
 })
+
+it("leaves the caret where somebody clicks who composes at a drawn block", async () => {
+  const {page} = editor
+  await open("one|\n\n$$ x $$\n\ntwo")
+  await press("ArrowDown")
+  const input = await page.context().newCDPSession(page)
+  await input.send("Input.imeSetComposition", {text: "ni", selectionStart: 2, selectionEnd: 2})
+  await page.getByText("two").click()
+  await press("End")
+  await expect.poll(text).toBe("one\n\n$$ x $$\n\nni\n\ntwo|")
+})

@@ -59,8 +59,9 @@ export function bindBlockWidgetKeys(
     } else return false
     return true
   }
+  const goTo = (anchor: number) => view.dispatch({selection: {anchor}, filter: false, userEvent: "select"})
   const goBehind = () => {
-    view.dispatch({selection: {anchor: range().to}, filter: false, userEvent: "select"})
+    goTo(range().to)
     view.focus()
   }
   const runDocumentKey = (event: KeyboardEvent) => {
@@ -72,8 +73,19 @@ export function bindBlockWidgetKeys(
   // An input method would write into what is drawn, or not be at work at all.
   takeTypedText(element, typed => {
     if (editor.isReadOnly() || !typed.trim()) return
-    goBehind()
-    view.dispatch(view.state.replaceSelection(typed), {userEvent: "input.type", scrollIntoView: true})
+    const {selection} = view.state
+    // While the block has the keyboard, it is what is selected.
+    const end = element.isConnected ? range().to : selection.main.to
+    const isLeft = element.isConnected && element !== element.ownerDocument.activeElement
+    goTo(end)
+    const typing = view.state.update(view.state.replaceSelection(typed), {
+      userEvent: "input.type",
+      scrollIntoView: !isLeft,
+    })
+    view.dispatch(typing)
+    // Who has clicked elsewhere goes on there.
+    if (isLeft) view.dispatch({selection: selection.map(typing.changes), userEvent: "select"})
+    else view.focus()
   })
   element.addEventListener("focus", () => {
     const {from, to} = range()
