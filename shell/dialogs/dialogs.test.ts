@@ -28,12 +28,17 @@ async function useDialog({shell, folder}: TestShell) {
     async pressKeys(...keys: string[]) {
       for (const key of keys)
         for (const type of ["keyDown", "keyUp"] as const)
-          await dialog.target!.session.send("Input.dispatchKeyEvent", {
-            type,
-            key,
-            text: type === "keyUp" ? undefined : key === "Enter" ? "\r" : key,
-            windowsVirtualKeyCode: key === "Enter" ? 13 : undefined,
-          })
+          await dialog
+            .target!.session.send("Input.dispatchKeyEvent", {
+              type,
+              key,
+              text: type === "keyUp" ? undefined : key === "Enter" ? "\r" : key,
+              windowsVirtualKeyCode: key === "Enter" ? 13 : undefined,
+            })
+            .catch(error => {
+              // The dialog may be gone before the key is up.
+              if (key !== "Enter") throw error
+            })
     },
     sees: (text: string) =>
       until(() => dialog.evaluate<boolean>(`document.body.innerText.includes(${JSON.stringify(text)})`)),
