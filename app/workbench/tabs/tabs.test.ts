@@ -39,9 +39,8 @@ it("pastes nothing where a click of the middle button closes a tab", async () =>
   await workbench.text.getByText("word").dblclick()
   await page.click(".tab.active", {button: "middle"})
   await workbench.text.getByText("other").waitFor()
-  await page.keyboard.press("End")
-  await page.keyboard.type("!")
-  await workbench.text.getByText("other!", {exact: true}).waitFor()
+  await page.keyboard.type("an")
+  await workbench.text.getByText("another", {exact: true}).waitFor()
 })
 
 it("counts no note as unsaved for a closed one whose file was deleted in the same place", async () => {
