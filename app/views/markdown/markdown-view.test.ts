@@ -47,7 +47,7 @@ it("shows what a search has found, in the page and in its source", async () => {
     await page.locator(".qz-document-search-match >> visible=true").getByText("found").waitFor()
   }
   await page.keyboard.type("\n# Two")
-  expect(await reveal(workbench, location)).toBe("SEARCH_RESULT_STALE")
+  await workbench.application.until(async () => (await reveal(workbench, location)) === "SEARCH_RESULT_STALE")
   expect(await reveal(workbench, {...location, path: workbench.path("b.md")})).toBe(false)
   await workbench.application.until(async () => (await outlines(workbench)).join() === "One,Two")
 })

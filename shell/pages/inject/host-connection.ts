@@ -23,7 +23,8 @@ export function connectToHost(address: string): HostConnection {
   const post = (message: unknown[]) => {
     const frame = encode(message)
     if (waiting) waiting.push(frame)
-    else socket.send(frame)
+    // One that is gone has no use for notices.
+    else if (socket.readyState === WebSocket.OPEN) socket.send(frame)
   }
   const call = (listener: Listener, args: unknown[]) => {
     try {
