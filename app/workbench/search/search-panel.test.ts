@@ -79,7 +79,9 @@ it("goes to what was found, to write there, also after the file was corrected", 
 it("finds files by their names", async () => {
   const {page} = workbench
   await page.getByRole("tab", {name: "File search"}).click()
-  await page.getByRole("textbox", {name: "File search"}).fill("needle")
+  const field = page.getByRole("textbox", {name: "File search"})
+  await field.and(page.locator(":focus")).waitFor()
+  await field.fill("needle")
   await until(async () => (await rows("file").allTextContents()).join().includes("needle.md"))
   await until(async () => (await rows("file").count()) === 1)
   await page.keyboard.press("Tab")
