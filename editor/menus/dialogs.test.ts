@@ -47,7 +47,7 @@ it("links to a heading of the document, or of another one", async () => {
   await page.keyboard.type("thr")
   await page.keyboard.press("Enter")
   await dialog().waitFor({state: "detached"})
-  expect(await text()).toContain("[Three](#three)|")
+  await expect.poll(text).toContain("[Three](#three)|")
   await open()
   await page.getByRole("button", {name: /another Markdown file/}).click()
   await page.getByRole("button", {name: "# Old"}).click()
