@@ -144,7 +144,10 @@ export function rangeToCut(state: EditorState, {slice, range}: Pick<Copied, "sli
   const {isLine, isBlockText, openStart, openEnd, text} = slice
   // Behind text, a selection takes none of that line.
   const isBehindText = range.from > lineTextStart(state, range.from)
-  const isOther = isLine || isBlockText || openStart || openEnd || isBehindText || text.endsWith("\n")
+  // An empty row is no part of the text, but its table would go with the marks.
+  const isTable = tableAround(state, range.from) !== undefined
+  const isOther =
+    isLine || isBlockText || openStart || openEnd || isBehindText || isTable || text.endsWith("\n")
   const hasMarks = /^>/.test(text) || readItemLine(text.split("\n", 1)[0]!)
   return isOther || !hasMarks ? range : linesAround(state, range.from, range.to)
 }

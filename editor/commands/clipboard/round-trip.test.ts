@@ -160,6 +160,15 @@ it("is cut with the marks of whole items", () => {
   expect(markedText(paste(without, copied))).toBe("- a\n- b\n  - c|\n- d")
 })
 
+it("is cut without the rows above an empty one that it begins with", () => {
+  const [table, rest] = ["| a | b |\n| --- | --- |\n| c | d |\n", "|  |  |\n\n- e"]
+  const selection = {anchor: table.length, head: table.length + rest.length}
+  // The marks of a caret would be bars.
+  const state = parsed(stateOf("|").update({changes: {from: 0, insert: table + rest}, selection}).state)
+  copySelection(state)
+  expect(cutCopied(state).newDoc.toString()).toContain(table)
+})
+
 describe("what other programs get", () => {
   it.each([
     ["whole marks", "a **b|c** d [e|](u)", "**c** d [e](u)"],
