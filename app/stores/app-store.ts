@@ -1,6 +1,6 @@
 import {defineStore} from "pinia"
 import {ref} from "vue"
-import {childPath, createTurns, hasCode} from "../../packages/core"
+import {childPath, createTurns, errorFrom, hasCode} from "../../packages/core"
 import {notifyPlugin} from "../../packages/plugin-core"
 import {failureText, t} from "../i18n"
 import {appApi, fsApi} from "../services"
@@ -78,6 +78,9 @@ export const useAppStore = defineStore("app-store", () => {
   const save = (file: JsonStateFile | undefined, stores: PersistedStore[]) =>
     inTurn(async () => {
       if (!file) return
+      // It may have been deleted since the start.
+      const folder = await fsApi.mkdir(appStoreDir.value, {recursive: true})
+      if (!folder.success) return void (file === settingsFile && tellUnsaved(errorFrom(folder)))
       await collect(file, stores)
       await file.flush()
     })

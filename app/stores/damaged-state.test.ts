@@ -1,4 +1,4 @@
-import {mkdir, readFile, writeFile} from "node:fs/promises"
+import {mkdir, readFile, rm, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {createPinia, disposePinia, type Pinia, setActivePinia} from "pinia"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
@@ -105,4 +105,13 @@ it.each<[string, object, () => unknown, unknown]>([
   await change(name, wrong)
   await startWindow()
   expect(value()).toEqual(expected)
+})
+
+it("keeps the settings also when their folder was deleted meanwhile", async () => {
+  await startWindow()
+  await rm(join(host.folder, "appConfig"), {recursive: true})
+  useEditorPreferencesStore(stores).setMinimapWidth(200)
+  await closeWindow()
+  expect(await read("settings.json")).toMatchObject({"editor.preferences": {minimapWidth: 200}})
+  expect((await read("state.json")).recentDirs).toEqual([notes])
 })

@@ -76,9 +76,10 @@ export class ApplicationFolders {
     return preferred ? {system, preferred} : {system}
   }
 
+  /** Made where it is missing. Where it can't be, the windows go without it, and say so when there is something to keep. */
   async userDataFolder() {
     const {userData} = this.options.app.folders
-    await mkdir(userData, {recursive: true})
+    await mkdir(userData, {recursive: true}).catch(() => {})
     return toForwardSlashes(userData)
   }
 

@@ -95,6 +95,21 @@ it("starts again after a crash, and ends what the crash left behind", async () =
   await application.until(() => !isAlive(browser))
 })
 
+/** Puts a file where the folder for the user's data should be. */
+async function blockDataFolder(home: string) {
+  const path = join(home, "settings/Folivant-dev")
+  await mkdir(join(home, "settings"), {recursive: true})
+  await writeFile(path, "")
+  return path
+}
+
+it("shows its window also where the user's data can have no folder", async () => {
+  const home = join(application.home, "blocked")
+  await blockDataFolder(home)
+  const run = await spawnApplication({home, environment: {XDG_RUNTIME_DIR: join(home, "session")}})
+  await run.until(() => run.output.includes("Renderer document loaded"))
+})
+
 const badStarts: [string, ApplicationSettings, RegExp][] = [
   ["without a display", {isHeaded: true, environment: {DISPLAY: "", WAYLAND_DISPLAY: ""}}, /needs a display/],
   ["without that display", {isHeaded: true, environment: {DISPLAY: ":9999"}}, /can't reach the display/],
@@ -106,10 +121,9 @@ it.each(badStarts.filter(([name]) => hasDisplays || !name.includes("display")))(
   "says in one line what to do %s",
   async (name, settings, line) => {
     const home = join(application.home, name)
-    await mkdir(join(home, "settings"), {recursive: true})
-    if (name.includes("data"))
-      await writeFile(join(home, "settings/Folivant-dev"), "a file where a folder should be")
-    const run = await spawnApplication({home, ...settings})
+    const environment = {...settings.environment}
+    if (name.includes("data")) environment.XDG_RUNTIME_DIR = await blockDataFolder(home)
+    const run = await spawnApplication({home, ...settings, environment})
     expect(await exitCode(run)).toBe(1)
     const lines = run.output
       .trim()

@@ -20,6 +20,12 @@ it("is that of the user's data, which is made for it", () => {
   expect(statSync(data).isDirectory()).toBe(true)
 })
 
+it("is another one where the user's data can have no folder", () => {
+  const settings = join(folder, "settings")
+  writeFileSync(settings, "a file where a folder should be")
+  expect(openSessionFolder(join(settings, "data")).startsWith(join(folder, "runtime"))).toBe(true)
+})
+
 /** Root may write anywhere. */
 const isBarred = process.platform !== "win32" && process.getuid?.() !== 0
 it.runIf(isBarred)("is another one, the same for every start, where the user's data may only be read", () => {

@@ -5,6 +5,7 @@ import {basename, join} from "node:path"
 
 function canWriteIn(folder: string) {
   try {
+    mkdirSync(folder, {recursive: true})
     rmdirSync(mkdtempSync(join(folder, "try-")))
     return true
   } catch {
@@ -14,10 +15,9 @@ function canWriteIn(folder: string) {
 
 /**
  * The folder for what a run needs to write: its lock and the browser's profile. It is the one of the user's data, or
- * where that can only be read, one of the user's own that lasts until the computer is switched off.
+ * where that can't be made or only be read, one of the user's own that lasts until the computer is switched off.
  */
 export function openSessionFolder(userData: string): string {
-  mkdirSync(userData, {recursive: true})
   if (canWriteIn(userData)) return userData
   const id = createHash("sha256").update(userData).digest("hex").slice(0, 12)
   const folder = join(process.env.XDG_RUNTIME_DIR || tmpdir(), `${basename(userData)}-${id}`)
