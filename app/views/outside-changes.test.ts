@@ -42,3 +42,34 @@ it.each([
   await page.keyboard.press("Control+z")
   await saved("Alpha\n\nbeta kept\n\nGamma\n")
 })
+
+it("lets nobody choose between two versions that have changed meanwhile", async () => {
+  const workbench = await startWorkbench({
+    files: {"Use disk version.md": "old", "Overwrite disk.md": "old"},
+    settings: {"editor.preferences": {autoSave: false}},
+  })
+  const {page} = workbench
+  const comparison = page.getByRole("dialog", {name: "Conflict comparison"})
+  for (const [choice, chosen] of [
+    ["Use disk version", "newer"],
+    ["Overwrite disk", "old typed"],
+  ] as const) {
+    const name = `${choice}.md`
+    await workbench.open(name)
+    await workbench.goToEnd()
+    await page.keyboard.type(" typed")
+    await workbench.write({[name]: "new"})
+    await page.getByRole("button", {name: "Compare versions"}).click()
+    const choose = comparison.getByRole("button", {name: choice})
+    await choose.waitFor()
+    await workbench.write({[name]: "newer"})
+    // Before the window has heard of it.
+    await choose.evaluate((button: HTMLElement) => button.click())
+    await comparison.getByRole("button", {name: "Refresh comparison"}).click()
+    await comparison.getByText("newer").waitFor()
+    await choose.click()
+    await comparison.waitFor({state: "detached"})
+    await workbench.holds(name, chosen)
+    await workbench.text.getByText(chosen, {exact: true}).waitFor()
+  }
+})
