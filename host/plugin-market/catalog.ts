@@ -19,7 +19,7 @@ export class MarketCatalog {
   ) {}
 
   async read(region: ServiceRegion): Promise<Record<string, unknown>[]> {
-    const ids: unknown = JSON.parse(await this.texts.fetch(pluginAssetUrl(region), "catalog", "catalog-list"))
+    const ids = await this.texts.fetchJson(pluginAssetUrl(region), "catalog", "catalog-list")
     if (!Array.isArray(ids) || ids.length > MOST_PLUGINS || !ids.every(isPluginId))
       throw invalid("Invalid plugin catalog index")
     const entries: Record<string, unknown>[] = []
@@ -32,16 +32,12 @@ export class MarketCatalog {
   }
 
   private async entry(region: ServiceRegion, id: string) {
-    const latest: unknown = JSON.parse(
-      await this.texts.fetch(pluginAssetUrl(region, id), id, "catalog-index"),
-    )
+    const latest = await this.texts.fetchJson(pluginAssetUrl(region, id), id, "catalog-index")
     const version = isRecord(latest) && latest.id === id ? latest.version : undefined
     if (!isPluginVersion(version)) throw invalid("Invalid plugin index")
 
     const address = (file: string) => pluginAssetUrl(region, id, version, file)
-    const manifest: unknown = JSON.parse(
-      await this.texts.fetch(address("manifest.json"), id, "catalog-manifest"),
-    )
+    const manifest = await this.texts.fetchJson(address("manifest.json"), id, "catalog-manifest")
     const isValid =
       isRecord(manifest) &&
       manifest.id === id &&

@@ -82,9 +82,7 @@ export async function downloadPlugin(id: unknown, region: ServiceRegion, options
 }
 
 async function readRelease(id: string, region: ServiceRegion, options: DownloadOptions): Promise<Release> {
-  const release: unknown = JSON.parse(
-    await options.texts.fetch(pluginAssetUrl(region, id), id, "version-index"),
-  )
+  const release = await options.texts.fetchJson(pluginAssetUrl(region, id), id, "version-index")
   const {id: named, version, sha256, size, hostApiVersion, downloadUrl} = isRecord(release) ? release : {}
   const isValid =
     named === id &&

@@ -92,6 +92,17 @@ export class MarketTexts {
     return running
   }
 
+  /** Anything but JSON comes from elsewhere, such as a network that wants a login first: it isn't remembered. */
+  async fetchJson(address: string, pluginId: string, stage: FetchStage): Promise<unknown> {
+    const text = await this.fetch(address, pluginId, stage)
+    try {
+      return JSON.parse(text)
+    } catch (error) {
+      this.known.delete(address)
+      throw codedError("NETWORK_FAILED", `${stage}: ${describeNetworkError(error)}`)
+    }
+  }
+
   private async read(address: string, context: FetchContext) {
     const response = await fetchLogged(address, context)
     const text = await response.text().catch(error => {

@@ -243,6 +243,17 @@ describe("the catalogue", () => {
     expect(asked.filter(path => !/none\.svg|dusk\.png/.test(path))).toEqual([])
   })
 
+  it("isn't taken for the login page of a network, and is there right after the login", async () => {
+    await publish()
+    interfere = (_path, response) => {
+      response.writeHead(200, {"content-type": "text/html"}).end("<!doctype html><h1>Please log in</h1>")
+      return true
+    }
+    await expect(ask(channels.catalog)).rejects.toMatchObject({code: "NETWORK_FAILED"})
+    interfere = () => false
+    expect(await ask(channels.catalog)).toMatchObject([{id: "sample"}])
+  })
+
   it("fails as a whole when a record is wrong, and plainly when there is no market", async () => {
     await publish()
     await writeFile(join(market, "plugins/index.json"), '["sample", "Other"]')

@@ -6,6 +6,8 @@ export const plugins = {
   plugin_requires_version: "Requires Folivant ≥ {version}",
   plugin_incompatible:
     "This plugin requires Folivant {version} or later and a compatible plugin API. Current version: {current}. Please update Folivant.",
+  plugin_update_incompatible:
+    "Version {update} requires Folivant {version} or later. Current version: {current}. Please update Folivant.",
   plugin_import_archive: "Install from file…",
   plugin_import_archive_short: "Install ZIP",
   plugin_catalog_offline:

@@ -8,6 +8,8 @@ export const plugins: Texts<typeof en> = {
   plugin_requires_version: "需要 Folivant ≥ {version}",
   plugin_incompatible:
     "此插件需要 Folivant {version} 或更新版本及兼容的插件 API，当前版本为 {current}。请升级软件后使用。",
+  plugin_update_incompatible:
+    "{update} 版需要 Folivant {version} 或更新版本，当前版本为 {current}。请升级软件后更新。",
   plugin_import_archive: "从本地安装…",
   plugin_import_archive_short: "本地安装",
   plugin_catalog_offline: "无法获取在线插件库，当前仅显示已安装插件。可通过本地 ZIP 安装。",

@@ -1,6 +1,10 @@
-import {rename} from "node:fs/promises"
+import {mkdtemp, readFile, rename, rm, writeFile} from "node:fs/promises"
+import {createServer} from "node:http"
+import type {AddressInfo} from "node:net"
+import {tmpdir} from "node:os"
 import {join} from "node:path"
-import {expect, it} from "vitest"
+import {expect, it, onTestFinished} from "vitest"
+import {publishPlugin} from "../../../dev/services/market.mjs"
 import {packPlugin} from "../../../scripts/pack-plugin.mjs"
 import {writePackage} from "../../../testing/plugin-package"
 import {startWorkbench} from "../../../testing/workbench"
@@ -108,4 +112,40 @@ it("installs, disables, enables and removes a plugin", async () => {
   expect(await page.locator(".activity-bar [aria-pressed=true]").getAttribute("aria-label")).toBe(
     "Plugin library",
   )
+})
+
+/** Serves a market to be filled, and answers its folder and the variable by which the application finds it. */
+async function startMarket() {
+  const market = await mkdtemp(join(tmpdir(), "folivant-market-"))
+  const server = createServer(async ({url}, response) => {
+    const content = await readFile(join(market, url!)).catch(() => undefined)
+    response.writeHead(content ? 200 : 404).end(content)
+  })
+  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve))
+  onTestFinished(async () => {
+    server.closeAllConnections()
+    server.close()
+    await rm(market, {recursive: true})
+  })
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
+  const addresses = join(market, "addresses.json")
+  await writeFile(addresses, JSON.stringify({resourceBases: {global: address, china: address}}))
+  return {market, environment: {FOLIVANT_SERVICES: addresses}}
+}
+
+it("switches a plugin on whose update needs a newer Folivant, and says what the update needs", async () => {
+  const {market, environment} = await startMarket()
+  const [present, next] = ["1.0.0", "2.0.0"].map(version => join(market, version)) as [string, string]
+  await writePackage(present, {version: "1.0.0"})
+  await writePackage(next, {version: "2.0.0", minAppVersion: "9.0.0"})
+  await publishPlugin(market, next)
+  const workbench = await startWorkbench({environment})
+  await workbench.install(present)
+  const {page} = workbench
+  await page.getByRole("button", {name: /^Sample 1/}).click()
+  await page.getByText("Version 2.0.0 requires Folivant 9.0.0 or later").waitFor()
+  expect(await page.getByRole("button", {name: "Update", exact: true}).isDisabled()).toBe(true)
+  await page.getByRole("button", {name: "Disable plugin"}).click()
+  await page.getByRole("button", {name: "Enable", exact: true}).click()
+  await page.getByRole("button", {name: "Disable plugin"}).waitFor()
 })
