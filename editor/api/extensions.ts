@@ -1,4 +1,4 @@
-import {history, historyField, historyKeymap, redo} from "@codemirror/commands"
+import {historyField, historyKeymap, redo} from "@codemirror/commands"
 import {bracketMatching} from "@codemirror/language"
 import type {Extension} from "@codemirror/state"
 import {dropCursor, EditorView, keymap} from "@codemirror/view"
@@ -33,7 +33,8 @@ import {
   hardBreaksField,
   sourceRangeField,
 } from "../syntax"
-import {lineSeparatorHistory, type RawText, rawTextField} from "../syntax/raw-text"
+import {type RawText, rawTextField} from "../syntax/raw-text"
+import {undoHistory} from "../undo-history"
 import {
   blockHandles,
   currentBlockHighlight,
@@ -68,9 +69,7 @@ export function editorExtensions(
 ): Extension {
   return [
     rawTextField.init(() => text),
-    // Hours of writing can be taken back.
-    history({minDepth: 10_000}),
-    lineSeparatorHistory,
+    undoHistory,
     draftFenceField,
     frontMatterTypingField,
     snapshot

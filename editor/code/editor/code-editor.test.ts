@@ -149,6 +149,43 @@ describe("in a page", () => {
     expect(refusal[1]).toContain("Selection is stale")
   })
 
+  it("breaks the line at Enter while words are offered, and takes the marked one or the first", async () => {
+    await page.evaluate(() => {
+      assistant.code.setContent("hello\n")
+      assistant.code.revealSelection(6)
+    })
+    const typeOffered = async () => {
+      await page.keyboard.type("he")
+      await page.locator("#code .cm-tooltip-autocomplete").waitFor()
+    }
+    await typeOffered()
+    await page.keyboard.press("Enter")
+    expect(await text()).toBe("hello\nhe\n")
+    await typeOffered()
+    await page.keyboard.press("Tab")
+    await page.keyboard.press("Enter")
+    await typeOffered()
+    await page.keyboard.press("ArrowDown")
+    const [marked, other] = await page
+      .locator("#code .cm-tooltip-autocomplete li")
+      .evaluateAll(entries => entries.map(entry => getComputedStyle(entry).backgroundColor))
+    expect(marked).not.toBe(other)
+    await page.keyboard.press("Enter")
+    expect(await text()).toMatch(/^hello\nhe\n(hello|he)\n\1$/)
+  })
+
+  it("takes hours of writing back", async () => {
+    const before = await text()
+    await page.evaluate(() => {
+      const {view} = assistant.code
+      for (let edit = 0; edit < 200; edit++)
+        view.dispatch({changes: {from: edit % 2 ? 0 : view.state.doc.length, insert: "x"}})
+      view.focus()
+    })
+    for (let edit = 0; edit < 200; edit++) await page.keyboard.press("Control+z")
+    expect(await text()).toBe(before)
+  })
+
   it("takes another text without losing the caret, and comes back as it was left", async () => {
     await page.click("#code .cm-line >> nth=1")
     await page.keyboard.type("abc")

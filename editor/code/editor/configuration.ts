@@ -6,7 +6,7 @@ import {
   completeAnyWord,
   completionKeymap,
 } from "@codemirror/autocomplete"
-import {defaultKeymap, history, historyField, historyKeymap, indentWithTab} from "@codemirror/commands"
+import {defaultKeymap, historyField, historyKeymap, indentWithTab} from "@codemirror/commands"
 import {
   bracketMatching,
   defaultHighlightStyle,
@@ -31,8 +31,10 @@ import {
 import {tabStaysInText} from "../../commands"
 import {drawnSelection} from "../../drawn-selection"
 import {codeTokenHighlightStyle} from "../../syntax/languages"
-import {lineSeparatorHistory, type RawText, rawTextField} from "../../syntax/raw-text"
+import {type RawText, rawTextField} from "../../syntax/raw-text"
+import {undoHistory} from "../../undo-history"
 import {foundPlace} from "../../visual/found-place"
+import {acceptFirst} from "../completions/accept-first"
 import {braceGuides} from "./brace-guides"
 import {foldByIndentation} from "./fold-by-indentation"
 import {indentationOf} from "./indentation"
@@ -67,7 +69,8 @@ const editingAids = (doc: Text): Extension => [
   indentOnInput(),
   bracketMatching(),
   closeBrackets(),
-  autocompletion(),
+  // Most words bring a list: Enter is a line break till the user has gone to an entry, as in the code of a note.
+  autocompletion({selectOnOpen: false, interactionDelay: 0}),
   EditorState.languageData.of(() => [{autocomplete: completeWord}]),
   syntaxHighlighting(defaultHighlightStyle, {fallback: true}),
   braceGuides,
@@ -78,15 +81,16 @@ const editingAids = (doc: Text): Extension => [
     ...foldKeymap,
     ...historyKeymap,
     ...defaultKeymap,
+    {key: "Tab", run: acceptFirst},
     indentWithTab,
   ]),
 ]
 
 /** The text with its undo history, and all that doesn't change while it shows. */
-export const codeText = (text: RawText, undoHistory?: unknown): Extension => [
+export const codeText = (text: RawText, edits?: unknown): Extension => [
   rawTextField.init(() => text),
-  undoHistory === undefined ? history() : [history(), historyField.init(() => undoHistory)],
-  lineSeparatorHistory,
+  undoHistory,
+  edits === undefined ? [] : historyField.init(() => edits),
   foundPlace,
   editingAids(text.doc),
 ]

@@ -1,11 +1,5 @@
 // Completions of the language that a block of code is written in, and snippets that stay in the block.
-import {
-  acceptCompletion,
-  hasNextSnippetField,
-  nextSnippetField,
-  prevSnippetField,
-  setSelectedCompletion,
-} from "@codemirror/autocomplete"
+import {hasNextSnippetField, nextSnippetField, prevSnippetField} from "@codemirror/autocomplete"
 import type {LanguageDescription} from "@codemirror/language"
 import {
   type ChangeSpec,
@@ -16,9 +10,9 @@ import {
   type Transaction,
 } from "@codemirror/state"
 import {type EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
-import {hasChosenCompletion, isCompleting} from "../../commands"
 import {type CodeContext, codeContextAt} from "../../syntax"
 import {fenceLanguageAlias, findFenceLanguage} from "../../syntax/languages"
+import {acceptFirst} from "../completions/accept-first"
 
 const support = new Compartment()
 
@@ -93,13 +87,6 @@ const keepInQuote = EditorState.transactionFilter.of(transaction => {
   const changes = missingPrefixes(transaction, code)
   return changes.length ? [transaction, {changes, sequential: true}] : transaction
 })
-
-/** Takes the completion that the user has gone to, or else the first. */
-function acceptFirst(view: EditorView) {
-  if (isCompleting(view.state) && !hasChosenCompletion(view.state))
-    view.dispatch({effects: setSelectedCompletion(0)})
-  return acceptCompletion(view)
-}
 
 export const nestedCodeLanguages: Extension = [
   support.of([]),

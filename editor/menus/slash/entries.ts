@@ -66,7 +66,7 @@ const templates = (isEnglish: boolean): SlashEntry[] =>
 /** The menu's groups in a language. Those with children are nothing without them. */
 export function slashOptions(texts: SlashTexts, isEnglish: boolean): SlashMenuOption[] {
   const {groups, entries, diagramHint} = texts
-  const {codeblock, table, todo, math} = MENU_ICONS
+  const {codeblock, table, todo, plantuml, math} = MENU_ICONS
   return [
     {
       key: "references",
@@ -94,7 +94,7 @@ export function slashOptions(texts: SlashTexts, isEnglish: boolean): SlashMenuOp
       key: "plantuml",
       ...groups.plantuml,
       shortcut: "/plantuml",
-      svg: codeblock,
+      svg: plantuml,
       children: templates(isEnglish),
     },
     {key: "mathblock", ...groups.mathblock, shortcut: "/mathblock", svg: math, act: formula},

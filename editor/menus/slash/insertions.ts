@@ -4,8 +4,8 @@ import type {StateCommand, Transaction} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {createFormatCommand} from "../../commands"
 import type {EditorContext} from "../../context"
-import {isElement} from "../../page-nodes"
 import type {TextRange} from "../../syntax"
+import {placeCaretInTable} from "../../visual/widget-registries"
 
 /** Does what an entry stands for, in place of the typed command. */
 export type SlashAction = (view: EditorView, query: TextRange, editor: EditorContext) => void
@@ -107,15 +107,11 @@ function runInPlace(view: EditorView, {from, to}: TextRange, command: StateComma
   })
 }
 
-/** A new block that shows as a widget takes the keyboard: a table its first cell, a drawing itself. */
+/** A new block that shows as a widget takes the keyboard: a table the cell with the caret, a drawing itself. */
 function enterBlock(view: EditorView, from: number) {
-  const {contentDOM} = view
-  const drawing = contentDOM.querySelector<HTMLElement>(`.qz-rendered-block[data-render-from="${from}"]`)
-  if (drawing) return drawing.focus({preventScroll: true})
-  const {node, offset} = view.domAtPos(from)
-  const place = isElement(node) ? (node.childNodes[offset] ?? node) : node.parentElement
-  const table = isElement(place) ? place.closest("[data-qz-table]") : undefined
-  table?.querySelector<HTMLElement>("th, td")?.click()
+  const drawing = view.contentDOM.querySelector<HTMLElement>(`.qz-rendered-block[data-render-from="${from}"]`)
+  if (drawing) drawing.focus({preventScroll: true})
+  else placeCaretInTable(view, view.state.selection.main.head)
 }
 
 /** Puts a block in place of the command. The text is the same each time: the menu is made once. */

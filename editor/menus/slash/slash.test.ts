@@ -32,6 +32,14 @@ describe("an entry takes the place of what was typed, and leaves the text around
     expect(await menu().isVisible()).toBe(false)
   })
 
+  it.each(["|", "  |", "a\n\n  |\n\nb"])("a table, whose first cell takes the keyboard: %j", async marked => {
+    await insert(marked, "table")
+    await page.keyboard.type("a")
+    await press("Tab")
+    await page.keyboard.type("b")
+    expect(await page.evaluate(() => window.editor.getContent())).toContain("| a | b |  |\n")
+  })
+
   it("a table above more text, ready to be written in", async () => {
     await insert("> |\n> Hello", "table")
     await page.keyboard.type("a")
