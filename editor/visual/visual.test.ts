@@ -275,6 +275,26 @@ it("shows all lines of a footnote alike", async () => {
   expect(other).not.toBe(first)
 })
 
+it.each([
+  ["text", "> [!TIP]\n> last", 16],
+  ["a heading", "> [!TIP]\n> ## last", 16],
+  ["a list", "> [!TIP]\n> - last", 48],
+  ["a quote", "> [!TIP]\n>\n> > last", 35],
+  ["a table", "> [!TIP]\n>\n> | a |\n> |---|\n> | last |", 16],
+  ["text, itself in a list", "- a\n\n  > [!TIP]\n  > last", 16],
+])("an alert reaches around %s", async (_name, source, indent) => {
+  await open(`|b\n\n${source}\n\nc`)
+  const {left, below} = await page.getByText("last").evaluate(text => {
+    const line = text.closest(".cm-line")!
+    const [box, back] = [line.getBoundingClientRect(), getComputedStyle(line, "::before")]
+    const inner = (text.closest("table") ?? text).getBoundingClientRect()
+    const bottom = box.top + line.clientTop + line.clientHeight - parseFloat(back.bottom)
+    return {left: inner.left - box.left - parseFloat(back.left), below: bottom - inner.bottom}
+  })
+  expect(Math.round(left)).toBe(indent)
+  expect(below).toBeGreaterThan(5)
+})
+
 it("ticks a task with a click, and puts the caret to the text with a click on a bullet", async () => {
   await open("|a\n\n- [ ] do\n- item")
   await page.locator(".qz-task-checkbox").click()

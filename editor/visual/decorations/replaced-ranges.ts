@@ -18,8 +18,18 @@ export class ReplacedRanges {
     this.entries.splice(index, 0, range)
   }
 
+  private lastUpTo(position: number): ReplacedRange | undefined {
+    return this.entries[countLeading(this.entries, entry => entry.from <= position) - 1]
+  }
+
   covers(from: number, to: number) {
-    const last = this.entries[countLeading(this.entries, entry => entry.from <= from) - 1]
+    const last = this.lastUpTo(from)
     return last !== undefined && last.to >= to
+  }
+
+  /** Where the last of the ranges that begin in another one ends, or that one itself. */
+  endFrom(from: number, to: number) {
+    const last = this.lastUpTo(to)
+    return last && last.from >= from ? Math.max(last.to, to) : to
   }
 }

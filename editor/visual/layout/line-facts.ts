@@ -31,6 +31,8 @@ interface EnclosingQuote {
 /** What the syntax tree says of a line. */
 export interface LineFacts {
   line: Line
+  /** Number of the last line that it stands for: a widget may show several lines as one. */
+  lastLine: number
   /** Length of the quote prefix. */
   prefixLength: number
   run: BlankRun | undefined
@@ -77,7 +79,7 @@ function nodeOfLine(state: EditorState, top: SyntaxNode, line: Line, prefixLengt
 }
 
 /** What stands around a line, read from its node outward. */
-function readAncestors(state: EditorState, innermost: SyntaxNode, line: number) {
+function readAncestors(state: EditorState, innermost: SyntaxNode, line: number, lastLine: number) {
   let inCode = false
   let item: SyntaxNode | undefined
   let itemIsQuoted = false
@@ -97,7 +99,7 @@ function readAncestors(state: EditorState, innermost: SyntaxNode, line: number) 
         node,
         listsBelow: listDepth,
         starts: lineNumberAt(state, node.from) === line,
-        ends: lineNumberAt(state, node.to) === line,
+        ends: lineNumberAt(state, node.to) === lastLine,
       })
     else if (!textBlock && isTextBlock(state, node)) textBlock = node
   }
@@ -111,17 +113,19 @@ function findAlert(state: EditorState, quotes: readonly EnclosingQuote[]): LineF
   }
 }
 
-/** Reads a line; `top` is the syntax tree's top node. */
-export function readLine(state: EditorState, top: SyntaxNode, number: number): LineFacts {
+/** Reads a line; `top` is the syntax tree's top node, `shownEnd` the end of what the line shows. */
+export function readLine(state: EditorState, top: SyntaxNode, number: number, shownEnd: number): LineFacts {
   const line = state.doc.line(number)
+  const lastLine = lineNumberAt(state, shownEnd)
   const prefixLength = quotePrefix(line.text).length
   const continuedItem = quotedListContinuationLine(state, number)
   const innermost = continuedItem ?? nodeOfLine(state, top, line, prefixLength)
-  const {item, itemIsQuoted, topBlock, ...around} = readAncestors(state, innermost, number)
+  const {item, itemIsQuoted, topBlock, ...around} = readAncestors(state, innermost, number, lastLine)
   const textBlock = around.textBlock ?? (item && itemText(item, line))
   return {
     ...around,
     line,
+    lastLine,
     prefixLength,
     run: blankRunAt(state, top, number),
     item: itemIsQuoted ? undefined : item,

@@ -59,12 +59,12 @@ function layoutBareMarker(context: LineContext, item: SyntaxNode, marker: Syntax
 }
 
 function endsItem({state, facts}: LineContext, item: SyntaxNode) {
-  const {line, textBlock, continuesQuotedItem} = facts
+  const {line, lastLine, textBlock, continuesQuotedItem} = facts
   const isContinuedOn = (number: number) =>
     number <= state.doc.lines && listContinuationLine(state, number)?.from === item.from
   if (isContinuedOn(line.number + 1)) return false
   if (continuesQuotedItem || isContinuedOn(line.number)) return true
-  if (lineNumberAt(state, item.to) === line.number) return true
+  if (lineNumberAt(state, item.to) === lastLine) return true
   const isText = textBlock?.name === "Paragraph" || textBlock?.name === "Task"
   return isText && lineNumberAt(state, textBlock.to) === line.number
 }
@@ -148,7 +148,7 @@ export function layoutListLine(context: LineContext, item: SyntaxNode) {
   const above = itemSpaceAbove(context, item, isFirst)
   const below = itemSpaceBelow(context, item)
   if (quote.starts) style.declare({"--qz-quote-gap": above})
-  if (quote.ends) style.declare({"--qz-quote-gap-after": facts.alert ? below : itemSpaceAfter})
+  if (quote.ends && !facts.alert) style.declare({"--qz-quote-gap-after": itemSpaceAfter})
   style.declare({
     "--qz-list-indent": listIndentValue(listDepth, quote.depth),
     "padding-left": "var(--qz-list-indent)",

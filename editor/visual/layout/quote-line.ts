@@ -72,8 +72,6 @@ export function layoutAlertLine({style, layout, facts}: LineContext) {
   style.addClass("qz-alert-line")
   style.set("data-alert-type", alert.head.type.toLowerCase())
   style.declare({
-    "padding-left": "1.15em",
-    "padding-right": ".95em",
     "padding-top": alert.starts ? alertPadding : "0em",
     "padding-bottom": alert.ends ? alertPadding : "0em",
     "border-left-width": "4px",
