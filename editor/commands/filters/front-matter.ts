@@ -27,26 +27,35 @@ export const frontMatterEndFilter = visualFilter(
   {inSource: true},
 )
 
-/** Text typed in front of properties whose source shows goes into them: there it would make text of them all. */
-export const beforeFrontMatterFilter = visualFilter(
+/**
+ * Text typed on the dashes around properties whose source shows goes between them, to a line of its own: where it was
+ * typed it would make text of them all.
+ */
+export const frontMatterDashesFilter = visualFilter(
   transaction => {
     const {startState, changes} = transaction
-    const {head, empty} = startState.selection.main
-    const isInFront = empty && head === 0 && transaction.isUserEvent("input.type")
-    if (!isInFront || syntaxTree(startState).topNode.firstChild?.name !== "FrontMatter") return transaction
-    let insert = ""
-    changes.iterChanges((from, to, _fromB, _toB, text) => {
-      if (!from && !to && text.lines === 1) insert = text.toString()
+    const {doc, selection} = startState
+    const {head, empty} = selection.main
+    const frontMatter = syntaxTree(startState).topNode.firstChild
+    if (!empty || !transaction.isUserEvent("input.type") || frontMatter?.name !== "FrontMatter")
+      return transaction
+    const [opening, closing] = [doc.line(1), doc.lineAt(frontMatter.to)]
+    const isAbove = head <= opening.to
+    if (!isAbove && (head < closing.from || head >= closing.to)) return transaction
+    let text = ""
+    changes.iterChanges((from, to, _fromB, _toB, inserted) => {
+      if (from === head && to === head && inserted.lines === 1) text = inserted.toString()
     })
-    const {from} = startState.doc.line(2)
-    return insert
-      ? {
-          changes: {from, insert},
-          selection: {anchor: from + insert.length},
-          userEvent: "input.type",
-          scrollIntoView: true,
-        }
-      : transaction
+    if (!text.trim()) return transaction
+    const beside = doc.line(isAbove ? 2 : closing.number - 1)
+    const isFree = !beside.length && beside.number > 1 && beside.number < closing.number
+    const from = isFree || isAbove ? beside.from : closing.from
+    return {
+      changes: {from, insert: isFree ? text : `${text}\n`},
+      selection: {anchor: from + text.length},
+      userEvent: "input.type",
+      scrollIntoView: true,
+    }
   },
   {inSource: true},
 )

@@ -8,7 +8,7 @@ import {
   fenceExtensionFilter,
   mathCloseFilter,
 } from "./fences"
-import {beforeFrontMatterFilter, frontMatterEndFilter} from "./front-matter"
+import {frontMatterDashesFilter, frontMatterEndFilter} from "./front-matter"
 import {renumberFilter, tornItemFilter} from "./lists"
 import {besideMarksFilter, leaveMarksFilter} from "./marks"
 import {beforeBlockFilter, behindBlockFilter, ownLineFilter} from "./paragraphs"
@@ -40,7 +40,7 @@ export const inputFilters: Extension = [
   caretClampFilter,
   mathCloseFilter,
   frontMatterEndFilter,
-  beforeFrontMatterFilter,
+  frontMatterDashesFilter,
   editGate,
 ]
 
