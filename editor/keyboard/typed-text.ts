@@ -1,3 +1,4 @@
+import {ComposedSpelling} from "./composed-spelling"
 import {isComposed} from "./keys"
 
 /** The part that we use of the browser's interface for input without a text field; TypeScript doesn't know it yet. */
@@ -29,6 +30,12 @@ export function takeTypedText(element: HTMLElement, receive: (typed: string) => 
   // Without it, only what no input method composes is heard of.
   if (!window.EditContext) return () => isComposing
   const context = new window.EditContext()
+  const spelling = new ComposedSpelling(element)
+  const showSpelling = () => {
+    const bounds = spelling.show(context.text)
+    context.updateControlBounds(bounds)
+    context.updateSelectionBounds(bounds)
+  }
   // Only while it has the keyboard: what can be written in is a neighbour to the text around it, and none to inputs in it.
   element.addEventListener("focus", () => {
     element.editContext = context
@@ -56,20 +63,18 @@ export function takeTypedText(element: HTMLElement, receive: (typed: string) => 
   }
   context.addEventListener("compositionstart", () => {
     isComposing = true
-    // The method's own window stands beside the element.
-    const bounds = element.getBoundingClientRect()
-    context.updateControlBounds(bounds)
-    context.updateSelectionBounds(bounds)
+    showSpelling()
   })
   context.addEventListener("compositionend", () => {
     isComposing = false
+    spelling.hide()
     take()
     // Whoever receives it may move the keyboard. The browser tells the method so at once, but not while it deals with what
     // comes from there: only with the next frame then, and letters typed until that are lost.
     setTimeout(handOn)
   })
   context.addEventListener("textupdate", () => {
-    if (isComposing) return
+    if (isComposing) return showSpelling()
     take()
     handOn()
   })

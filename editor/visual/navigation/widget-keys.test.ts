@@ -30,13 +30,19 @@ describe("a picture that is chosen", () => {
   })
 })
 
-it("leaves the caret where somebody clicks who composes at a drawn block", async () => {
+it("shows what is composed at a drawn block, and leaves the caret where somebody clicks meanwhile", async () => {
   const {page} = editor
   await open("one|\n\n$$ x $$\n\ntwo")
   await press("ArrowDown")
   const input = await page.context().newCDPSession(page)
-  await input.send("Input.imeSetComposition", {text: "ni", selectionStart: 2, selectionEnd: 2})
+  const spelling = page.locator(".qz-composed-spelling")
+  for (const text of ["n", "ni"]) {
+    const caret = {selectionStart: text.length, selectionEnd: text.length}
+    await input.send("Input.imeSetComposition", {text, ...caret})
+    await expect.poll(() => spelling.textContent()).toBe(text)
+  }
   await page.getByText("two").click()
   await press("End")
   await expect.poll(text).toBe("one\n\n$$ x $$\n\nni\n\ntwo|")
+  expect(await spelling.count()).toBe(0)
 })
