@@ -136,6 +136,12 @@ it.each([
     "```\na:\n\n  b\n```",
   ],
   [
+    "code in a table whose styles weren't copied",
+    "<table class=lines><tr><td>1<td><b>a</b>:<tr><td>2<td>  b</table>",
+    "1\ta:\r\n2\t  b",
+    "```\na:\n  b\n```",
+  ],
+  [
     "code beside a table's column of numbers",
     "<table><tr><td><pre>1<br>2</pre><td><pre><b>a</b><br>  b<br></pre></table>",
     "",

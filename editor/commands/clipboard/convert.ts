@@ -66,7 +66,7 @@ export function clipboardHtmlToMarkdown(state: EditorState, html: string, plain?
   const content = parseContent(extractHtmlFragment(html))
   const text = plainTextOfSimpleHtml(content, plain)
   if (text !== undefined) return {value: text, rich: false}
-  tidyHtml(content)
+  tidyHtml(content, plain)
   const markdown = withTightLists(dialect, convertHtmlToMarkdown(inertHtml(content)))
   const value = withoutNeedlessEscapes(
     dialect,

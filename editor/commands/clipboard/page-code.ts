@@ -12,21 +12,29 @@ const isCode = (cell: Element) => {
   return pre ? pre.textContent!.trim() === cell.textContent!.trim() : keepsBlanks(cell)
 }
 
+/** Whether the plain text of the page has lines with all their blanks. Not every browser copies the styles that say so. */
+const showsBlanks = (lines: readonly string[], plain: string) =>
+  lines.some(line => /^\t| {2}/.test(line)) &&
+  lines.every(line => [`\n${line}`, `\t${line}`].some(text => `\n${plain}`.includes(text)))
+
 /** The lines of a table that has nothing but numbers beside them. */
-function linesOf(table: HTMLTableElement): string[] | undefined {
+function linesOf(table: HTMLTableElement, plain: string): string[] | undefined {
   const rows = Array.from(table.rows, ({cells}) => [...cells])
-  const hasOnlyLines = rows.every(row => {
-    const line = row.pop()
-    return line && isCode(line) && row.every(cell => /^[\s\d]*$/.test(cell.textContent!))
-  })
-  if (hasOnlyLines)
-    return Array.from(table.rows, ({cells}) => laidOutText([...cells].at(-1)!).replace(/\n$/, ""))
+  const cells = rows.flatMap(row => row.pop() ?? [])
+  const hasOnlyLines =
+    cells.length === rows.length && rows.flat().every(cell => /^[\s\d]*$/.test(cell.textContent!))
+  if (!hasOnlyLines) return
+  const lines = cells.map(cell => laidOutText(cell).replace(/\n$/, ""))
+  if (cells.every(isCode) || showsBlanks(lines, plain)) return lines
 }
 
-/** Makes code of all that shows as such, with its line breaks as text. */
-export function readCode(content: DocumentFragment) {
+/**
+ * Makes code of all that shows as such, with its line breaks as text.
+ * @param plain the page's text beside the HTML
+ */
+export function readCode(content: DocumentFragment, plain: string) {
   for (const table of content.querySelectorAll("table")) {
-    const lines = linesOf(table)
+    const lines = linesOf(table, plain)
     if (!lines?.length) continue
     const code = document.createElement("pre")
     code.textContent = lines.join("\n")

@@ -32,6 +32,7 @@ describe("what was copied", () => {
     ["lines of text into a heading", "a|b\\\nc| d", "# x|y", "# xb c|y"],
     ["a paragraph's end into formatted text", "a|\n\n|b", "x *y|z*", "x *y*\n\n*|z*"],
     ["paragraphs into two formats", "|a\n\nb|", "**==x|y==**", "**==x==**a\n\nb|==**y**=="],
+    ["bold italics into highlighted bold text", "|***b***|", "**a ==x|y==**", "**a ==x==**_**b|**_**==y==**"],
     ["a word in front of two formats", "|a| b", "x |*~~y~~*", "x *~~a|y~~*"],
     ["items behind a blank in formatted text", "- a|b\n- c|", "- **x *|y***", "- **x**b\n- c|***y***"],
     ["numbers right below text", "a\n\n3. |b\n4. c\n|\nd", "- x\n  - |y", "- x\n\n  3. b\n  4. c|\n  - y"],

@@ -1,4 +1,5 @@
 // Office programs and web pages write much in HTML that means something else, or nothing. What is meant is made plain.
+import {withLineFeeds} from "../../../packages/core"
 import {readCode} from "./page-code"
 
 function unwrap(element: Element) {
@@ -169,9 +170,10 @@ function unwrapSingleCell(content: DocumentFragment) {
     table.replaceWith(...cells[0]!.childNodes)
 }
 
-export function tidyHtml(content: DocumentFragment) {
+/** @param plain the text that came with it */
+export function tidyHtml(content: DocumentFragment, plain = "") {
   removeCodeButtons(content)
-  readCode(content)
+  readCode(content, withLineFeeds(plain))
   // Before styles are read: a marker's own style isn't the item's.
   readOfficeLists(content)
   nestLists(content)

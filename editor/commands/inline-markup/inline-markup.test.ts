@@ -29,6 +29,10 @@ describe("bold", () => {
     ["a heading without its mark", "|# Title|", "|# **Title|**"],
     ["an item without its marker", "|- [ ] todo|", "|- [ ] **todo|**"],
     ["around a link that is selected whole", "|[a](b)|", "**|[a](b)|**"],
+    ["a word in brackets", "[see |this|] [^1]", "\\[see **|this|**\\] [^1]"],
+    ["an empty pair in brackets", "a [b |]", "a \\[b **|**\\]"],
+    ["a whole text in brackets", "|[a]|", "**|[a]|**"],
+    ["words from before brackets into them", "|a [b| c]", "**|a** \\[**b|** c\\]"],
     ["code by its outside", "`a|b`|", "`a`**`|b`|**"],
   ])("%s", (_name, before, after) => expect(toggle(before, "**")).toBe(after))
 

@@ -9,9 +9,24 @@ export const formatted = (
   selection: EditorSelection,
 ): Transaction => state.update({changes, selection, scrollIntoView: true, userEvent: "input.format"})
 
+/** Brackets without an address show all in them as it is written. Those around new marks are escaped. */
+export function withTextBrackets(state: EditorState, changes: readonly TextChange[]): TextChange[] {
+  const brackets = new Set<number>()
+  for (const {from, insert} of changes)
+    for (const node of insert ? outward(nodeAt(state, from)) : []) {
+      const [opening, closing, address] = node.getChildren("LinkMark")
+      const isText = node.name === "Link" && !address && !/^\[[[^]/.test(state.sliceDoc(node.from, node.to))
+      if (isText && closing && opening!.to <= from && closing.from >= from)
+        brackets.add(opening!.from).add(closing.from)
+    }
+  // Behind a new mark in front of the closing bracket.
+  return [...changes, ...Array.from(brackets, from => ({from, to: from, insert: "\\"}))]
+}
+
 /** Makes changes to the marks in a selection, or at its ends. The same text stays selected. */
-export function formatSelection(state: EditorState, changes: readonly TextChange[]): Transaction {
+export function formatSelection(state: EditorState, marks: readonly TextChange[]): Transaction {
   const {from, to, anchor, head} = state.selection.main
+  const changes = withTextBrackets(state, marks)
   const changeSet = state.changes(changes)
   const start = changeSet.mapPos(from, 1)
   const end = Math.max(start, changeSet.mapPos(to, -1))

@@ -9,7 +9,10 @@ function styles(pieces: readonly Piece[], read: ReadText): string {
   return pieces
     .map(({from, to, markup}) => {
       const marks = markup.filter(({close}) => close !== "]")
-      const kinds = [...new Set(marks.map(({kind}) => kind))].sort().join()
+      const kinds = marks
+        .map(({kind}) => kind)
+        .sort()
+        .join()
       return read(from, to)
         .replace(/\n[ \t>]*|[\s[\]]/g, "")
         .replace(/./gsu, character => `${kinds}:${character} `)

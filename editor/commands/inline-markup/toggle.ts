@@ -4,7 +4,7 @@ import {formattableBlocks} from "./blocks"
 import {isLiteral, type Markup, markDelimiterNodes, piecesOf, type ReadText, tagKind} from "./pieces"
 import type {TextChange} from "./render"
 import {type Delimiters, isFormatted, restyle, selectedPieces, stretchesOf} from "./restyle"
-import {formatSelection, formatted, withWholeParts} from "./selection"
+import {formatSelection, formatted, withTextBrackets, withWholeParts} from "./selection"
 
 /** The kind of markup that a pair of delimiters makes; nothing for mere text such as "[". */
 export function kindOf(open: string): string | undefined {
@@ -135,6 +135,7 @@ export function toggleInlineMarkup(state: EditorState, open: string, close = ope
   else changes = linkedTexts(state, {from, to}).flatMap(range => toggleText(state, range, open, close, false))
 
   if (!empty) return formatSelection(state, changes)
-  const start = state.changes(changes).mapPos(from, -1)
-  return formatted(state, changes, EditorSelection.single(changes[0]?.insert ? start + open.length : start))
+  const all = withTextBrackets(state, changes)
+  const start = state.changes(all).mapPos(from, -1)
+  return formatted(state, all, EditorSelection.single(changes[0]?.insert ? start + open.length : start))
 }

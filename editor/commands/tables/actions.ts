@@ -1,6 +1,8 @@
+import {language} from "@codemirror/language"
 import {type Alignment, type Step, type TableModel, tableAsHtml, tableAsMarkdown} from "../../markdown/tables"
 import {failureText} from "../../texts"
 import type {TableView} from "../../visual"
+import {withoutNeedlessEscapes} from "../clipboard/escapes"
 
 /** What tools, menus and keys do with a table. */
 export type TableAction =
@@ -76,7 +78,11 @@ async function copyTable(table: TableView) {
 function convert(table: TableView) {
   table.closeCell()
   const {model, editor} = table
-  table.replace(model.html ? tableAsMarkdown(model) : tableAsHtml(model, editor.parser))
+  table.replace(
+    model.html
+      ? withoutNeedlessEscapes(editor.view.state.facet(language)!, tableAsMarkdown(model))
+      : tableAsHtml(model, editor.parser),
+  )
 }
 
 function merge(table: TableView) {

@@ -1,5 +1,5 @@
 // Reading a table from the clipboard: one from a spreadsheet, from a web page or from a document.
-
+import {language} from "@codemirror/language"
 import {withLineFeeds} from "../../../packages/core"
 import {escapeHtmlText, sanitizeHtml} from "../../markdown"
 import {
@@ -11,6 +11,7 @@ import {
   type TableCell,
 } from "../../markdown/tables"
 import type {TableView} from "../../visual"
+import {withoutNeedlessEscapes} from "../clipboard/escapes"
 import {extractHtmlFragment, parseInert} from "../clipboard/fragment"
 import {tidyHtml} from "../clipboard/tidy-html"
 
@@ -53,14 +54,14 @@ export const readLines = (text: string): ClipboardTable =>
     .split("\n")
     .map(line => line.split("\t").map(text => ({text})))
 
-function readHtml(html: string): ClipboardTable | undefined {
+function readHtml(html: string, plain: string): ClipboardTable | undefined {
   if (!/<table/i.test(html)) return
   const content = parseInert(extractHtmlFragment(html))
   for (const element of content.querySelectorAll("style, meta, title, link")) element.remove()
   const tables = content.querySelectorAll("table")
   const [table] = tables
   if (tables.length !== 1 || !table || table.textContent?.trim() !== content.textContent?.trim()) return
-  tidyHtml(content)
+  tidyHtml(content, plain)
   const kept = content.querySelector("table")
   // A single cell is mere text.
   if (!kept) return
@@ -74,14 +75,15 @@ export function readClipboardTable(html: string, plain: string): ClipboardTable 
   const lines = text.split("\n")
   if (isPipeTable(lines)) return valuesOf(text, markdown => ({markdown}))
   if (readHtmlTable(text)) return valuesOf(text, value => ({html: value}))
-  return readHtml(html) ?? (html ? undefined : readTabs(lines))
+  return readHtml(html, plain) ?? (html ? undefined : readTabs(lines))
 }
 
 /** Writes a value as the cells of a table want it. */
 function sourceFor({model, editor}: TableView, value: Value): string {
   if ("text" in value) return model.html ? escapeHtmlText(value.text) : value.text
   if ("markdown" in value) return model.html ? cellAsHtml(editor.parser, value.markdown) : value.markdown
-  return model.html ? value.html : cellAsMarkdown(value.html)
+  if (model.html) return value.html
+  return withoutNeedlessEscapes(editor.view.state.facet(language)!, cellAsMarkdown(value.html))
 }
 
 /** The first of the marked cells, or the active one. */

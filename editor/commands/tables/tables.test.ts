@@ -498,8 +498,11 @@ describe("the clipboard", () => {
     ],
     [
       "a web page's table",
-      {"text/html": "<p></p><table><tr><td><b>1</b></td><td>2*</td></tr><tr><td>3|4</td></tr></table>"},
-      ["| a | b |  |", "| --- | --- | --- |", "| c | **1** | 2\\* |", "|  | 3\\|4 |  |"],
+      {
+        "text/html":
+          "<p></p><table><tr><td><b>1</b></td><td>*2*</td></tr><tr><td>3|4</td><td>https://a.org/b_c</td></tr></table>",
+      },
+      ["| a | b |  |", "| --- | --- | --- |", "| c | **1** | \\*2\\* |", "|  | 3\\|4 | https://a.org/b_c |"],
     ],
     [
       "text parted by tabs",

@@ -7,13 +7,6 @@ import {pipeTable} from "./pipe-table"
 import {conversionRules} from "./rules"
 import {preserveSpaces} from "./spaces"
 
-interface ConversionOptions {
-  /** Whether characters with a meaning in Markdown are escaped. On by default. */
-  escapeText?: boolean
-  /** Whether wiki links stand in the text as such. Off by default: a page's double brackets are text. */
-  hasWikiLinks?: boolean
-}
-
 /** Escapes what stands between a text's wiki links. */
 function escapeAroundLinks(text: string): string {
   let escaped = ""
@@ -35,11 +28,11 @@ function preserveTables(container: Element): string[] {
   return sources
 }
 
-/** Turns HTML, of the clipboard or of a table's cell, into the program's Markdown. */
-export function convertHtmlToMarkdown(
-  html: string,
-  {escapeText = true, hasWikiLinks = false}: ConversionOptions = {},
-): string {
+/**
+ * Turns HTML, of the clipboard or of a table's cell, into Markdown of the program's dialect that shows the same text.
+ * @param hasWikiLinks whether wiki links stand in the text as such; a page's double brackets are text
+ */
+export function convertHtmlToMarkdown(html: string, hasWikiLinks = false): string {
   const container = prepareClipboardHtml(html)
   const restoreSpaces = preserveSpaces(container)
   const preservedTables = preserveTables(container)
@@ -52,23 +45,22 @@ export function convertHtmlToMarkdown(
     hr: "---",
     preformattedCode: true,
   })
-  const escaped = hasWikiLinks ? escapeAroundLinks : markdownEscape
-  converter.escape = escapeText ? escaped : text => text
+  converter.escape = hasWikiLinks ? escapeAroundLinks : markdownEscape
   const table: TurndownService.Rule = {
     filter: "table",
     replacement(_content, node) {
       const element = node as HTMLTableElement
       const markdown =
         preservedTables[Number(element.getAttribute("data-qz-preserve-table") ?? -1)] ??
-        tableToPipeMarkdown(element, escapeText) ??
+        tableToPipeMarkdown(element) ??
         restoredHtml(element)
       return `\n\n${markdown}\n\n`
     },
   }
-  for (const [name, rule] of Object.entries(conversionRules(table, escapeText))) converter.addRule(name, rule)
+  for (const [name, rule] of Object.entries(conversionRules(table))) converter.addRule(name, rule)
   return restoreSpaces(converter.turndown(container)).trimEnd()
 }
 
 /** A table as a pipe table; nothing when it holds what a pipe table can't. */
-export const tableToPipeMarkdown = (table: HTMLTableElement, escapeText: boolean): string | undefined =>
-  pipeTable(table, html => convertHtmlToMarkdown(html, {escapeText}), escapeText)
+export const tableToPipeMarkdown = (table: HTMLTableElement): string | undefined =>
+  pipeTable(table, html => convertHtmlToMarkdown(html))

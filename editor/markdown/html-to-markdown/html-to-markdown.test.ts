@@ -4,10 +4,9 @@ import {MarkdownParser} from "../parser"
 import {convertHtmlToMarkdown} from "."
 
 const convert = (html: string) => convertHtmlToMarkdown(html)
-const convertPlain = (html: string) => convertHtmlToMarkdown(html, {escapeText: false})
 
-const check = (cases: Record<string, [html: string, markdown: string]>, converter = convert) =>
-  it.each(Object.entries(cases))("%s", (_name, [html, markdown]) => expect(converter(html)).toBe(markdown))
+const check = (cases: Record<string, [html: string, markdown: string]>) =>
+  it.each(Object.entries(cases))("%s", (_name, [html, markdown]) => expect(convert(html)).toBe(markdown))
 
 describe("elements", () => {
   check({
@@ -38,22 +37,21 @@ describe("elements", () => {
 describe("escaping", () => {
   check({
     "marks in text": ["a=b ^c ~d $e &lt;f *g", "a\\=b \\^c \\~d \\$e \\<f \\*g"],
+    "what would begin an item": ["<p>1. a</p><p>2) b</p><p>- c</p>", "1\\. a\n\n2\\) b\n\n\\- c"],
     "character references": ["&amp;amp; &amp;#38; & a", "&amp;amp; &amp;#38; & a"],
+    "brackets of a link's text": ['a<sup><a href="#n"><i>[</i>1]</a></sup>', "a<sup>[*\\[*1\\]](#n)</sup>"],
+    "an address with a parenthesis": ['<a href="x(1">a</a>', "[a](x\\(1)"],
   })
-  check(
-    {
-      "none when switched off": ["a=b *c &amp;amp;", "a=b *c &amp;"],
-      "brackets of a link's text": ['a<sup><a href="#n"><i>[</i>1]</a></sup>', "a<sup>[*\\[*1\\]](#n)</sup>"],
-      "an address with a parenthesis": ['<a href="x(1)">a</a>', '<a href="x(1)">a</a>'],
-    },
-    convertPlain,
-  )
 })
 
 describe("tables", () => {
   const table = (cells: string) => `<table><tr><th>a<th align=right>b</tr><tr>${cells}</tr></table>`
   check({
     simple: [table("<td>1<br>2<td align=right>x|y"), "| a | b |\n| --- | ---: |\n| 1<br>2 | x\\|y |"],
+    "with a backslash before a bar": [
+      table("<td>x\\|y<td align=right>1"),
+      "| a | b |\n| --- | ---: |\n| x\\\\\\|y | 1 |",
+    ],
     "with a span": [
       "<table><tr><td colspan=2>a</td></tr></table>",
       '<table><tbody><tr><td colspan="2">a</td></tr></tbody></table>',
@@ -63,8 +61,6 @@ describe("tables", () => {
       "<table><tbody><tr><td>a</td><td>&nbsp;</td></tr></tbody></table>",
     ],
   })
-  it("keeps a table as HTML when its text may not be escaped", () =>
-    expect(convertPlain(table("<td>1<td align=right>x|y"))).toMatch(/^<table>/))
 })
 
 describe("sources", () => {

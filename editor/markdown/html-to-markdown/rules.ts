@@ -1,32 +1,8 @@
 import type TurndownService from "turndown"
-import {restoredHtml} from "./elements"
-import {markdownEscape} from "./escape"
 
 type Rule = TurndownService.Rule
 
 const isElement = (node: Node, ...tags: string[]): node is HTMLElement => tags.includes(node.nodeName)
-
-/** Links and pictures whose address or text would need escaping to survive as Markdown. */
-const clipboardLinkOrImage: Rule = {
-  filter(node) {
-    if (!isElement(node, "A", "IMG")) return false
-    const address = node.getAttribute("href") ?? node.getAttribute("src") ?? ""
-    const alt = node.getAttribute("alt") ?? ""
-    return /[<>()]/.test(address) || !!node.title?.includes('"') || markdownEscape(alt) !== alt
-  },
-  replacement: (_content, node) => restoredHtml(node as HTMLElement),
-}
-
-/** "[1]" as a link: a second bracket in front of it would begin a link to a note. */
-const bracketedLink: Rule = {
-  filter: node =>
-    isElement(node, "A") &&
-    node.hasAttribute("href") &&
-    /^\s*\[/.test(node.textContent ?? "") &&
-    !node.querySelector("img"),
-  replacement: (content, node) =>
-    `[${content.replace(/[[\]]/g, "\\$&")}](${(node as HTMLElement).getAttribute("href")})`,
-}
 
 /** The numbers of a list's items, counted once for each list. */
 function itemNumbers() {
@@ -111,8 +87,7 @@ const semanticSource: Rule = {
 const disclosure: Rule = {filter: ["details", "summary"], replacement: content => `\n\n${content}\n\n`}
 
 /** How the program's Markdown writes elements, by rule name. Of two rules for an element the later one counts. */
-export const conversionRules = (table: Rule, escapeText: boolean): Record<string, Rule> => ({
-  ...(!escapeText && {bracketedLink, clipboardLinkOrImage}),
+export const conversionRules = (table: Rule): Record<string, Rule> => ({
   listItem: listItem(),
   list,
   strike,
