@@ -1,5 +1,8 @@
+import {join} from "node:path"
 import * as channels from "../../packages/core/channels/documents"
 import type {Ipc} from "../ipc"
+import {logErrorEvent} from "../logging"
+import {StateFile} from "../state-file"
 import {DocumentProtocol, type ProtocolOptions} from "./protocol"
 import {DocumentService} from "./service"
 import {withRight} from "./session"
@@ -16,6 +19,15 @@ export function createDocuments(options: DocumentsOptions) {
       if (windowIds.includes(window.id)) ipc.send(window, channels.changed, withRight(state, window))
   })
   documentService.followFiles()
-  const protocol = new DocumentProtocol({...options, documentService})
-  return {documentService, writeCoordinator, protocol}
+  const {userData} = shell.app.folders
+  const keptDrafts = documentService.keepDrafts(new StateFile(join(userData, "unsaved-documents.json")))
+  const protocol = new DocumentProtocol({
+    ...options,
+    documentService,
+    async beforeQuit() {
+      await keptDrafts.forgetSettled().catch(error => logErrorEvent("documents.draft.unkept", error))
+      await options.beforeQuit()
+    },
+  })
+  return {documentService, writeCoordinator, keptDrafts, protocol}
 }

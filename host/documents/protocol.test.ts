@@ -269,6 +269,20 @@ describe("resolving unsaved documents", () => {
     ])
   })
 
+  it("asks whoever moves or deletes a file for the text that a vanished window left there", async () => {
+    const {window} = await openWindow()
+    window.destroy()
+    const asking = desktop.createWindow() as never
+    const remove = () =>
+      protocol.settleOtherWriters(path, asking, () => service.deleteResource(path, () => rm(path)))
+    desktop.answerBox = () => "Cancel"
+    await expect(remove()).rejects.toThrow("cancelled by user")
+    expect(service.list()[0]).toMatchObject({content: "new text", writerId: null})
+    desktop.answerBox = () => "Discard changes"
+    await remove()
+    expect(service.list()).toEqual([])
+  })
+
   it("holds other writers still during an operation on their folder", async () => {
     const {window} = await openWindow()
     const operation = () =>

@@ -158,6 +158,7 @@ export class DocumentProtocol {
     requesting: ShellWindow,
     operation: () => Promise<Result>,
   ): Promise<Result> {
+    await this.settleDrafts(requesting, [path])
     const concerned = await this.service.within([path])
     return this.whileHeld(concerned, requesting.id, operation, async window => {
       await this.requestDocumentPreparation(window, "sync", false)
@@ -315,13 +316,17 @@ export class DocumentProtocol {
     this.shell.app.quit()
   }
 
-  /** Asks about text whose window vanished. It stays a draft when the user cancels. */
-  private async settleDrafts() {
+  /**
+   * Asks about text whose window vanished. It stays a draft when the user cancels.
+   * @param window where to ask
+   * @param paths only about documents at these paths and in these folders
+   */
+  private async settleDrafts(window?: ShellWindow, paths?: string[]) {
     await this.saveAbandoned()
-    const drafts = await this.service.adoptDrafts(hostId)
+    const drafts = await this.service.adoptDrafts(hostId, paths)
     if (!drafts.length) return
     try {
-      if (!(await this.unsaved.resolve({id: hostId}))) throw closeCancelled()
+      if (!(await this.unsaved.resolve({id: hostId, window}))) throw closeCancelled()
     } finally {
       this.service.disconnect(hostId)
     }

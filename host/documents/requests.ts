@@ -7,6 +7,7 @@ import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
 import {createAsk} from "./ask"
 import {TransactionJournal} from "./journal"
+import type {KeptDrafts} from "./kept-drafts"
 import type {DocumentProtocol} from "./protocol"
 import {setTransactionJournal} from "./safe-write"
 import type {DocumentService} from "./service"
@@ -16,12 +17,13 @@ interface DocumentIpcOptions {
   shell: Pick<Shell, "app" | "dialogs" | "windows">
   ipc: Ipc
   documentService: DocumentService
+  keptDrafts: KeptDrafts
   protocol: DocumentProtocol
   /** The window's page reported for the first time that it takes preparation requests. */
   onReady(window: ShellWindow): void
 }
 
-/** Removes what a crash left; documents open only after that. */
+/** Removes what a crash left beside the documents. */
 async function recoverTransactions(userData: string) {
   const journal = new TransactionJournal(join(userData, "document-transactions.json"))
   await journal.initialize()
@@ -32,7 +34,11 @@ async function recoverTransactions(userData: string) {
 export function registerDocumentIpc(options: DocumentIpcOptions) {
   const {shell, ipc, documentService: service, protocol} = options
   const ask = createAsk(shell.dialogs)
-  const recovery = recoverTransactions(shell.app.folders.userData)
+  /** Documents open only after that. */
+  const recovery = Promise.all([
+    recoverTransactions(shell.app.folders.userData),
+    options.keptDrafts.restore(),
+  ])
 
   ipc.serve(documents, {
     ready(window) {

@@ -1,4 +1,4 @@
-import {mkdir, mkdtemp, readFile, rm, writeFile} from "node:fs/promises"
+import {mkdir, mkdtemp, readdir, readFile, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import type {Page} from "playwright-core"
@@ -32,6 +32,15 @@ async function openPages(count: number) {
   return pages
 }
 
+const start = async (home: string) => {
+  application = await startApplication({
+    args: [path],
+    home,
+    environment: {FOLIVANT_APP_PAGE: address, LANG: "en_GB.UTF-8"},
+  })
+  ;[first] = (await openPages(1)) as [Page]
+}
+
 beforeEach(async () => {
   const home = await mkdtemp(join(tmpdir(), "folivant-home-"))
   path = join(home, "a.md")
@@ -40,12 +49,7 @@ beforeEach(async () => {
   await mkdir(configuration, {recursive: true})
   const saveByHand = {"editor.preferences": {autoSave: false}}
   await writeFile(join(configuration, "settings.json"), JSON.stringify(saveByHand))
-  application = await startApplication({
-    args: [path],
-    home,
-    environment: {FOLIVANT_APP_PAGE: address, LANG: "en_GB.UTF-8"},
-  })
-  ;[first] = (await openPages(1)) as [Page]
+  await start(home)
 })
 afterEach(async () => {
   await application.stop()
@@ -97,8 +101,9 @@ it("keeps two windows, the file and the user in step until everything is saved",
     .split("\n")
     .map(line => JSON.parse(line).event)
   expect(events[0]).toBe("app.start")
-  // A reading of the process's figures may still be under way.
-  expect(events.findLast(event => event !== "performance.process")).toBe("app.quit")
+  // A reading of the process's figures may still be under way, or a look at the saved file.
+  const isLate = (event: string) => /^performance\.process$|^documents\.external\./.test(event)
+  expect(events.findLast(event => !isLate(event))).toBe("app.quit")
   expect(events).toContain("ipc.documents.open.failed")
   expect(log).not.toContain(application.home)
 })
@@ -120,4 +125,23 @@ it("brings windows back with their text after a page or the whole browser has di
   await press(restarted, "Save")
   await has(restarted, "saved, present")
   expect(await onDisk()).toBe("not saved yet")
+})
+
+it("gives unsaved text back after the host was ended by force, but no text that was given up", async () => {
+  const copies = async () => (await readdir(application.home)).filter(name => /^\.a\.md\..*\.tmp$/.test(name))
+  await writing(first).fill("not saved yet")
+  await eventually(async () => expect(await copies()).toHaveLength(1))
+  const ended = new Promise(resolve => application.process.once("exit", resolve))
+  application.process.kill("SIGKILL")
+  await ended
+  expect(await onDisk()).toBe("text")
+
+  await start(application.home)
+  expect(await writing(first).inputValue()).toBe("not saved yet")
+  await has(first, "unsaved, present")
+  const quit = new Promise(resolve => application.process.once("exit", resolve))
+  application.askToEnd()
+  await application.answerDialog("Discard changes")
+  await quit
+  expect(await copies()).toEqual([])
 })

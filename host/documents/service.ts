@@ -1,8 +1,6 @@
-import {randomUUID} from "node:crypto"
 import {access} from "node:fs/promises"
 import {dirname, resolve} from "node:path"
 import {
-  ChunkedText,
   codedError,
   type DocumentState,
   type EditRequest,
@@ -14,12 +12,15 @@ import {
   unlessMissing,
 } from "../../packages/core"
 import {readWhole} from "../read-file"
+import type {StateFile} from "../state-file"
 import {DocumentFiles} from "./document-files"
 import {applyEdit, staleEdit} from "./edits"
 import {FileWatches} from "./file-watches"
+import {KeptDrafts} from "./kept-drafts"
 import {writeExistingDocument} from "./safe-write"
 import {DocumentSaver, type ReplaceText, type SaveOptions} from "./saver"
 import {
+  createSession,
   type DocumentSession,
   examineFile,
   followDisk,
@@ -260,9 +261,15 @@ export class DocumentService {
     return stateOf(session)
   }
 
-  /** Makes a window, or the host itself, the owner of the drafts that vanished windows left. Answers them. */
-  async adoptDrafts(ownerId: number): Promise<DocumentState[]> {
-    const drafts = this.sessions.all().filter(isDraft)
+  /**
+   * Makes a window, or the host itself, the owner of the drafts that vanished windows left. Answers them.
+   * @param paths only those at these paths and in these folders
+   */
+  async adoptDrafts(ownerId: number, paths?: string[]): Promise<DocumentState[]> {
+    const named = paths && new Set((await this.within(paths)).map(({documentId}) => documentId))
+    const drafts = this.sessions
+      .all()
+      .filter(session => isDraft(session) && named?.has(session.state.documentId) !== false)
     await Promise.allSettled(drafts.flatMap(({saves}) => [...saves]))
     const unsaved = drafts.filter(session => this.sessions.has(session) && isDraft(session))
     for (const session of unsaved) this.join(session, ownerId)
@@ -274,6 +281,11 @@ export class DocumentService {
   /** Open documents follow their files from now on, whoever changes those. */
   followFiles() {
     new FileWatches(this.sessions, path => this.files.refresh(path)).start()
+  }
+
+  /** Text that stays unsaved has a copy on disk from now on, in case the host is ended by force. */
+  keepDrafts(list: StateFile) {
+    return new KeptDrafts(list, this.sessions)
   }
 
   readonly managed: DocumentFiles["managed"] = path => this.files.managed(path)
@@ -315,31 +327,10 @@ export class DocumentService {
       return unlessMissing(error)
     })
     const file = await examineFile(path)
-    const text = bytes ? textOf(bytes) : ChunkedText.of("")
-    return {
-      state: {
-        documentId: randomUUID(),
-        path: toFilePath(resolve(path)),
-        pathEpoch: 0,
-        revision: 0,
-        persistedRevision: 0,
-        resourceState: "present",
-        ...(bytes === undefined && {pendingCreation: true as const}),
-        ...(text.isLossy && {isLossy: true as const}),
-        writerId: null,
-        leaseEpoch: 0,
-        frozen: false,
-      },
-      text,
-      disk: text,
-      replaced: [],
-      key: keyOf(await realPath(path)),
-      identity: file && identityOf(file),
-      viewers: new Set(),
-      references: new Map(),
-      operations: new Map(),
-      saves: new Set(),
-    }
+    const session = createSession(path, bytes && textOf(bytes))
+    session.key = keyOf(await realPath(path))
+    session.identity = file && identityOf(file)
+    return session
   }
 
   /** Brings an open document up to its file before it is opened again. Answers whether its text has changed. */

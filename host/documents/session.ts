@@ -1,12 +1,14 @@
+import {randomUUID} from "node:crypto"
 import type {BigIntStats} from "node:fs"
 import {readlink, realpath, stat} from "node:fs/promises"
 import {basename, dirname, join, relative, resolve} from "node:path"
 import {
-  type ChunkedText,
+  ChunkedText,
   type DocumentState,
   isAtOrBelow,
   isMissing,
   pathKey,
+  toFilePath,
   unlessMissing,
 } from "../../packages/core"
 
@@ -36,6 +38,37 @@ export interface DocumentSession {
 
 /** Some programs write a file in several steps, each of which is seen. */
 const mostReplaced = 8
+
+/**
+ * A document that no window has yet.
+ * @param disk the file's text; none when there is no file
+ */
+export function createSession(path: string, disk?: ChunkedText): DocumentSession {
+  const text = disk ?? ChunkedText.of("")
+  return {
+    state: {
+      documentId: randomUUID(),
+      path: toFilePath(resolve(path)),
+      pathEpoch: 0,
+      revision: 0,
+      persistedRevision: 0,
+      resourceState: "present",
+      ...(!disk && {pendingCreation: true as const}),
+      ...(text.isLossy && {isLossy: true as const}),
+      writerId: null,
+      leaseEpoch: 0,
+      frozen: false,
+    },
+    text,
+    disk: text,
+    replaced: [],
+    key: keyOf(path),
+    viewers: new Set(),
+    references: new Map(),
+    operations: new Map(),
+    saves: new Set(),
+  }
+}
 
 /** A copy, as windows get it. The text is put together only when somebody reads it. */
 export const stateOf = ({state, text}: DocumentSession, extra?: Partial<DocumentState>): DocumentState => ({

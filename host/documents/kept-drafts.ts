@@ -1,0 +1,134 @@
+import {rm} from "node:fs/promises"
+import {dirname} from "node:path"
+import {ChunkedText, createTurns, isMissing, isRecord} from "../../packages/core"
+import {logErrorEvent} from "../logging"
+import {exists} from "../path-checks"
+import {readWhole} from "../read-file"
+import {putFile} from "../replace-file"
+import type {StateFile} from "../state-file"
+import {temporaryPathFor} from "../temporary-file"
+import {writeExistingDocument} from "./safe-write"
+import {createSession, type DocumentSession, hasUnsavedEdits} from "./session"
+import type {DocumentSessions} from "./sessions"
+
+/** Milliseconds between two looks at what is unsaved: longer than autosave waits by default, which needs no copies. */
+const LOOK_MS = 4000
+/** One more for so many characters of it, which take time to write. */
+const CHARACTERS_A_MS = 1000
+
+interface Copy {
+  path: string
+  /** The document's path. */
+  document: string
+}
+
+/** What a copy holds. */
+interface Draft {
+  text: string
+  /** The file's text that was edited; none when there is no file yet. */
+  base?: string
+}
+
+const isCopy = (value: unknown): value is Copy =>
+  isRecord(value) && typeof value.path === "string" && typeof value.document === "string"
+
+const isDraft = (value: unknown): value is Draft =>
+  isRecord(value) &&
+  typeof value.text === "string" &&
+  (value.base === undefined || typeof value.base === "string")
+
+/**
+ * Keeps a copy of text that stays unsaved for a while, so that it outlives a host that is ended by force. The next run
+ * has it as a draft, like that of a window that vanished: whoever opens the document gets it. The copies stand beside
+ * the documents, since notes are kept nowhere but in their folder.
+ */
+export class KeptDrafts {
+  private readonly copies = new Map<DocumentSession, Copy & {text?: ChunkedText}>()
+  /** Copies that this run can't read, as on a drive that is not there: a later one may. */
+  private readonly unread: Copy[] = []
+  /** The unsaved documents of the last look, each with the revision that was on disk. */
+  private unsaved = new Map<DocumentSession, number>()
+  private timer?: NodeJS.Timeout
+  private readonly inTurn = createTurns()
+
+  /** @param list names the copies */
+  constructor(
+    private readonly list: StateFile,
+    private readonly sessions: DocumentSessions,
+  ) {
+    sessions.observers.add(() => this.lookLater())
+  }
+
+  /** Takes over what an earlier run has left. */
+  async restore() {
+    const listed = await this.list.read().catch(() => [])
+    for (const copy of Array.isArray(listed) ? listed.filter(isCopy) : [])
+      await this.restoreCopy(copy).catch(async error => {
+        if (isMissing(error) && (await exists(dirname(copy.path)))) return
+        logErrorEvent("documents.draft.unreadable", error)
+        this.unread.push(copy)
+      })
+  }
+
+  private async restoreCopy({path, document}: Copy) {
+    const draft: unknown = JSON.parse((await readWhole(path)).toString())
+    if (!isDraft(draft)) throw new Error("The file holds no draft")
+    const {text, base} = draft
+    const session = createSession(document, base === undefined ? undefined : ChunkedText.of(base))
+    session.text = ChunkedText.of(text)
+    session.state.revision++
+    this.copies.set(session, {path, document, text: session.text})
+    this.sessions.add(session)
+    this.sessions.publishFacts(session)
+  }
+
+  /** Removes the copies of what has been saved or given up. */
+  forgetSettled() {
+    return this.inTurn(async () => {
+      const isSettled = (session: DocumentSession) => !this.sessions.has(session) || !hasUnsavedEdits(session)
+      const settled = [...this.copies].filter(([session]) => isSettled(session))
+      for (const [session, {path}] of settled) {
+        await rm(path, {force: true})
+        this.copies.delete(session)
+      }
+      if (settled.length) await this.writeList()
+    })
+  }
+
+  private writeList() {
+    const copies = [...this.unread, ...this.copies.values()]
+    return this.list.write(copies.map(({path, document}): Copy => ({path, document})))
+  }
+
+  private lookLater() {
+    const length = [...this.unsaved.keys()].reduce((sum, {text}) => sum + text.length, 0)
+    this.timer ??= setTimeout(() => this.look(), LOOK_MS + length / CHARACTERS_A_MS).unref()
+  }
+
+  private async look() {
+    const before = this.unsaved
+    const unsaved = this.sessions.all().filter(hasUnsavedEdits)
+    this.unsaved = new Map(unsaved.map(session => [session, session.state.persistedRevision]))
+    // What has been saved since will soon be saved again.
+    const lasting = unsaved.filter(session => before.get(session) === session.state.persistedRevision)
+    const steps = [...lasting.map(session => this.inTurn(() => this.keep(session))), this.forgetSettled()]
+    for (const {reason} of (await Promise.allSettled(steps)).filter(step => step.status === "rejected"))
+      logErrorEvent("documents.draft.unkept", reason)
+    this.timer = undefined
+    if (unsaved.some(session => this.copies.get(session)?.text !== session.text)) this.lookLater()
+  }
+
+  private async keep(session: DocumentSession) {
+    const {text, disk, state} = session
+    const known = this.copies.get(session)
+    if (known?.text === text || !hasUnsavedEdits(session)) return
+    const copy = known ?? {path: temporaryPathFor(state.path), document: state.path}
+    this.copies.set(session, copy)
+    if (!known) await this.writeList()
+    const base = state.pendingCreation ? undefined : disk.toString()
+    const content = JSON.stringify({text: text.toString(), base} satisfies Draft)
+    const {path} = copy
+    await ((await exists(path)) ? writeExistingDocument(path, content) : putFile(path, content, 0o600))
+    copy.text = text
+  }
+}
