@@ -91,6 +91,10 @@ it("is there again after a restart, each in its own window, and stays beside the
   await first.list.getByRole("link", {name: "the note"}).click()
   await first.page.locator(".tab.active[data-tab-path$='/sub/b.md']").waitFor()
   expect(await first.list.isVisible()).toBe(true)
+  const field = first.page.getByRole("textbox", {name: "Write a message"})
+  await field.fill("half a question")
+  for (const name of ["Outline", "AI"]) await first.page.getByRole("tab", {name}).click()
+  expect(await field.inputValue()).toBe("half a question")
 
   await workbench.quit()
   await workbench.start()

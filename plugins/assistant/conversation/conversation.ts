@@ -20,6 +20,8 @@ const fresh = (access: Access = "read"): Conversation => ({
   folder: "",
 })
 
+const emptyDraft = () => ({text: "", attachments: [], selection: ""})
+
 let locale = "en"
 
 export function speak(language: string) {
@@ -29,6 +31,8 @@ export function speak(language: string) {
 /** A conversation as it goes on. It lives outside of the views, which come and go while an answer is on its way. */
 class Talk {
   readonly conversation = reactive<Conversation>(fresh())
+  /** The question that the user is writing. */
+  readonly draft = reactive<Omit<Required<UserMessage>, "role">>(emptyDraft())
   /** The conversation before this one, until this one has a message. */
   private readonly previous = ref<Conversation>()
   readonly isAnswering = ref(false)
@@ -79,8 +83,11 @@ class Talk {
     askBackend("cancelTool", requestId).catch(() => {})
   }
 
-  /** Asks a question; the answer, and the steps that lead to it, follow in the conversation. */
-  async ask(question: Omit<UserMessage, "role">) {
+  /** Asks what the user has written; the answer, and the steps that lead to it, follow in the conversation. */
+  async ask() {
+    const {text, attachments, selection} = this.draft
+    const question = {text: text.trim(), attachments, ...(selection && {selection})}
+    Object.assign(this.draft, emptyDraft())
     this.previous.value = undefined
     this.conversation.messages.push({role: "user", ...question})
     await this.answerLast()
