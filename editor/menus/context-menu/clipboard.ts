@@ -4,8 +4,12 @@ import {reportError} from "../../report-error"
 
 type ClipboardCommand = "copy" | "cut"
 
-export const runClipboardCommand = ({view}: EditorWith<"view">, command: ClipboardCommand) =>
-  view.dom.ownerDocument.execCommand(command)
+export function runClipboardCommand({view}: EditorWith<"view">, command: ClipboardCommand) {
+  const page = view.dom.ownerDocument
+  // Where an element takes typed text by itself, the browser cuts nothing. What it shows is selected in the text, too.
+  if (command === "cut" && (page.activeElement as HTMLElement | null)?.editContext) view.focus()
+  page.execCommand(command)
+}
 
 /** The clipboard as the browser has it, not yet all of it in its types. */
 const clipboard: {read(options: {unsanitized: string[]}): Promise<ClipboardItem[]>} = navigator.clipboard

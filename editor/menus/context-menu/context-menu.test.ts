@@ -63,6 +63,27 @@ it("opens on a drawing, wherever the last click was", async () => {
   await press("Escape")
 })
 
+it("puts the caret where the pointer is, though marks come to be seen there", async () => {
+  await show("one <u>underlined</u> two|")
+  await page.getByText("underlined").click({button: "right"})
+  await menu().waitFor()
+  expect(await text()).toMatch(/<u>under?\|/)
+  await press("Escape")
+  await show("one\n\n---\n\ntwo|")
+  await page.locator(".qz-hr").click({button: "right"})
+  await menu().waitFor()
+  expect(await text()).toBe("one\n\n|---|\n\ntwo")
+  await press("Escape")
+})
+
+it("cuts a drawing", async () => {
+  await show("$$\na\n$$\n\n|one")
+  await page.locator(".katex").first().click({button: "right"})
+  await entry("Cut").click()
+  expect(await text()).toBe("|\n\none")
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe("$$\na\n$$")
+})
+
 it("pastes as the key does: into code in a quote, every line with the quote's mark", async () => {
   await page.evaluate(() => navigator.clipboard.writeText("b\nc"))
   await show("> ```js\n> |a\n> ```")

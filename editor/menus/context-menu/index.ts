@@ -1,11 +1,14 @@
 import {type EditorView, ViewPlugin} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {reportError} from "../../report-error"
+import {followPresses} from "./pressed-place"
 
 /** Shows the editor's own menu in place of the browser's. It loads when it first opens. */
-function bindContextMenu(editor: EditorContext, {dom}: EditorView) {
+function bindContextMenu(editor: EditorContext, view: EditorView) {
+  const {dom} = view
   const listening = new AbortController()
   const {signal} = listening
+  const goToPress = followPresses(view, signal)
   let opening: symbol | undefined
   let closeMenu: (() => void) | undefined
 
@@ -29,6 +32,7 @@ function bindContextMenu(editor: EditorContext, {dom}: EditorView) {
       const tools = target.closest("[data-qz-editor-ui]")
       if (target.closest("[data-qz-editor]") !== dom || (tools && dom.contains(tools))) return
       event.preventDefault()
+      if (!target.closest("[data-qz-table]")) goToPress()
       open(event).catch(error => reportError(dom, error))
     },
     {signal},

@@ -20,20 +20,14 @@ export interface MenuPlace {
   isValid(): boolean
 }
 
-/** Readies what the pointer is on for the menu: the caret goes there unless something is selected. */
+/** Readies what the pointer is on for the menu. */
 export function openPlace(editor: EditorContext, {target, clientX: x, clientY: y}: MouseEvent): MenuPlace {
   const {view, documentId} = editor
   const page = view.dom.ownerDocument
   const element = target as Element
   const cell = element.closest<HTMLTableCellElement>("[data-qz-table] :is(td, th)") ?? undefined
   if (cell) cell.dispatchEvent(new CustomEvent("qz-table-context", {bubbles: true, detail: {cell}}))
-  else if (element !== view.dom && view.state.selection.main.empty) {
-    const isSelected = page.getSelection()?.containsNode(element, true)
-    const position = view.posAtCoords({x, y})
-    if (position !== null && (!isSelected || position !== view.state.selection.main.head))
-      view.dispatch({selection: {anchor: position}, userEvent: "select.pointer"})
-    if (!view.dom.contains(page.activeElement)) view.focus()
-  }
+  else if (!view.dom.contains(page.activeElement)) view.focus()
   const {state} = view
   const {main} = state.selection
   const code = cell ? undefined : codeContextAt(state)
