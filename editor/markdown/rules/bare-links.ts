@@ -8,7 +8,8 @@ export function bareLinks(md: Tokenizer) {
   const matchAtStart = md.linkify.matchAtStart.bind(md.linkify)
   md.linkify.matchAtStart = text => {
     const match = matchAtStart(text)
-    if (match) match.url = match.url.replace(/(?:~~+|\\)$/, "")
+    for (const part of match ? (["raw", "url"] as const) : [])
+      match![part] = match![part].replace(/(?:~~+|\\)$/, "")
     return match
   }
   md.linkify.add(prefix, {

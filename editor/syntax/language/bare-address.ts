@@ -1,13 +1,17 @@
 import {Autolink, type MarkdownConfig} from "@lezer/markdown"
+import MarkdownIt from "markdown-it"
 import {endsLinkText} from "../../markdown/formatting/scan"
+import {bareLinks} from "../../markdown/rules/bare-links"
 
 const [standard] = Autolink.parseInline!
 
-/** Up to a blank, "<" with or without a backslash, or punctuation that no address holds, such as "，". */
-const webAddress = /(?:https?:\/\/|www\.)(?:(?!\\?<)[!-~]|[^\s\p{P}｜])*/uy
+const renderer = new MarkdownIt()
+bareLinks(renderer)
+
+const webAddress = /(?:https?:\/\/|ftp:\/\/|www\.)(?=\S)/iy
 
 const linkText = /(?:\\.|[^[\]\\]|\[[^\]]*\])*/y
-/** As far as a link's text or address is looked at. */
+/** As far as an address, or a link's text, is looked at. */
 const longest = 2000
 
 /** Whether the text of a link ends further on. An address there is text with marks like any other. */
@@ -17,20 +21,20 @@ function isInLinkText(text: string, offset: number): boolean {
   return endsLinkText(text, end, Math.min(text.length, end + longest))
 }
 
-/**
- * Addresses without any marks. Whoever writes Chinese sets no blank behind them: the sentence goes on where it does for
- * the renderer.
- */
+/** Addresses without any marks: they begin and end where they do for the renderer. */
 export const BareAddress: MarkdownConfig = {
   parseInline: [
     {
       name: standard!.name,
       parse(cx, next, start) {
-        webAddress.lastIndex = start - cx.offset
-        if (!webAddress.test(cx.text)) return standard!.parse(cx, next, start)
-        if (cx.hasOpenLink && isInLinkText(cx.text, start - cx.offset)) return -1
-        const text = cx.text.slice(0, webAddress.lastIndex)
-        return standard!.parse(Object.create(cx, {text: {value: text}}), next, start)
+        const {text, offset} = cx
+        const at = start - offset
+        webAddress.lastIndex = at
+        if (!webAddress.test(text)) return standard!.parse(cx, next, start)
+        if (/[a-z\d+]/i.test(text[at - 1] ?? "") || (cx.hasOpenLink && isInLinkText(text, at))) return -1
+        // Asterisks at the end are marks.
+        const address = renderer.linkify.matchAtStart(text.slice(at, at + longest))?.raw.replace(/\*+$/, "")
+        return address ? cx.addElement(cx.elt("URL", start, start + address.length)) : -1
       },
     },
   ],

@@ -126,7 +126,8 @@ it.each([
 
 it("ends an address in the middle of a sentence where the renderer does", () => {
   const text =
-    "访问https://a.org/路径，然后（见https://a.org/b(c)?d=1,2）继续。www.a.org/e。https://a.org/f“g” https://a.org/h. 地址:https://a.org/i https://a.org/\\<j>"
+    "访问https://a.org/路径，然后（见https://a.org/b(c)?d=1,2）继续。www.a.org/e。https://a.org/f“g” https://a.org/h. 地址:https://a.org/i https://a.org/\\<j> " +
+    "http://localhost:3000/k https://a.org?l=m#n https://中文.com ~~https://a.org/o~~ *https://a.org/p_* ftp://a.org"
   const ofTree: string[] = []
   parser.parse(text).iterate({
     enter({name, from, to}) {
@@ -138,7 +139,7 @@ it("ends an address in the middle of a sentence where the renderer does", () => 
     type === "link_open" ? all[index + 1]!.content : [],
   )
   expect(ofTree).toEqual(ofReader)
-  expect(ofTree).toHaveLength(7)
+  expect(ofTree).toHaveLength(13)
 })
 
 it("reads an address in a link's text as text", () => {
