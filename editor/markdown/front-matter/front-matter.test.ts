@@ -91,6 +91,8 @@ describe("editing a property", () => {
       "m:\n  # c\n  b: 3\n  d: [1]\nn: 1\n",
     ],
     ["writes null's new value in brackets", "a: null\n", 0, "[1, 2]", "a: [1, 2]\n"],
+    ["writes a list in place of an object", "a: {}\nb: 1\n", 0, "[1]", "a: [1]\nb: 1\n"],
+    ["writes an object in place of a list", "a:\n- b\nc: 1\n", 0, '{"d": 1}', "a:\n  {d: 1}\nc: 1\n"],
     ["keeps the digits of a number", "a: 1.9 # c\nb: 1\n", 0, "1.10", "a: 1.10 # c\nb: 1\n"],
     ["and its zeros in front", "a:\n", 0, "007", "a: 007\n"],
     ["keeps a tag of the value", "a: !!str 12\n", 0, "13", 'a: !!str "13"\n'],

@@ -26,7 +26,8 @@ export function mergeYamlNode(existing: unknown, value: unknown, document: Docum
     return existing
   }
   const node = document.createNode(value) as Node
-  if (isCollection(node) && !isCollection(existing)) node.flow = true
+  // Lines of their own would not fit where the other value stood.
+  if (isCollection(node)) node.flow = true
   if (isCollection(existing) || isScalar(existing)) {
     node.comment = existing.comment
     node.commentBefore = existing.commentBefore
