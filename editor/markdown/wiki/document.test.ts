@@ -72,6 +72,23 @@ describe("a note as others see it", () => {
   })
 })
 
+it.each([
+  ["Dr. Smith", "people/Dr. Smith.md"],
+  ["Node.js#Setup", "Node.js.md"],
+  ["photo.png", "photo.png"],
+  ["Cafe\u0301", "Caf\u00e9.md"],
+  ["\ud55c\uae00", "\u1112\u1161\u11ab\u1100\u1173\u11af.md"],
+  ["photo", undefined],
+])("[[%s]] leads to %s, which knows of it", (target, path) => {
+  const index = new WikiWorkspaceIndex()
+  const paths = ["a.md", "people/Dr. Smith.md", "Node.js.md", "photo.png", "Caf\u00e9.md"]
+  const files = [...paths, "\u1112\u1161\u11ab\u1100\u1173\u11af.md"]
+  index.setFiles(files.map(path => ({path, name: path.split("/").at(-1)!})))
+  index.update("a.md", `[[${target}]]`)
+  expect(index.links("a.md")[0]!.resolvedPath).toBe(path)
+  if (path) expect(index.backlinks(path)).toHaveLength(1)
+})
+
 it("finds where notes write the name of another one without a link", () => {
   const index = new WikiWorkspaceIndex()
   index.setFiles(["plan.md", "a.md"].map(name => ({path: name, name})))

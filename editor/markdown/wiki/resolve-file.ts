@@ -1,12 +1,5 @@
-import {
-  baseName,
-  decodeAddress,
-  folderOf,
-  hasScheme,
-  splitAddress,
-  toForwardSlashes,
-} from "../../../packages/core"
-import {normalizeWikiPath, wikiTargetPath} from "./target"
+import {decodeAddress, folderOf, hasScheme, splitAddress, toForwardSlashes} from "../../../packages/core"
+import {normalizeWikiPath} from "./target"
 
 /** A file of any kind in the workspace. */
 export interface WorkspaceFile {
@@ -31,7 +24,10 @@ export interface ResolutionOptions {
   markdown?: boolean
 }
 
-/** The paths of a list of files, by their path and by their name, both in lower case. */
+/** The same for two names that read alike: some systems store an accent as a character of its own. */
+export const nameKey = (name: string) => name.normalize().toLowerCase()
+
+/** The paths of a list of files, by the keys of their path and of their name. */
 class FileTable {
   readonly byPath = new Map<string, string[]>()
   readonly byName = new Map<string, string[]>()
@@ -43,11 +39,11 @@ class FileTable {
     }
   }
 
-  private add(map: Map<string, string[]>, key: string, path: string) {
-    const lower = key.toLowerCase()
-    const paths = map.get(lower)
+  private add(map: Map<string, string[]>, name: string, path: string) {
+    const key = nameKey(name)
+    const paths = map.get(key)
     if (paths) paths.push(path)
-    else map.set(lower, [path])
+    else map.set(key, [path])
   }
 }
 
@@ -69,10 +65,13 @@ function decide(paths: readonly string[]): FileResolution {
     : {status: "resolved", resolvedPath: candidates[0], candidates}
 }
 
-/** The path that a target names, without its fragment. */
-export function targetFile(target: string, isMarkdown = false): string {
+/** The paths that a target may name, without its fragment: a note may have a dot in its name, as "Node.js" does. */
+export function targetFiles(target: string, isMarkdown = false): string[] {
   const {path} = splitAddress(target)
-  return toForwardSlashes(isMarkdown ? decodeAddress(path) : wikiTargetPath(path), "windows")
+  if (isMarkdown) return [toForwardSlashes(decodeAddress(path), "windows")]
+  const file = toForwardSlashes(path, "windows")
+  const note = file && `${file}.md`
+  return /\.[^./]+$/.test(file) ? [file, note] : [note]
 }
 
 /**
@@ -86,25 +85,37 @@ export function resolveWikiFile(
   files: readonly WorkspaceFile[],
   options: ResolutionOptions = {},
 ): FileResolution {
-  const {caseSensitive = true, pathPriorities = [], markdown: isMarkdown = false} = options
+  const resolutions = targetFiles(target, options.markdown).map(file =>
+    resolvePath(source, file, files, options),
+  )
+  return resolutions.find(({status}) => status !== "unresolved") ?? unresolved
+}
+
+function resolvePath(
+  source: string,
+  file: string,
+  files: readonly WorkspaceFile[],
+  {caseSensitive = true, pathPriorities = [], markdown: isMarkdown = false}: ResolutionOptions,
+): FileResolution {
   const {byPath, byName} = tableOf(files)
-  const file = targetFile(target, isMarkdown)
-  if (!file) return decide((byPath.get(source.toLowerCase()) ?? []).filter(path => path === source))
+  if (!file) return decide((byPath.get(nameKey(source)) ?? []).filter(path => path === source))
   if (hasScheme(file) || file.startsWith("//")) return unresolved
 
-  const at = (path: string | undefined) =>
-    path === undefined
-      ? []
-      : (byPath.get(path.toLowerCase()) ?? []).filter(found => !caseSensitive || found === path)
+  const find = (paths: Map<string, string[]>, written: string) => {
+    const found = paths.get(nameKey(written)) ?? []
+    if (!caseSensitive) return found
+    const endsSo = (path: string, end: string) => `/${path}`.endsWith(`/${end}`)
+    const exact = found.filter(path => endsSo(path, written))
+    return exact.length ? exact : found.filter(path => endsSo(path.normalize(), written.normalize()))
+  }
+  const at = (path: string | undefined) => (path === undefined ? [] : find(byPath, path))
   const path = normalizeWikiPath(file.startsWith("/") ? file : `${folderOf(source, "linux")}/${file}`)
   if (path === undefined) return unresolved
   const direct = at(path)
   if (direct.length || isMarkdown || /^\.{0,2}\//.test(file)) return decide(direct)
   if (file.includes("/")) return decide(at(normalizeWikiPath(file)))
 
-  const named = (byName.get(file.toLowerCase()) ?? []).filter(
-    found => !caseSensitive || baseName(found, "linux") === file,
-  )
+  const named = find(byName, file)
   for (const priority of pathPriorities) {
     const folder = normalizeWikiPath(priority)
     const preferred = folder === undefined ? [] : named.filter(found => found.startsWith(`${folder}/`))

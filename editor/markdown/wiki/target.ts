@@ -2,10 +2,13 @@ import {encodeAddress, toForwardSlashes} from "../../../packages/core"
 
 // Notes travel between systems: a "\" in a target always separates folders.
 
+/** A dot may also stand within a name: "Dr. Smith", "1. Plans", "Version 2.0". */
+const extension = /\.(?!\d+$)[^./\\\s]+$/
+
 /** The file that a wiki target names: a target without an extension means a Markdown file. */
 export function wikiTargetPath(path: string): string {
   const [file = ""] = path.split("#", 1)
-  return !file || /\.[^./\\]+$/.test(file) ? path : `${file}.md${path.slice(file.length)}`
+  return !file || extension.test(file) ? path : `${file}.md${path.slice(file.length)}`
 }
 
 /** The address that rendered wiki links carry. "#" still separates the fragment in it. */

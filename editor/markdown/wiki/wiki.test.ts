@@ -73,6 +73,8 @@ it.each([
   ["Meeting notes", "Meeting notes.md"],
   ["Meeting notes#Agenda", "Meeting notes.md#Agenda"],
   ["docs/2.0/intro", "docs/2.0/intro.md"],
+  ["Dr. Smith", "Dr. Smith.md"],
+  ["2024.05.01", "2024.05.01.md"],
   ["diagram.svg", "diagram.svg"],
   ["#Agenda", "#Agenda"],
 ])("takes the wiki target %s as %s", (target, path) => expect(wikiTargetPath(target)).toBe(path))

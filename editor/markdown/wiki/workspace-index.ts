@@ -4,9 +4,10 @@ import {type AnchorStatus, resolveWikiAnchor} from "./anchors"
 import {type DocumentLink, parseWikiDocument, type WikiDocument} from "./document"
 import {
   type FileResolution,
+  nameKey,
   type ResolutionOptions,
   resolveWikiFile,
-  targetFile,
+  targetFiles,
   type WorkspaceFile,
 } from "./resolve-file"
 
@@ -22,9 +23,13 @@ interface UnlinkedMention {
   context: string
 }
 
-/** The files that a link may mean all have this name. */
-const nameOf = ({path, kind}: DocumentLink) =>
-  baseName(targetFile(path, kind === "markdown"), "linux").toLowerCase()
+const fileKey = (path: string) => nameKey(baseName(path, "linux"))
+
+/** The files that a link may mean all have one of these names. A link into its own document is nobody else's. */
+const namesOf = ({path, kind}: DocumentLink) =>
+  targetFiles(path, kind === "markdown")
+    .map(fileKey)
+    .filter(Boolean)
 
 const lineAround = (text: string, position: number) => {
   const end = text.indexOf("\n", position)
@@ -68,10 +73,7 @@ export class WikiWorkspaceIndex {
   private enlist(path: string, document: WikiDocument) {
     this.unlist(path)
     this.documents.set(path, document)
-    for (const link of document.links) {
-      const name = nameOf(link)
-      // A link into its own document is nobody else's.
-      if (!name) continue
+    for (const name of document.links.flatMap(namesOf)) {
       const sources = this.sourcesByName.get(name)
       if (sources) sources.add(path)
       else this.sourcesByName.set(name, new Set([path]))
@@ -83,8 +85,7 @@ export class WikiWorkspaceIndex {
   }
 
   private unlist(path: string) {
-    for (const link of this.documents.get(path)?.links ?? []) {
-      const name = nameOf(link)
+    for (const name of (this.documents.get(path)?.links ?? []).flatMap(namesOf)) {
       const sources = this.sourcesByName.get(name)
       sources?.delete(path)
       if (sources?.size === 0) this.sourcesByName.delete(name)
@@ -119,11 +120,11 @@ export class WikiWorkspaceIndex {
 
   /** The links of other documents that lead to a file. */
   backlinks(path: string): ResolvedLink[] {
-    const name = baseName(path, "linux").toLowerCase()
+    const name = fileKey(path)
     return [...(this.sourcesByName.get(name) ?? [])]
       .filter(source => source !== path)
       .flatMap(source => this.documents.get(source)!.links)
-      .filter(link => nameOf(link) === name)
+      .filter(link => namesOf(link).includes(name))
       .map(this.resolved)
       .filter(({resolvedPath}) => resolvedPath === path)
   }
