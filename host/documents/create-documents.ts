@@ -1,7 +1,6 @@
 import {join} from "node:path"
 import * as channels from "../../packages/core/channels/documents"
 import type {Ipc} from "../ipc"
-import {logErrorEvent} from "../logging"
 import {StateFile} from "../state-file"
 import {DocumentProtocol, type ProtocolOptions} from "./protocol"
 import {DocumentService} from "./service"
@@ -25,7 +24,7 @@ export function createDocuments(options: DocumentsOptions) {
     ...options,
     documentService,
     async beforeQuit() {
-      await keptDrafts.forgetSettled().catch(error => logErrorEvent("documents.draft.unkept", error))
+      await keptDrafts.forgetOutdated()
       await options.beforeQuit()
     },
   })

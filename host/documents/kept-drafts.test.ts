@@ -27,7 +27,7 @@ async function type(service: DocumentService, name: string) {
   })
   const batches = [[{from: 0, to: 0, insert: "new "}]]
   service.patch(
-    {documentId, pathEpoch, leaseEpoch, baseRevision: revision, operationId: name, batches},
+    {documentId, pathEpoch, leaseEpoch, baseRevision: revision, operationId: `${name} ${revision}`, batches},
     window,
   )
   return documentId
@@ -74,12 +74,13 @@ it("gives the next run what stayed unsaved, whatever became of the files", async
   expect(next.service.versions(changed.documentId, window)).toEqual({disk: "other", current: "new text"})
 })
 
-it("forgets what was saved or given up", async () => {
+it("forgets what was saved or given up, also when the user writes on", async () => {
   const {service, drafts} = await startHost()
   const [saved, givenUp] = [await type(service, "saved.md"), await type(service, "given up.md")]
   await eventually(async () => expect(await copies()).toHaveLength(2))
   await service.save(saved, window)
+  await type(service, "saved.md")
   await service.release(givenUp, window, {discard: true})
-  await drafts.forgetSettled()
+  await drafts.forgetOutdated()
   expect(await copies()).toEqual([])
 })

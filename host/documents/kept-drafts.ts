@@ -22,6 +22,13 @@ interface Copy {
   document: string
 }
 
+interface KeptCopy extends Copy {
+  /** The text that it holds, as soon as it does. */
+  text?: ChunkedText
+  /** The file's text that was edited. */
+  base: ChunkedText
+}
+
 /** What a copy holds. */
 interface Draft {
   text: string
@@ -37,13 +44,15 @@ const isDraft = (value: unknown): value is Draft =>
   typeof value.text === "string" &&
   (value.base === undefined || typeof value.base === "string")
 
+const reportUnkept = (error: unknown) => logErrorEvent("documents.draft.unkept", error)
+
 /**
  * Keeps a copy of text that stays unsaved for a while, so that it outlives a host that is ended by force. The next run
  * has it as a draft, like that of a window that vanished: whoever opens the document gets it. The copies stand beside
  * the documents, since notes are kept nowhere but in their folder.
  */
 export class KeptDrafts {
-  private readonly copies = new Map<DocumentSession, Copy & {text?: ChunkedText}>()
+  private readonly copies = new Map<DocumentSession, KeptCopy>()
   /** Copies that this run can't read, as on a drive that is not there: a later one may. */
   private readonly unread: Copy[] = []
   /** The unsaved documents of the last look, each with the revision that was on disk. */
@@ -56,7 +65,11 @@ export class KeptDrafts {
     private readonly list: StateFile,
     private readonly sessions: DocumentSessions,
   ) {
-    sessions.observers.add(() => this.lookLater())
+    sessions.observers.add(() => {
+      // Text that has been saved must not come back as if it were the newer one.
+      if ([...this.copies].some(copy => this.isOutdated(copy))) void this.forgetOutdated()
+      this.lookLater()
+    })
   }
 
   /** Takes over what an earlier run has left. */
@@ -77,22 +90,24 @@ export class KeptDrafts {
     const session = createSession(document, base === undefined ? undefined : ChunkedText.of(base))
     session.text = ChunkedText.of(text)
     session.state.revision++
-    this.copies.set(session, {path, document, text: session.text})
+    this.copies.set(session, {path, document, text: session.text, base: session.disk})
     this.sessions.add(session)
     this.sessions.publishFacts(session)
   }
 
-  /** Removes the copies of what has been saved or given up. */
-  forgetSettled() {
+  /** Whether the text, or a later one, has been saved or given up. */
+  private isOutdated = ([session, {base}]: [DocumentSession, KeptCopy]) =>
+    !this.sessions.has(session) || !hasUnsavedEdits(session) || session.disk !== base
+
+  forgetOutdated() {
     return this.inTurn(async () => {
-      const isSettled = (session: DocumentSession) => !this.sessions.has(session) || !hasUnsavedEdits(session)
-      const settled = [...this.copies].filter(([session]) => isSettled(session))
-      for (const [session, {path}] of settled) {
+      const outdated = [...this.copies].filter(this.isOutdated)
+      for (const [session, {path}] of outdated) {
         await rm(path, {force: true})
         this.copies.delete(session)
       }
-      if (settled.length) await this.writeList()
-    })
+      if (outdated.length) await this.writeList()
+    }).catch(reportUnkept)
   }
 
   private writeList() {
@@ -111,9 +126,7 @@ export class KeptDrafts {
     this.unsaved = new Map(unsaved.map(session => [session, session.state.persistedRevision]))
     // What has been saved since will soon be saved again.
     const lasting = unsaved.filter(session => before.get(session) === session.state.persistedRevision)
-    const steps = [...lasting.map(session => this.inTurn(() => this.keep(session))), this.forgetSettled()]
-    for (const {reason} of (await Promise.allSettled(steps)).filter(step => step.status === "rejected"))
-      logErrorEvent("documents.draft.unkept", reason)
+    for (const session of lasting) await this.inTurn(() => this.keep(session)).catch(reportUnkept)
     this.timer = undefined
     if (unsaved.some(session => this.copies.get(session)?.text !== session.text)) this.lookLater()
   }
@@ -122,7 +135,11 @@ export class KeptDrafts {
     const {text, disk, state} = session
     const known = this.copies.get(session)
     if (known?.text === text || !hasUnsavedEdits(session)) return
-    const copy = known ?? {path: temporaryPathFor(state.path), document: state.path}
+    const copy: KeptCopy = known ?? {
+      path: temporaryPathFor(state.path),
+      document: state.path,
+      base: disk,
+    }
     this.copies.set(session, copy)
     if (!known) await this.writeList()
     const base = state.pendingCreation ? undefined : disk.toString()
