@@ -38,6 +38,10 @@ export const isRefusal = (error: unknown, ...statuses: number[]): error is Refus
 
 type Reply = Record<string, unknown>
 
+const notReached = (cause: unknown): never => {
+  throw Object.assign(failure("unreachable"), {cause})
+}
+
 /** Asks the account service: with a body as POST, else as GET. */
 export async function accountRequest(
   apiBase: string,
@@ -52,8 +56,9 @@ export async function accountRequest(
       ...(token && {Authorization: `Bearer ${token}`}),
     },
     ...(body !== undefined && {method: "POST", body: JSON.stringify(body)}),
-  })
+  }).catch(notReached)
   if (!response.ok) throw await refusalOf(response)
-  const reply: unknown = await response.json()
+  // A network that wants a login answers with a page.
+  const reply: unknown = await response.json().catch(notReached)
   return isRecord(reply) ? reply : {}
 }

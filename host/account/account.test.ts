@@ -217,6 +217,9 @@ it("asks for models in the name of the account, with ids that no other plugin ca
     status: "failed",
     billing: {status: "no_charge"},
   })
+  // As where a network wants a login first.
+  answers["ai/models"] = undefined
+  await expect(models.models()).rejects.toThrow("The account service can't be reached")
   answers["ai/chat"] = [402, "insufficient_points"]
   await expect(models.operation("start", request, "assistant")).rejects.toThrow("not enough points")
   const long = {...request, messages: ["x".repeat(512_000)]}

@@ -11,6 +11,7 @@ import {buildStale, outputFolder} from "../../scripts/build.mjs"
 import {type PageBridge, startPageHost} from "../../testing/page-host"
 import {withBackend, writePackage} from "../../testing/plugin-package"
 import {createIpc} from "../ipc"
+import {LocalizedError} from "../localized-error"
 import {BackendGrants, createPackageCheck} from "../plugin-packages"
 import {createRegionStore} from "../region"
 import {registerPluginBackendIpc} from "./requests"
@@ -54,6 +55,7 @@ let host: ReturnType<typeof startPageHost>
 let pages: PageBridge[]
 let grants: BackendGrants
 let hasKeyStore: boolean
+let accountModels: (operation: string, request: unknown, id: string) => Promise<unknown>
 let asked: string[]
 const at = (...names: string[]) => join(host.folder, ...names)
 const plugin = (...names: string[]) => at("remote-plugins/sample", ...names)
@@ -84,7 +86,7 @@ async function registerService({callTimeoutMs}: {callTimeoutMs?: number} = {}) {
         decrypt: async data => Buffer.from(data).reverse().toString(),
       },
     },
-    accountModels: async (operation, request, id) => ({operation, request, id}),
+    accountModels: (...request) => accountModels(...request),
   })
   return (region: string) => networkRegion.setRegion(region)
 }
@@ -94,6 +96,7 @@ beforeEach(async () => {
   await writePackage(plugin(), withBackend, {"backend.cjs": script})
   asked = []
   hasKeyStore = true
+  accountModels = async (operation, request, id) => ({operation, request, id})
   host.desktop.answerBox = box => {
     asked.push(box.message)
     return "Allow"
@@ -288,6 +291,18 @@ describe("the host", () => {
     await withPermissions()
     await activate()
     await expect(request("models")).rejects.toThrow("Cannot read properties of undefined")
+  })
+
+  it("says in the window's language why a model of the account doesn't answer", async () => {
+    const setRegion = await registerService()
+    await withPermissions("model-service")
+    await activate()
+    await setRegion("china")
+    accountModels = () => Promise.reject(new LocalizedError({en: "No points left", "zh-CN": "积分不足"}))
+    await expect(request("models")).rejects.toThrow("No points left")
+    const {looks} = host.desktop.shell.dialogs
+    looks.set(pages[0]!.window as never, {language: "zh-CN", colorScheme: "light"})
+    await expect(request("models")).rejects.toThrow("积分不足")
   })
 
   it("passes questions on to the tools of the window that has asked", async () => {

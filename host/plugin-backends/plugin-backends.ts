@@ -21,8 +21,8 @@ export interface BackendOptions extends OperationServices {
   permission: BackendPermission
   tools: ToolConnections
   checkPackage: CheckPackage
-  /** Asks the models of the user's account. */
-  accountModels(operation: string, request: unknown, pluginId: string): Promise<unknown>
+  /** Asks the models of the user's account. A failure speaks the language of the window that wants an answer. */
+  accountModels(window: ShellWindow, operation: string, request: unknown, pluginId: string): Promise<unknown>
   appVersion: string
   userData: string
   /** Folders that hold plugins, the user's own first. */
@@ -164,7 +164,7 @@ export class PluginBackends {
       const isOpen = async () =>
         isConnected() && activation!.modelService && (await networkRegion.getRegion()) === "china"
       if (!(await isOpen())) throw new Error("Account model connection is not enabled")
-      const answer = await accountModels(String(request), args[1], pluginId)
+      const answer = await accountModels(window!, String(request), args[1], pluginId)
       if (!(await isOpen())) throw new Error("Account model connection changed")
       return answer
     }

@@ -10,7 +10,7 @@ import {BackendPermission} from "./permission"
 import {type BackendOptions, PluginBackends} from "./plugin-backends"
 import {ToolConnections} from "./tool-connections"
 
-interface BackendIpcOptions extends Pick<BackendOptions, "accountModels" | "callTimeoutMs"> {
+interface BackendIpcOptions extends Pick<BackendOptions, "callTimeoutMs"> {
   ipc: Ipc
   shell: Pick<Shell, "app" | "dialogs" | "secrets">
   documentService: DocumentService
@@ -20,16 +20,21 @@ interface BackendIpcOptions extends Pick<BackendOptions, "accountModels" | "call
   grants: BackendGrants
   /** Where the plugins lie that ship with the application. */
   bundledPlugins: string
+  /** Asks the models of the user's account. */
+  accountModels(operation: string, request: unknown, pluginId: string): Promise<unknown>
 }
 
 /** Lets windows use the backends of plugins. */
 export function registerPluginBackendIpc(options: BackendIpcOptions) {
-  const {ipc, shell, checkPackage, grants, bundledPlugins} = options
+  const {ipc, shell, checkPackage, grants, bundledPlugins, accountModels} = options
   const {app, dialogs, secrets} = shell
   const {userData, resources} = app.folders
   const developed = process.env.FOLIVANT_PLUGIN_DEV_DIR ?? join(resources, "remote-plugins")
+  const answer = <Result>(window: ShellWindow, operation: () => Promise<Result>) =>
+    answerIn(dialogs.looks.of(window).language, operation)
   const backends = new PluginBackends({
     ...options,
+    accountModels: (window, ...request) => answer(window, () => accountModels(...request)),
     secrets,
     permission: new BackendPermission({dialogs, grants, checkPackage, bundledPlugins}),
     tools: new ToolConnections(ipc),
@@ -39,8 +44,6 @@ export function registerPluginBackendIpc(options: BackendIpcOptions) {
     scriptPath: join(resources, "host", "plugin-backend.js"),
     isHeard: !app.isPackaged,
   })
-  const answer = <Result>(window: ShellWindow, operation: () => Promise<Result>) =>
-    answerIn(dialogs.looks.of(window).language, operation)
   ipc.serve(channels, {
     activate: (window, activation) => answer(window, () => backends.activate(window, activation)),
     requestBackend: (window, request) => answer(window, () => backends.request(window, request)),

@@ -4,6 +4,7 @@ const english = {
   // Conversation
   hello: "Ask about your notes, or for help with a text.",
   firstProvider: "To begin, name a provider of AI models in the preferences.",
+  accountAway: "The models of your account can't be reached. Check your connection.",
   openPreferences: "Open AI preferences",
   placeholder: "Write a message",
   send: "Send",
@@ -143,6 +144,7 @@ const english = {
 const chinese: typeof english = {
   hello: "可以询问你的笔记，或请它帮忙写作。",
   firstProvider: "请先在偏好设置中添加一个 AI 模型服务商。",
+  accountAway: "无法连接到你账号的模型，请检查网络。",
   openPreferences: "打开 AI 设置",
   placeholder: "输入消息",
   send: "发送",

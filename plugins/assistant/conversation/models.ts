@@ -26,6 +26,8 @@ interface AccountModels {
 export const models = shallowRef<ModelChoice[]>([])
 /** False until the providers have been read once. */
 export const isRead = ref(false)
+/** The user is signed in, but what the account offers can't be read at the moment. */
+export const isAccountAway = ref(false)
 const chosen = ref(localStorage.getItem("assistant.model") ?? "")
 
 export const model = computed<ModelChoice | undefined>(
@@ -53,14 +55,11 @@ async function accountModels(): Promise<ModelChoice[]> {
   }))
 }
 
-/** While the service can't be reached, its models stay: a question mustn't go to another one unasked. */
-async function knownAccountModels(): Promise<ModelChoice[]> {
-  const isSignedIn = await accountApi.status({includeWallet: false}).then(
+const isSignedIn = () =>
+  accountApi.status({includeWallet: false}).then(
     ({signedIn}) => signedIn,
     () => true,
   )
-  return isSignedIn ? models.value.filter(({account}) => account) : []
-}
 
 let readings = 0
 
@@ -69,7 +68,7 @@ export async function refreshModels() {
   const reading = ++readings
   const [providers, account] = await Promise.all([
     aiApi.providers().catch(() => []),
-    accountModels().catch(knownAccountModels),
+    accountModels().catch(async () => ((await isSignedIn()) ? undefined : [])),
   ])
   // What comes late may tell of an account that has been signed out since.
   if (reading !== readings) return
@@ -81,6 +80,8 @@ export async function refreshModels() {
       provider: {providerId: id, model: modelName},
     })),
   )
-  models.value = [...own, ...account]
+  // While the service can't be reached, its models stay: a question mustn't go to another one unasked.
+  models.value = [...own, ...(account ?? models.value.filter(choice => choice.account))]
+  isAccountAway.value = account === undefined
   isRead.value = true
 }
