@@ -1,4 +1,5 @@
 // Reading the markers in front of a line's own text, without a syntax tree.
+import type {Line, Text} from "@codemirror/state"
 
 const quoteMarker = /[ \t]*>[ \t]?/y
 const containerMarker = /[ \t]*(?:>[ \t]?|(?:[-+*]|\d+[.)])[ \t]+(?:\[[ xX]\][ \t]+)?)/y
@@ -35,6 +36,13 @@ export const sameQuotePrefix = (line: string, prefix: string) =>
 
 /** Whether nothing but blanks follows a line's quote markers. */
 export const isBlankQuoteLine = (line: string) => /^[ \t]*$/.test(line.slice(quotePrefix(line).length))
+
+/** The next line with text above a line (direction -1) or below it; blank lines between may be those of a quote. */
+export function textLineBeside(doc: Text, {number}: Line, direction: -1 | 1): Line | undefined {
+  let next = number + direction
+  while (next > 0 && next <= doc.lines && isBlankQuoteLine(doc.line(next).text)) next += direction
+  return next > 0 && next <= doc.lines ? doc.line(next) : undefined
+}
 
 /** Length of the quote markers, list markers and task boxes that a line begins with, and the blanks after them. */
 export function containerPrefixLength(line: string) {

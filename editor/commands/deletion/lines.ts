@@ -10,6 +10,7 @@ import {
   isHardBreakTailLine,
   lineContentStart,
   type TextRange,
+  textLineBeside,
   topNode,
 } from "../../syntax"
 import {furtherLineStart} from "../lists/items"
@@ -94,10 +95,8 @@ export const deleteEmptiedLine =
     if (!isBlankQuoteLine(line.text)) return false
     const isFirst = gap.from === line.from
     if (direction < 0) {
-      let number = line.number - 1
-      while (number > 1 && isBlankQuoteLine(doc.line(number).text)) number--
-      if (number < 1) return false
-      const above = doc.line(number)
+      const above = textLineBeside(doc, line, -1)
+      if (!above) return false
       if (isFirst) return deleteText(target, -1, {...gap, caret: above.to})
       return deleteText(target, -1, {from: above.to - breakWidth(above.text), to: line.to})
     }

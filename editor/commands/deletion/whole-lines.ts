@@ -7,6 +7,7 @@ import {
   rawLineStart,
   type TextRange,
   tableAround,
+  textLineBeside,
 } from "../../syntax"
 import {type Leaf, leavesWithin} from "../replace/leaves"
 import {replacing} from "../replace/selection"
@@ -30,29 +31,6 @@ function startOf(state: EditorState, line: Line, block: Leaf | undefined) {
     : (lineContentStart(state, line.from)?.to ?? line.from)
 }
 
-/** Where the last text above a line ends; its blank lines are those of a quote, too. */
-function textAbove({doc}: EditorState, line: Line): Line | undefined {
-  let number = line.number - 1
-  while (number > 0 && isBlankQuoteLine(doc.line(number).text)) number--
-  return number > 0 ? doc.line(number) : undefined
-}
-
-/** Whether there is nothing but blank lines below a line. */
-function isLastText({doc}: EditorState, line: Line): boolean {
-  let {number} = line
-  while (number < doc.lines && !doc.line(number + 1).text.trim()) number++
-  return number === doc.lines
-}
-
-/** Whether a line stands above a picture, table or the like, where no caret can go in its place. */
-function isAboveDrawn(state: EditorState, line: Line): boolean {
-  const {doc} = state
-  let number = line.number + 1
-  while (number <= doc.lines && isBlankQuoteLine(doc.line(number).text)) number++
-  const block = number <= doc.lines ? blockOn(state, doc.line(number)) : undefined
-  return block !== undefined && isDrawnWhole(state, block)
-}
-
 /**
  * The lines from one position to another, each with its end and with blocks that are drawn as a whole. The last lines of
  * a longer text go with the break above them.
@@ -69,13 +47,14 @@ export function linesAround(state: EditorState, from: number, to = from): TextRa
   const start = startOf(state, first.line, first.block)
   if (next && last.block && last.block.end > last.line.to)
     return {from: start, to: startOf(state, next, last.block)}
-  // No line below would take the place of the last item or heading: its mark goes, too.
+  // Below the last item or heading, or above a picture or table, no line would take its place: its mark goes, too.
   const hasMark = first.block && first.block.start >= first.line.from && first.block.from > first.line.from
-  const isLast = hasMark && isLastText(state, last.line)
-  if (isLast || (hasMark && isAboveDrawn(state, last.line))) {
-    const rest = textAbove(state, first.line)
+  const below = textLineBeside(doc, last.line, 1)
+  const blockBelow = below && blockOn(state, below)
+  if (hasMark && (!below || (blockBelow && isDrawnWhole(state, blockBelow)))) {
+    const rest = textLineBeside(doc, first.line, -1)
     if (rest) return {from: rest.to - breakWidth(rest.text), to: last.line.to}
-    if (isLast) return {from: 0, to: doc.length}
+    if (!below) return {from: 0, to: doc.length}
   }
   const isRest =
     first.block?.kind === "text" && first.block.start < first.line.from && first.block.to <= last.line.to

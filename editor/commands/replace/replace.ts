@@ -16,6 +16,7 @@ import {
   quotePrefix,
   sourceRangeOf,
   type TextRange,
+  textLineBeside,
 } from "../../syntax"
 import {edgeBlock} from "../deletion/neighbours"
 import {partOfHiddenSource} from "../inline-markup/hidden-source"
@@ -202,9 +203,8 @@ const isWhole = (leaf: Leaf, {from, to}: TextRange, isAlone: boolean) =>
 
 /** The line breaks, with blank lines between them, in front of a line. */
 function gapAbove({doc}: EditorState, number: number): string {
-  let above = number - 1
-  while (above > 0 && isBlankQuoteLine(doc.line(above).text)) above--
-  return doc.sliceString(above > 0 ? doc.line(above).to : 0, doc.line(number).from)
+  const line = doc.line(number)
+  return doc.sliceString(textLineBeside(doc, line, -1)?.to ?? 0, line.from)
 }
 
 /** What an item's line begins with once it follows the one above a position: it counts on from there. */

@@ -1,5 +1,5 @@
 import {type EditorState, StateField, type Text, type Transaction} from "@codemirror/state"
-import {isBlankQuoteLine} from "../lines"
+import {isBlankQuoteLine, textLineBeside} from "../lines"
 import {continuedPrefix, readItemLine} from "../list-marker"
 import {enclosing, type TextRange} from "../nodes"
 import {emptyMarksOf} from "./empty-marks"
@@ -35,10 +35,8 @@ function gapBehind(doc: Text, caret: number): TextRange | null {
   if (line.text.slice(offset).trim())
     return offset < item.contentStart ? {from: caret, to: line.from + item.contentStart} : null
   const prefix = continuedPrefix(`${item.lead}${item.marker} `)
-  let number = line.number + 1
-  while (number <= doc.lines && isBlankQuoteLine(doc.line(number).text)) number++
-  if (number > doc.lines || number === line.number + 1) return null
-  const next = doc.line(number)
+  const next = textLineBeside(doc, line, 1)
+  if (!next || next.number === line.number + 1) return null
   if (!next.text.startsWith(prefix)) return null
   // A list can stand below the marker, anything else beside it.
   return {from: caret, to: readItemLine(next.text) ? next.from - 1 : next.from + prefix.length}

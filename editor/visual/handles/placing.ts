@@ -12,6 +12,7 @@ import {
   quoteDepthOf,
   quotePrefix,
   type TextRange,
+  textLineBeside,
   topLevelBlock,
 } from "../../syntax"
 import {type BlockTarget, bodyOf} from "./target"
@@ -99,10 +100,7 @@ export function withGap({doc}: EditorState, {from, to, prefix}: BlockTarget): Te
   const depth = quoteDepthOf(prefix)
   const [first, last] = [doc.lineAt(from), doc.lineAt(to)]
   const neighbour = (start: Line, direction: -1 | 1): Line | undefined => {
-    let {number} = start
-    do number += direction
-    while (number >= 1 && number <= doc.lines && isBlankQuoteLine(doc.line(number).text))
-    const line = number >= 1 && number <= doc.lines ? doc.line(number) : undefined
+    const line = textLineBeside(doc, start, direction)
     return line && quoteDepthOf(quotePrefix(line.text)) >= depth ? line : undefined
   }
   const above = neighbour(first, -1)
