@@ -17,15 +17,33 @@ interface Sign extends TextRange {
   isBlank: boolean
 }
 
-/** What shows as a drawing in place of its source. A caret in it makes text of that. */
-function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): SyntaxNode[] {
-  const drawn: SyntaxNode[] = []
+interface DrawnSign extends Sign {
+  kind: SyntaxNode
+}
+
+/** The parts of a picture around a caret in its text: from there, each reaches to an end of the picture. */
+function marksOfPicture(picture: SyntaxNode, caret: number): TextRange[] | undefined {
+  const [opening, closing] = picture.getChildren("LinkMark")
+  if (!opening || !closing || caret < opening.to || caret > closing.from) return
+  return [
+    {from: picture.from, to: opening.to},
+    {from: closing.from, to: picture.to},
+  ]
+}
+
+/** What shows as a drawing in place of its source. A caret in its text makes text of that. */
+function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): DrawnSign[] {
+  const drawn: DrawnSign[] = []
+  const add = (kind: SyntaxNode, {from, to}: TextRange = kind) => drawn.push({from, to, kind, isBlank: false})
   const isFootnote = (from: number) => state.sliceDoc(from, from + 2) === "[^"
   block.cursor().iterate(({name, from, to, node}) => {
-    if (from < caret && to > caret) return true
+    const isAround = from < caret && to > caret
+    if (isAround && name !== "Image") return true
     const isDrawn =
       /^(?:Image|InlineMath|Autolink|Emoji|HTMLTag)$/.test(name) || (name === "Link" && isFootnote(from))
-    if (isDrawn) drawn.push(node)
+    const marks = isAround ? marksOfPicture(node, caret) : undefined
+    if (marks) for (const mark of marks) add(node, mark)
+    else if (isDrawn) add(node)
     return !isDrawn
   })
   return drawn
@@ -33,15 +51,17 @@ function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): Synt
 
 /** The signs of a block's text within a range, without the marks between them. */
 function signsOf(state: EditorState, block: SyntaxNode, range: TextRange, caret: number): Sign[] {
-  const pieces = hiddenSourceAround(state, range)
-    ? [range]
-    : piecesOf(block, range, (from, to) => state.sliceDoc(from, to))
+  const isSource = hiddenSourceAround(state, range) !== undefined
+  const pieces = isSource ? [range] : piecesOf(block, range, (from, to) => state.sliceDoc(from, to))
   // Tags that format text are marks of it.
-  const isMark = (tag: SyntaxNode) => !pieces.some(({from, to}) => from <= tag.from && to >= tag.to)
-  const drawn = drawnWithin(state, block, caret).filter(
-    node => node.from < range.to && node.to > range.from && !(node.name === "HTMLTag" && isMark(node)),
-  )
-  const signs: Sign[] = drawn.map(node => ({from: node.from, to: node.to, kind: node, isBlank: false}))
+  const isMark = (tag: TextRange) => !pieces.some(({from, to}) => from <= tag.from && to >= tag.to)
+  const drawn = isSource
+    ? []
+    : drawnWithin(state, block, caret).filter(
+        ({from, to, kind}) =>
+          from < range.to && to > range.from && !(kind.name === "HTMLTag" && isMark(kind)),
+      )
+  const signs: Sign[] = [...drawn]
   const categorize = state.charCategorizer(caret)
   for (const piece of pieces) {
     const text = state.sliceDoc(piece.from, piece.to)
@@ -49,7 +69,7 @@ function signsOf(state: EditorState, block: SyntaxNode, range: TextRange, caret:
       const end = findClusterBreak(text, start)
       const [from, to] = [piece.from + start, piece.from + end]
       const letter = text.slice(start, end)
-      if (!drawn.some(node => from >= node.from && from < node.to))
+      if (!drawn.some(one => from >= one.from && from < one.to))
         signs.push({from, to, kind: categorize(letter), isBlank: !letter.trim()})
       start = end
     }
