@@ -2,7 +2,7 @@
 import type {ChangeSpec, EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {isList, isListItem, nodeAt, outward, quoteDepthOf, quotePrefix} from "../../syntax"
-import {edgeBlock, neighbourOf} from "../deletion/neighbours"
+import {blockBelow, edgeBlock, neighbourOf} from "../deletion/neighbours"
 import {contentColumn, markerColumn} from "../lists/indentation"
 import {continuationPrefix, listContentEnd, markerGroupOf} from "../lists/items"
 import {itemNumber, ListChanges} from "../lists/numbering"
@@ -62,13 +62,19 @@ function moveSiblingsOut(
   if (number) rest.renumberAfter(home, number.value, siblings.length)
 }
 
+/** The paragraph below the quotes and lists that a block is the last in: text right above would go on in it. */
+function paragraphBelow({node}: Leaf): SyntaxNode | undefined {
+  const below = node && blockBelow(node)
+  return below?.name === "Paragraph" ? below : undefined
+}
+
 /** The first block or item behind one that goes, as long as it lies in the same quotes and items or right behind them. */
 function blockBehind(block: Leaf, containers: SyntaxNode[]): SyntaxNode | undefined {
   const [inner] = containers
   const inside = block.node ? neighbourOf(block.node, 1) : isListItem(inner) && edgeBlock(inner, 1)
   // The next item of a list that goes on above stays where it is.
   const ended = isListItem(containers.at(-1)) ? containers.slice(0, -1) : containers
-  const next = inside || ended.map(node => neighbourOf(node, 1)).find(Boolean)
+  const next = inside || ended.map(node => neighbourOf(node, 1)).find(Boolean) || paragraphBelow(block)
   // An empty line can be the last of an item whose blocks stand above.
   return next && next.from >= block.end ? next : undefined
 }
