@@ -7,6 +7,12 @@ interface Gaps {
   below: string
 }
 
+/** What a line begins with up to a position, and where, once there is more above it. */
+export function lineStartBelow({doc}: EditorState, position: number, above: string) {
+  const {from} = doc.lineAt(position)
+  return {from, text: above + doc.sliceString(from, position)}
+}
+
 /**
  * What a blank line that doesn't show lacks to be an empty paragraph. Without blank lines around it, it belongs to what
  * stands there, and so would the text that is typed on it.

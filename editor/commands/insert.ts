@@ -1,7 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {ChangeSet, ChangeSpec, StateEffect} from "@codemirror/state"
 import {sourceRangeOf, visualModeFacet} from "../syntax"
-import {missingGaps} from "./empty-line"
+import {lineStartBelow, missingGaps} from "./empty-line"
 import {followUpsOf} from "./follow-up"
 import type {CommandTarget} from "./target"
 
@@ -41,7 +41,7 @@ export function insertStructure(
 ): true {
   const {state} = target
   const near = leaveFarChanges(target, further)
-  const withText = (text: string, anchor: number) =>
+  const withText = (from: number, text: string, anchor: number) =>
     state.update({
       changes: [{from, to, insert: text}, ...near],
       selection: {anchor},
@@ -50,7 +50,7 @@ export function insertStructure(
       scrollIntoView: true,
       userEvent: "input",
     })
-  const transaction = withText(insert, caret)
+  const transaction = withText(from, insert, caret)
   // Where a filter changed more than was asked, the caret is at a place of its choice.
   const isAsAsked = transaction.newSelection.main.head === caret
   const isVisual = state.facet(visualModeFacet) && !sourceRangeOf(state)
@@ -61,8 +61,11 @@ export function insertStructure(
   }
   const {above, below} = gaps
   const at = caret - from
-  const lineStart = insert.lastIndexOf("\n", at - 1) + 1
-  const text = insert.slice(0, lineStart) + above + insert.slice(lineStart, at) + below + insert.slice(at)
-  target.dispatch(withText(text, caret + above.length))
+  const lineStart = insert.slice(0, at).lastIndexOf("\n") + 1
+  const start = lineStart
+    ? {from, text: insert.slice(0, lineStart) + above}
+    : lineStartBelow(state, from, above)
+  const text = start.text + insert.slice(lineStart, at) + below + insert.slice(at)
+  target.dispatch(withText(start.from, text, caret + above.length))
   return true
 }

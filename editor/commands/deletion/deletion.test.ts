@@ -1,4 +1,4 @@
-import {EditorState} from "@codemirror/state"
+import {EditorState, type StateCommand} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {composingField} from "../../syntax"
 import {check, markedText, run, stateOf} from "../testing"
@@ -100,6 +100,14 @@ describe("quotes", () => {
   })
 })
 
+it("leaves the head of an alert alone, and takes it once nothing is left below", () => {
+  const backspace: StateCommand = target => deleteStructure(target, -1, false)
+  check(backspace, "a\n\n> [!NOTE]\n> |\n\nb", "a\n\n|\n\nb")
+  check(backspace, "> [!NOTE]\n> |\n>\n> a", "> [!NOTE]\n> |a")
+  check(backspace, "> [!NOTE]\n>\n> |a", "> [!NOTE]\n>\n> |a")
+  check(joinBlocksCommand(1), "a|\n\n> [!NOTE]\n> b", "a|\n\n> [!NOTE]\n> b")
+})
+
 describe("blank lines between blocks", () => {
   it.each([
     ["one visible line", "one\n\n\n|\ntwo", "one|\n\ntwo"],
@@ -184,6 +192,7 @@ describe("Backspace behind a mark that shows", () => {
   it.each([
     ["takes a heading's as a whole", "a\n\n## |b", "a\n\n|b"],
     ["also without text", "a\n\n## |", "a\n\n|"],
+    ["sets a quoted one apart in its quote", "> a\n> # |b", "> a\n>\n> |b"],
     ["leaves a paragraph of its own", "a\n# |\nb", "a\n\n|\n\nb"],
     ["takes a footnote's label", "a[^1]\n\n[^1]: |b", "a[^1]\n\n|b"],
     ["also without text in a quote", "> [^1]: |", "> |"],
@@ -195,6 +204,8 @@ describe("Backspace behind a mark that shows", () => {
 describe("words", () => {
   it.each([
     [-1, "a picture by itself", "see ![p](u) |too", "see |too"],
+    [1, "a picture from within its text", "see ![p|](u) too", "see | too"],
+    [1, "or its signs", "see !|[](u) too", "see | too"],
     [-1, "a footnote's number", "note[^1] |more", "note|more"],
     [-1, "over marks", "one **two** |three", "one |three"],
     [1, "a formula behind a blank", "| $x^2$ too", " | too"],

@@ -5,7 +5,12 @@ import {joinBlocksCommand} from "./join-blocks"
 import {deleteEmptiedLine, joinAnyLines, joinLines} from "./lines"
 import {deleteListIndentSpace, deleteListMarkerBackward, outdentItemBackward} from "./lists"
 import {deleteEmptyMarks, deleteTextMark, fromWithinMarks} from "./marks"
-import {deleteAtQuoteBoundary, exitEmptyQuoteLine, isAfterQuoteMarker} from "./quotes"
+import {
+  deleteAtQuoteBoundary,
+  deleteLineBelowAlertHead,
+  exitEmptyQuoteLine,
+  isAfterQuoteMarker,
+} from "./quotes"
 
 /** A rule, and whether it also holds in a block that the visual mode shows as source. */
 type DeletionRule = [rule: StateCommand, inSource?: "inSource"]
@@ -13,6 +18,8 @@ type DeletionRule = [rule: StateCommand, inSource?: "inSource"]
 /** What Backspace tries in the visual mode; the first rule that handles the key wins. */
 const backspaceRules: DeletionRule[] = [
   [deleteEmptyMarks(-1), "inSource"],
+  // Before an emptied line goes to the one above.
+  [deleteLineBelowAlertHead],
   [deleteEmptiedLine(-1)],
   [keepBlockEnds(-1), "inSource"],
   [deleteTextMark, "inSource"],

@@ -17,7 +17,15 @@ import {type CommandTarget, editableCaret} from "../target"
 import {type Direction, deleteText, deletionEvent} from "./delete"
 import {emptyParagraphBeside} from "./lines"
 import {shrinkListGapAtCaret} from "./lists"
-import {blockBelow, contentStart, edgeBlock, innermostEdge, isJoinable, neighbourOf} from "./neighbours"
+import {
+  alertHeadIn,
+  blockBelow,
+  contentStart,
+  edgeBlock,
+  innermostEdge,
+  isJoinable,
+  neighbourOf,
+} from "./neighbours"
 
 /** Whether only empty lines, none of which shows, lie between a quote's last text and the text after it. */
 function isDirectlyBelow(state: EditorState, above: SyntaxNode, textStart: number) {
@@ -106,6 +114,9 @@ export const joinBlocksCommand =
       return (direction > 0 || !isListItem(sibling)) && approachBlock(target, block, neighbour, direction)
 
     const [above, below] = direction < 0 ? [neighbour, block] : [block, neighbour]
+    // Text beside the head of an alert would make a plain quote of that.
+    const head = alertHeadIn(state, above)
+    if ((head && state.doc.lineAt(head.from).to >= above.to) || alertHeadIn(state, below)) return true
     const from = direction < 0 ? above.to : caret
     const textStart = contentStart(state, below)
     const to =

@@ -8,7 +8,7 @@ import {
   outward,
   textMarkOn,
 } from "../../syntax"
-import {missingGaps} from "../empty-line"
+import {lineStartBelow, missingGaps} from "../empty-line"
 import {parsedAtCaret} from "../keys/parsed-text"
 import {markersEnd} from "../lists/markers-end"
 import {gapAbove, gapBelow} from "../paragraph-gaps"
@@ -66,11 +66,14 @@ export function deleteTextMark(target: CommandTarget): boolean {
   if (!block || caret === state.doc.lineAt(caret).to) {
     const emptied = state.update({changes: {from, to: caret}, filter: false}).state
     const {above, below} = missingGaps(parsedAtCaret(emptied), from) ?? {above: "", below: ""}
-    return deleteText(target, -1, {from, to: caret, insert: above + below, caret: from + above.length})
+    const start = lineStartBelow(state, from, above)
+    const insert = start.text + below
+    return deleteText(target, -1, {from: start.from, to: caret, insert, caret: from + above.length})
   }
   const {to} = block
   const closing = block.getChildren("HeaderMark")[1]
   const textEnd = closing ? from + state.sliceDoc(from, closing.from).trimEnd().length : to
   const behind = {from: Math.max(caret, textEnd), to, insert: gapBelow(state, block)}
-  return deleteText(target, -1, {from, to: caret, insert: gapAbove(state, block), further: [behind]})
+  const start = lineStartBelow(state, from, gapAbove(state, block))
+  return deleteText(target, -1, {from: start.from, to: caret, insert: start.text, further: [behind]})
 }

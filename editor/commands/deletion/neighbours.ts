@@ -1,7 +1,7 @@
 // Which block a block would be joined with.
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isList, isListItem, lastContentChild, outward} from "../../syntax"
+import {type AlertHead, alertHeadOf, isList, isListItem, lastContentChild, outward} from "../../syntax"
 import type {Direction} from "./delete"
 
 /** A paragraph, a task's text or a heading. */
@@ -13,6 +13,12 @@ export function contentStart(state: EditorState, block: SyntaxNode) {
     block.name === "Task" ? /^\[[ xX]\][ \t]*/ : block.name === "Paragraph" ? /^/ : /^#{1,6}[ \t]*/
   const {to} = state.doc.lineAt(block.from)
   return block.from + pattern.exec(state.sliceDoc(block.from, Math.min(to, block.to)))![0].length
+}
+
+/** The head of an alert that a block begins with, where the page shows a header in its place. */
+export function alertHeadIn(state: EditorState, {parent, from}: SyntaxNode): AlertHead | undefined {
+  const head = parent?.name === "Blockquote" ? alertHeadOf(state, parent) : undefined
+  return head?.isAlone && head.from === from ? head : undefined
 }
 
 const isMark = (node: SyntaxNode) => node.name === "QuoteMark" || node.name === "ListMark"

@@ -3,6 +3,7 @@ import {isolateHistory} from "@codemirror/commands"
 import type {ChangeSpec, EditorState, Line} from "@codemirror/state"
 import {
   adjacentSibling,
+  alertHeadOf,
   type BlankRun,
   blankRunAt,
   closestBlockquote,
@@ -19,6 +20,7 @@ import {
   quoteDepthOf,
   quotePrefix,
   sameQuotePrefix,
+  textLineBeside,
   topLevelBlock,
   topNode,
 } from "../../syntax"
@@ -136,6 +138,29 @@ function deleteLineForward({target, state, line}: LineEnd): boolean {
   const {from} = doc.line(next)
   const textStart = lineContentStart(state, from)?.to ?? from
   return deleteText(target, 1, {from: line.from, to: from, caret: line.from + textStart - from, alone: true})
+}
+
+/**
+ * Backspace on an empty line right below the head of an alert, which takes no text: the line goes, and with the last one
+ * the alert.
+ */
+export function deleteLineBelowAlertHead(target: CommandTarget): boolean {
+  const caret = editableCaret(target)
+  if (caret === undefined) return false
+  const {state} = target
+  const {doc} = state
+  const line = doc.lineAt(caret)
+  const above = isBlankQuoteLine(line.text) ? textLineBeside(doc, line, -1) : undefined
+  const quote = above && closestBlockquote(nodeAt(state, above.to, -1))
+  const isBelowHead = quote && quote.from >= above.from && alertHeadOf(state, quote)?.isAlone
+  const isInAlert = quote && quote.to >= line.from && above.number >= line.number - 2
+  if (!isBelowHead || !isInAlert) return false
+  const below = textLineBeside(doc, line, 1)
+  if (!below || below.from > quote.to)
+    return deleteText(target, -1, {from: quote.from, to: Math.max(quote.to, line.to), alone: true})
+  const textStart = lineContentStart(state, below.from)?.to ?? below.from
+  const {from} = doc.line(above.number + 1)
+  return deleteText(target, -1, {from, to: below.from, caret: from + textStart - below.from, alone: true})
 }
 
 const rules = {

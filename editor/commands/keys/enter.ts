@@ -17,6 +17,8 @@ import {
   quoteAround,
   sourceRangeOf,
   syntaxOptionsFacet,
+  type TextRange,
+  textMarkOn,
   topNode,
   visualModeFacet,
 } from "../../syntax"
@@ -49,6 +51,14 @@ export function replaceSelection(
 const isWritingTable = (state: EditorState) =>
   sourceRangeOf(state)?.isWritten === true &&
   enclosing(state, state.selection.main.head, -1, "Table") !== undefined
+
+/** The mark of a heading that has no text, with the caret behind it. */
+function emptyHeadingAt(state: EditorState): TextRange | undefined {
+  const {head} = state.selection.main
+  const mark = textMarkOn(state, head)
+  const isEmpty = mark?.to === head && head === state.doc.lineAt(head).to
+  return isEmpty && state.sliceDoc(mark.from, mark.from + 1) === "#" ? mark : undefined
+}
 
 /** The prefix of a new paragraph at the caret; nothing where Enter belongs to lists, source or other blocks. */
 function paragraphPrefix({state}: CommandTarget): string | undefined {
@@ -83,6 +93,9 @@ export function visualEnter(target: CommandTarget): boolean {
     const around = continuationPrefix(state, state.selection.main.head)
     return breakParagraph(target, around, around.trimEnd())
   }
+  // A heading without text becomes a paragraph, as an empty item does.
+  const mark = emptyHeadingAt(state)
+  if (mark) return insertStructure(target, {...mark, insert: ""})
   const prefix = paragraphPrefix(target)
   if (prefix === undefined) return false
   const line = state.doc.lineAt(state.selection.main.from)
@@ -105,7 +118,7 @@ export function visualShiftEnter(target: CommandTarget): boolean {
   const {from} = state.selection.main
   const line = state.doc.lineAt(from)
   const inHeading = [...outward(nodeAt(state, from, -1))].some(isHeading)
-  if (inHeading || footnoteDefinition.test(line.text))
+  if (inHeading || emptyHeadingAt(state) || footnoteDefinition.test(line.text))
     return visualEnter(target) || replacingSelection(continueListOnEnter)(target)
 
   const place = outsideMarksAt(state, from)

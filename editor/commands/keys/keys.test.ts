@@ -22,6 +22,8 @@ describe("Enter", () => {
     ["takes the place of a line break", "one  \n|two", "one\n\n|two"],
     ["keeps a heading's rest out of the text below", "# one|two\nthree", "# one\n\n|two\n\nthree"],
     ["keeps a footnote's rest out of the one below", "[^1]: a|b\n[^2]: c", "[^1]: a\n\n|b\n\n[^2]: c"],
+    ["makes a paragraph of a heading without text", "a\n\n# |\n\nb", "a\n\n|\n\nb"],
+    ["which stays in its quote", "> a\n> # |", "> a\n>\n> |"],
     ["ends a heading", "# Title|", "# Title\n\n|"],
     ["leaves a quote", "> a\n> \n> |", "> a\n\n|"],
     ["closes a fence", "```js|", "```js\n|\n```"],
@@ -47,6 +49,7 @@ describe("Shift-Enter", () => {
     ["with a tag where there is no text to break after", "- |", "- <br>|"],
     ["as a blank in inline code", "`a|b`", "`a |b`"],
     ["begins a paragraph below a heading", "# one|", "# one\n\n|"],
+    ["makes one of a heading without text", "# |", "|"],
     ["begins an item where the heading is one", "> - # one|two\n> - three", "> - # one\n> - |two\n> - three"],
   ])("%s", (_name, before, after) => check(visualShiftEnter, before, after))
 })

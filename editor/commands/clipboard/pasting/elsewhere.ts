@@ -1,6 +1,6 @@
 import {escapeTablePipes} from "../../../markdown/tables/cell-source"
 import {containerPrefixLength} from "../../../syntax"
-import {missingGaps} from "../../empty-line"
+import {lineStartBelow, missingGaps} from "../../empty-line"
 import {continuationPrefix} from "../../lists/items"
 import {cellAt, leavesWithin} from "../../replace/leaves"
 import type {Slice} from "../slice"
@@ -48,6 +48,10 @@ export function pasteElsewhere(steps: Steps, {text}: Slice) {
   if (leaf?.kind === "table") return pasteIntoCell(steps, text)
   const {from, to} = main
   const {above, below} = missingGaps(state, from) ?? {above: "", below: ""}
-  const insert = above + withPrefix(blocks, continuationPrefix(state, from))
-  steps.apply({changes: {from, to, insert: insert + below}, selection: {anchor: from + insert.length}})
+  const start = lineStartBelow(state, from, above)
+  const insert = start.text + withPrefix(blocks, continuationPrefix(state, from))
+  steps.apply({
+    changes: {from: start.from, to, insert: insert + below},
+    selection: {anchor: start.from + insert.length},
+  })
 }
