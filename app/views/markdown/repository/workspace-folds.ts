@@ -128,7 +128,7 @@ export class WorkspaceFolds {
     this.registry.files[id] = entry
     const isSame =
       before && (["path", "dev", "ino", "sessionId"] as const).every(name => before[name] === entry[name])
-    if (!isSame) this.registry.saveSoon()
+    if (!isSame) this.registry.saveSoon(id)
     return id
   }
 
@@ -166,7 +166,7 @@ export class WorkspaceFolds {
           delete this.folds.files[id]
           this.byPath.delete(key)
         }
-        this.folds.saveSoon()
+        this.folds.saveSoon(id)
         this.storeSoon(path)
       },
     }
@@ -199,8 +199,8 @@ export class WorkspaceFolds {
     this.byPath.delete(key)
     delete this.registry.files[id]
     delete this.folds.files[id]
-    this.registry.saveSoon()
-    this.folds.saveSoon()
+    this.registry.saveSoon(id)
+    this.folds.saveSoon(id)
     const relative = await this.relative(path)
     if (relative) await userStateApi.removeBlockFolds(this.root, relative).catch(() => {})
   }
