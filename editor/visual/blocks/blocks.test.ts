@@ -221,6 +221,26 @@ it("holds the text under the pointer when a block above it grows", async () => {
   expect(Math.abs(moved)).toBeLessThanOrEqual(1)
 })
 
+it("stays at a heading while the pictures above it come", async () => {
+  await open(`|a\n\n${`![](${dot})\n\n`.repeat(3)}# b\n\n${"c\n\n".repeat(100)}`)
+  const moved = await page.evaluate(async () => {
+    const frames = async () => {
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+    }
+    visual.jumpToPosition(visual.view.state.doc.toString().indexOf("# b"))
+    await frames()
+    // Between two frames, so that the framework sees it first.
+    await new Promise(resolve => setTimeout(resolve))
+    const heading = [...document.querySelectorAll(".cm-line")].find(({textContent}) => textContent === "# b")!
+    const {top} = heading.getBoundingClientRect()
+    for (const picture of document.querySelectorAll<HTMLElement>(".qz-image")) picture.style.height = "300px"
+    visual.view.requestMeasure()
+    await frames()
+    return heading.getBoundingClientRect().top - top
+  })
+  expect(Math.abs(moved)).toBeLessThanOrEqual(1)
+})
+
 it("stays within a block that is all that shows while it grows at its end", async () => {
   await open(`|a\n\n${formula("x")}\n\nb`)
   const scrolled = (height: number) =>

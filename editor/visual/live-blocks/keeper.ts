@@ -154,7 +154,9 @@ class BlockKeeper implements PluginValue {
   private isHeld({element, top, height}: Growth) {
     const {view} = this
     const measured = view.lineBlockAt(view.posAtDOM(element)).height
-    return Math.abs(measured - height) < 1 && top + height <= view.scrollDOM.getBoundingClientRect().top + 12
+    // A picture stands in a line that is a little higher.
+    const line = element.closest(".cm-line")?.getBoundingClientRect().height ?? height
+    return Math.abs(measured - line) < 1 && top + height <= view.scrollDOM.getBoundingClientRect().top + 12
   }
 
   private holdText(grown: Growth[]) {
