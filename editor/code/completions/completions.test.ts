@@ -87,6 +87,18 @@ it("breaks a line of code with Enter, unless the user has gone to a completion",
   expect(await text()).toBe("```js\ncounter\ncounter|\n```")
 })
 
+it("takes no emoji at Enter where letters behind a colon may mean themselves", async () => {
+  for (const typed of ["size:s", "level:warning", "ok :p"]) {
+    await offered("|", typed)
+    await press("Enter")
+    expect(await text()).toBe(`${typed}\n\n|`)
+  }
+  await offered("|", "ok :smi")
+  await press("Enter")
+  expect(await text()).toBe("ok :smile:|")
+  await offersNothing("|", "light:on")
+})
+
 it("goes on in the next line of the source behind a fence's language", async () => {
   await page.evaluate(() => window.editor.setMode("source"))
   for (const [typed, language] of [

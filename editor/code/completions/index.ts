@@ -9,10 +9,18 @@ import {earlyKeys} from "./early-keys"
 import {fenceLanguageContext, fenceLanguages} from "./fence-language"
 import {latexCompletion} from "./latex"
 import {completeReference} from "./references"
-import {codeWords, emojiNames} from "./words"
+import {linkTargetContext} from "./targets"
+import {codeWords, emojiNames, mayBeNoEmoji} from "./words"
 
-const isInCode = (state: EditorState) =>
-  codeContextAt(state)?.inline === false && !fenceLanguageContext(state, state.selection.main.head)
+/**
+ * Whether Enter takes the first entry of a list by itself. In code most words bring one: there Enter is a line break till
+ * the user has gone to an entry.
+ */
+function isTakenByEnter(state: EditorState): boolean {
+  const {head} = state.selection.main
+  if (codeContextAt(state)?.inline === false) return fenceLanguageContext(state, head) !== undefined
+  return !mayBeNoEmoji(state) || linkTargetContext(state, head) !== undefined
+}
 
 function complete(
   editor: EditorContext,
@@ -27,15 +35,11 @@ function complete(
   const code = codeContextAt(state, pos)
   if (code) return code.inline ? null : (latexCompletion(context, code) ?? codeWords(context, code))
   const hasEmoji = isSyntaxEnabled(editor.syntaxOptions, "extended", "emoji")
-  return (hasEmoji ? emojiNames(editor, context) : null) ?? completeReference(editor, context)
+  return completeReference(editor, context) ?? (hasEmoji ? emojiNames(editor, context) : null)
 }
 
-/**
- * Enter takes the first completion at once, but not in code: there most words bring a list, and Enter is a line break
- * till the user has gone to an entry.
- */
 const chooseFirst = EditorView.updateListener.of(({state, view}) => {
-  if (!isCompleting(state) || hasChosenCompletion(state) || isInCode(state)) return
+  if (!isCompleting(state) || hasChosenCompletion(state) || !isTakenByEnter(state)) return
   view.dispatch({effects: setSelectedCompletion(0)})
 })
 
@@ -43,7 +47,6 @@ const chooseFirst = EditorView.updateListener.of(({state, view}) => {
 export function completions(editor: EditorContext) {
   const source = (context: CompletionContext) => complete(editor, context)
   const sources = [{autocomplete: source}]
-  // In code, Enter doesn't ask for an entry.
-  const choosing = (context: CompletionContext) => (isInCode(context.state) ? null : source(context))
+  const choosing = (context: CompletionContext) => (isTakenByEnter(context.state) ? source(context) : null)
   return [EditorState.languageData.of(() => sources), chooseFirst, earlyKeys(editor, choosing)]
 }

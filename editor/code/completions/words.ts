@@ -1,4 +1,5 @@
 import type {CompletionContext, CompletionResult} from "@codemirror/autocomplete"
+import type {EditorState} from "@codemirror/state"
 import type {EditorWith} from "../../context"
 import type {CodeContext} from "../../syntax"
 
@@ -37,7 +38,14 @@ export function emojiNames(
   context: CompletionContext,
 ): CompletionResult | null {
   const typed = context.matchBefore(/:[a-z_+-]{1,30}$/)
-  if (!typed) return null
-  const options = emoji.map(name => ({label: `:${name}:`, detail: parser.inline(`:${name}:`), type: "text"}))
-  return {from: typed.from, options, validFor: /^:[a-z_+-]*$/}
+  const names = typed ? emoji.filter(name => name.startsWith(typed.text.slice(1))) : []
+  const options = names.map(name => ({label: `:${name}:`, detail: parser.inline(`:${name}:`), type: "text"}))
+  return typed && names.length ? {from: typed.from, options, filter: false} : null
+}
+
+/** Whether the letters behind a colon may well be none of an emoji: "size:s", "ok :p". */
+export function mayBeNoEmoji({doc, selection}: EditorState): boolean {
+  const {from, text} = doc.lineAt(selection.main.head)
+  const before = text.slice(0, selection.main.head - from)
+  return /:[a-z_+-]+$/.test(before) && !/(?:^|\s):[a-z_+-]{2,}$/.test(before)
 }
