@@ -164,7 +164,8 @@ class SlashCommands implements PluginValue {
     if (event.key === "Enter") this.openEarly()
     const {menu} = this
     if (!this.query || !menu) return
-    if (event.key === "Tab") return this.close()
+    // Who goes on writing has meant no command: "/home".
+    if (event.key === "Tab" || (menu.isEmpty && event.key !== "Escape")) return this.close()
     event.preventDefault()
     event.stopImmediatePropagation()
     if (event.key !== "Escape") menu.handleKeyDown(event)

@@ -158,6 +158,11 @@ export class SlashSuggestMenu {
     this.trigger = trigger
   }
 
+  /** Whether nothing fits the typed text. */
+  get isEmpty() {
+    return this.sections.every(({hidden}) => hidden)
+  }
+
   get isVisible() {
     return !this.root.classList.contains("hide")
   }

@@ -131,6 +131,8 @@ it("finds entries by their words, and remembers the last choices", async () => {
   await expect.poll(rows).toEqual(["Math equation"])
   await page.keyboard.type("x")
   await page.getByText("No matching commands").waitFor()
+  await press("Enter")
+  expect(await text()).toBe("/数学x\n\n|")
   await show("|")
   await page.keyboard.type("/h2")
   await expect.poll(rows).toEqual(["Heading 2"])
