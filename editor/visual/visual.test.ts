@@ -257,6 +257,18 @@ describe("below the last block", () => {
     expect(await text()).toBe(after)
   })
 
+  it.each([
+    ["there is a line break", "a\n|"],
+    ["a last line has lost its text", "a\nb|"],
+  ])("text comes where the caret waits after %s", async (_name, marked) => {
+    await open(marked)
+    if (marked.endsWith("b|")) await press("Backspace")
+    const top = () => page.evaluate(() => visual.view.coordsAtPos(visual.view.state.selection.main.head)!.top)
+    const before = await top()
+    await press("c")
+    expect(await top()).toBe(before)
+  })
+
   it("a click leads there", async () => {
     await open("|a")
     await page.mouse.click(500, 600)

@@ -194,6 +194,16 @@ it("keeps the tools of a small picture on the page", async () => {
   expect(await leftOf(bar)).toBeGreaterThanOrEqual(await leftOf(".cm-line"))
 })
 
+it("shows the tools of a picture that has room for them under the pointer", async () => {
+  const wide = "data:image/gif;base64,R0lGODlhLAHIAAAAACwAAAAAAQABAAA="
+  await open(`|a\n\n![](${wide})\n\nb`)
+  const bar = page.locator(".qz-image .qz-block-tools")
+  await page.locator(".qz-image img:not(.cm-widgetBuffer)").hover()
+  await bar.waitFor()
+  await page.getByText("b", {exact: true}).hover()
+  await bar.waitFor({state: "hidden"})
+})
+
 it("keeps drawings when the text around them or the settings change", async () => {
   await open(`|a\n\n${note}`)
   const drawings = await page.locator(".qz-rendered-body").elementHandles()

@@ -36,6 +36,14 @@ export class ImageBlock extends RenderedBlock<Picture> {
     this.caption.addEventListener("click", () => this.edit())
     this.showCaption()
     this.block.addEventListener("keydown", event => this.onKey(event), true)
+    for (const approach of ["pointerenter", "focusin", "load"])
+      this.block.addEventListener(approach, () => this.placeTools(), true)
+  }
+
+  /** In the picture, where there is room. */
+  private placeTools() {
+    const {offsetWidth, offsetHeight} = this.image
+    this.block.classList.toggle("qz-roomy", offsetWidth >= 240 && offsetHeight >= 80)
   }
 
   /** Before the keys that all blocks have. */

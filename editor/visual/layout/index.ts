@@ -3,7 +3,7 @@
 import type {EditorState} from "@codemirror/state"
 import {Decoration} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
-import {blankRunAt} from "../../syntax"
+import {blankRunAt, deletionGapOf} from "../../syntax"
 import {layoutBlankLine} from "./blank-line"
 import {layoutBlockStart} from "./block-start"
 import {type LineFacts, readLine} from "./line-facts"
@@ -21,10 +21,11 @@ export type {LineLayout} from "./types"
 
 const hidden = Decoration.replace({})
 
-/** The empty last line on which the caret goes on with the paragraph above, as after its line's end. */
+/** The last line of a paragraph that has just lost its text: what is typed there still belongs to the paragraph. */
 function typingTailLine(state: EditorState, top: SyntaxNode, {isCovered}: LayoutQueries): number {
   const {doc, selection} = state
   const last = doc.lines
+  if (!deletionGapOf(state)) return 0
   if (doc.line(last).length || !selection.ranges.some(range => range.empty && range.head === doc.length))
     return 0
   const run = blankRunAt(state, top, last)

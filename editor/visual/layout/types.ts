@@ -41,7 +41,7 @@ export interface LineContext extends LayoutQueries {
   state: EditorState
   top: SyntaxNode
   roles: DocumentRoles
-  /** Number of the empty last line on which the text of the last paragraph is being continued, or 0. */
+  /** Number of the empty last line that still belongs to the paragraph above, or 0. */
   typingTail: number
   facts: LineFacts
   quote: QuoteSpacing
