@@ -96,6 +96,6 @@ export function layoutCodeContainer({style, quote, facts}: LineContext) {
     "--qz-quote-depth": quote.depth,
     "--qz-quote-gap": gap,
     "--qz-nested-quote-gap": quote.nestedGap,
-    "padding-top": gap,
+    "padding-top": quote.starts ? `calc(${gap} + ${quoteBlock})` : gap,
   })
 }

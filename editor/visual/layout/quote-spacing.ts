@@ -55,7 +55,7 @@ export function quoteSpacing(state: EditorState, facts: LineFacts): QuoteSpacing
     nestedGap: nestedStarts ? paragraphSpaceBefore(undefined, 1) : "0px",
     gapEm,
     gap,
-    gapAfter: ends && isPlain ? paragraphSpaceAfter : "0px",
+    gapAfter: ends && !alert ? paragraphSpaceAfter : "0px",
     containerIndent: listIndentOrNone(listsOutside),
     listsOutside,
     top(em = gapEm) {

@@ -64,7 +64,10 @@ function enclosingQuote(node: SyntaxNode) {
 
 const codePadding = `max(8px,${css("--qz-paragraph-space-before", css("--qz-code-padding-block", "8px"))})`
 
-/** Padding in a quote, whose own would else hold: inside the box, and around it on the lines of the fences. */
+/**
+ * Padding in a quote, whose own would else hold: inside the box, and around it on the lines of the fences. Those that
+ * begin or end the quote keep its own.
+ */
 function quotedPadding({state}: InlinePass, block: CodeBlockLines, line: Line) {
   const {node, first, last, bodyFirst, bodyLast} = block
   const {number} = line
@@ -75,9 +78,11 @@ function quotedPadding({state}: InlinePass, block: CodeBlockLines, line: Line) {
     if (number === first) return startsQuote ? "" : `padding-top:${paragraphSpaceBefore(undefined, 1)}`
     return endsQuote ? "" : `padding-bottom:${paragraphSpaceAfter}`
   }
-  const padding = (atEdge: boolean, meetsQuote: boolean) =>
-    atEdge ? `calc(${codePadding} + ${meetsQuote ? quoteBlock : "0px"})` : "0px"
-  return `padding-top:${padding(number === bodyFirst, startsQuote)};padding-bottom:${padding(number === bodyLast, endsQuote)}`
+  const above = number === bodyFirst ? codePadding : "0px"
+  const below = number === bodyLast ? codePadding : "0px"
+  // The last line of code without an end.
+  const atEnd = endsQuote && number === last ? ` + ${quoteBlock} + ${paragraphSpaceAfter}` : ""
+  return `padding-top:${above};padding-bottom:calc(${below}${atEnd})`
 }
 
 function openerAttributes({state}: InlinePass, {node, context}: CodeBlockLines): Record<string, string> {
