@@ -152,11 +152,12 @@ const dot = "data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABA
 
 it("keeps the focus on a picture that is clicked below its open source", async () => {
   await open(`a\n\n![p|ic](${dot})\n\nb`)
-  await page.addStyleTag({content: ".qz-image img { width: 100px; height: 80px }"})
+  const size = await page.addStyleTag({content: ".qz-image img { width: 100px; height: 80px }"})
   await page.locator(".qz-image img").click()
   await settle()
   await page.keyboard.type("c")
   expect((await text()).replace(dot, "")).toBe("a\n\n![pic]()c|\n\nb")
+  await size.evaluate(element => (element as Element).remove())
 })
 
 it("gives pictures the size that the text names, and their form where there is less room", async () => {

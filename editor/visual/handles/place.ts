@@ -33,13 +33,14 @@ function widgetMiddle(widget: Element): number {
   return top + Math.min(height, 1.5 * buttonWidth) / 2
 }
 
-/** Where a block begins on the page. The marks of a heading hang out of their own box into the margin. */
+/** Where a block begins on the page. The marks of a heading may hang out of their own box into the margin. */
 function leftOf(element: Element): number {
+  const {left} = element.getBoundingClientRect()
   const mark = element.querySelector(".qz-heading-mark")
-  if (!mark) return element.getBoundingClientRect().left
+  if (!mark) return left
   const range = element.ownerDocument.createRange()
   range.selectNodeContents(mark)
-  return range.getBoundingClientRect().left
+  return Math.min(left, range.getBoundingClientRect().left)
 }
 
 export interface HandlesPlace {

@@ -33,7 +33,11 @@ function decorateHeaderMark(pass: InlinePass, {from, to}: SyntaxNode, heading: S
   const shown = pass.isActive(heading.from, heading.to) || pass.tests.inSource(from, to)
   const isOpening = from === heading.from
   const end = isOpening ? to + blanksAfter(pass, to) : to
-  if (shown && isOpening) pass.list.mark(from, end, {class: "qz-source-marker qz-heading-mark"})
+  if (shown && isOpening)
+    pass.list.mark(from, end, {
+      class: "qz-source-marker qz-heading-mark",
+      attributes: {style: `--qz-mark-length:${end - from}`},
+    })
   else pass.list.hideOrMark(shown, from, end)
 }
 
