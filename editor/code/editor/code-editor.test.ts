@@ -174,6 +174,24 @@ describe("in a page", () => {
     expect(await text()).toMatch(/^hello\nhe\n(hello|he)\n\1$/)
   })
 
+  it("parts columns of a plain text with Tab, and indents lines of code", async () => {
+    const typeInLanguage = async (language: string) => {
+      await page.evaluate(async language => {
+        assistant.code.setContent("zebra\n")
+        await assistant.code.setLanguage(language)
+        assistant.code.revealSelection(6)
+      }, language)
+      await page.keyboard.press("Tab")
+      await page.keyboard.type("zeb")
+      await page.locator("#code .cm-tooltip-autocomplete").waitFor()
+      await page.keyboard.press("Tab")
+      await page.keyboard.press("Tab")
+      return text()
+    }
+    expect(await typeInLanguage("log")).toBe("zebra\n\tzeb\t\t")
+    expect(await typeInLanguage("css")).toBe("zebra\n  zebra\t")
+  })
+
   it("takes hours of writing back", async () => {
     const before = await text()
     await page.evaluate(() => {

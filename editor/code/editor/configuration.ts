@@ -1,4 +1,5 @@
 import {
+  acceptCompletion,
   autocompletion,
   type CompletionContext,
   closeBrackets,
@@ -6,7 +7,14 @@ import {
   completeAnyWord,
   completionKeymap,
 } from "@codemirror/autocomplete"
-import {defaultKeymap, historyField, historyKeymap, indentWithTab} from "@codemirror/commands"
+import {
+  defaultKeymap,
+  historyField,
+  historyKeymap,
+  indentLess,
+  indentMore,
+  insertTab,
+} from "@codemirror/commands"
 import {
   bracketMatching,
   defaultHighlightStyle,
@@ -18,12 +26,14 @@ import {
 } from "@codemirror/language"
 import {EditorState, type Extension, type Text} from "@codemirror/state"
 import {
+  type Command,
   crosshairCursor,
   dropCursor,
   EditorView,
   highlightActiveLine,
   highlightActiveLineGutter,
   highlightSpecialChars,
+  type KeyBinding,
   keymap,
   lineNumbers,
   rectangularSelection,
@@ -52,6 +62,26 @@ const MAX_WORD_SOURCE = 512 * 1024
 const completeWord = (context: CompletionContext) =>
   context.state.doc.length > MAX_WORD_SOURCE ? null : completeAnyWord(context)
 
+/** Indents the line in front of its text. */
+const indentOrInsertTab: Command = view => {
+  const {doc, selection} = view.state
+  const isBehindText = selection.ranges.every(
+    ({empty, head}) => empty && doc.sliceString(doc.lineAt(head).from, head).trim(),
+  )
+  return isBehindText ? insertTab(view) : indentMore(view)
+}
+
+const tabInCode: readonly KeyBinding[] = [
+  {key: "Tab", run: acceptFirst},
+  {key: "Tab", run: indentOrInsertTab, shift: indentLess},
+]
+
+/** There it parts columns, and what is offered must be gone to first. */
+const tabInText: readonly KeyBinding[] = [
+  {key: "Tab", run: acceptCompletion},
+  {key: "Tab", run: insertTab, shift: indentLess},
+]
+
 /** What helps to write code, whatever its language. */
 const editingAids = (doc: Text): Extension => [
   lineNumbers(),
@@ -75,15 +105,7 @@ const editingAids = (doc: Text): Extension => [
   syntaxHighlighting(defaultHighlightStyle, {fallback: true}),
   braceGuides,
   tabStaysInText,
-  keymap.of([
-    ...closeBracketsKeymap,
-    ...completionKeymap,
-    ...foldKeymap,
-    ...historyKeymap,
-    ...defaultKeymap,
-    {key: "Tab", run: acceptFirst},
-    indentWithTab,
-  ]),
+  keymap.of([...closeBracketsKeymap, ...completionKeymap, ...foldKeymap, ...historyKeymap, ...defaultKeymap]),
 ]
 
 /** The text with its undo history, and all that doesn't change while it shows. */
@@ -165,5 +187,6 @@ export function codeConfiguration({isReadOnly, isDark, language, fileName}: Code
     }),
     syntaxHighlighting(codeTokenHighlightStyle),
     themes[look],
+    keymap.of(language && language !== "log" ? tabInCode : tabInText),
   ]
 }
