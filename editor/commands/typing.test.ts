@@ -106,6 +106,17 @@ describe("in the real browser", () => {
     expect(skipped, "every key is a step of its own").toEqual([])
   })
 
+  it("stays in the cells of a table that shows its bars, after Home and End", async () => {
+    await page.evaluate(() => {
+      const {editor} = window
+      editor.setContent("> | a | b |\n> | --- | --- |\n> | c | d |")
+      editor.focus()
+      editor.view.dispatch({selection: {anchor: 5}})
+    })
+    await press("End", "'x", "Home", "'y")
+    expect(await page.evaluate(() => window.editor.view.state.doc.line(1).text)).toBe("> | ya | bx |")
+  })
+
   it("renumbers a long list in one step", async () => {
     const list = (from: number, to: number) =>
       Array.from({length: to - from + 1}, (_, index) => `${from + index}. item`).join("\n")

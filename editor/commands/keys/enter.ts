@@ -88,10 +88,11 @@ export function visualEnter(target: CommandTarget): boolean {
   if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return insertNewlineKeepIndent(target)
   if (isWritingTable(state)) return breakParagraph(target, "")
   if (sourceRangeOf(state)) return false
-  // In quotes and lists a table shows as it is written.
-  if (enclosing(state, state.selection.main.head, -1, "Table")) {
+  // In quotes and lists a table shows as it is written. A break in one of its rows would make text of the others.
+  const table = enclosing(state, state.selection.main.head, -1, "Table")
+  if (table) {
     const around = continuationPrefix(state, state.selection.main.head)
-    return breakParagraph(target, around, around.trimEnd())
+    return insertStructure(target, {from: table.to, insert: `\n${around.trimEnd()}\n${around}`})
   }
   // A heading without text becomes a paragraph, as an empty item does.
   const mark = emptyHeadingAt(state)
@@ -121,11 +122,17 @@ export function visualShiftEnter(target: CommandTarget): boolean {
   if (inHeading || emptyHeadingAt(state) || footnoteDefinition.test(line.text))
     return visualEnter(target) || replacingSelection(continueListOnEnter)(target)
 
+  const allowsTag = isInlineHtmlTagAllowed(state.facet(syntaxOptionsFacet), "br")
+  // A table's row is one line of the source.
+  const isInRow =
+    enclosing(state, from, -1, "TableHeader", "TableRow") && state.sliceDoc(from, line.to).trim()
+  if (isInRow) return replaceSelection(target, allowsTag ? "<br>" : " ")
+
   const place = outsideMarksAt(state, from)
   const textStart = Math.min(lineContentStart(state, from)?.to ?? line.from, place)
   const before = state.sliceDoc(textStart, place).replace(/<br\s*\/?>/gi, "")
   // A break needs text before it; without any, only the tag makes an empty line.
-  const isTag = !before.trim() && isInlineHtmlTagAllowed(state.facet(syntaxOptionsFacet), "br")
+  const isTag = !before.trim() && allowsTag
   const insert = isTag ? "<br>" : `  \n${continuationPrefix(state, from)}`
   const effects = isTag ? undefined : addHardBreak.of(place + 2)
   if (place === from) return replaceSelection(target, insert, effects)

@@ -3,6 +3,7 @@ import {EditorSelection} from "@codemirror/state"
 import {Direction, type EditorView} from "@codemirror/view"
 import {
   clampCaretToContent,
+  enclosing,
   isComposing,
   isTextEdge,
   lineContentStart,
@@ -74,6 +75,15 @@ export const stepOverWord =
     return isLast === true && stepToNextLine(view, direction, extend)
   }
 
+/** Where the text of a row's first cell begins (direction -1), or that of its last one ends, in a table that shows its bars. */
+function rowEdge({state}: EditorView, direction: -1 | 1): number | undefined {
+  const {from, to, text} = state.doc.lineAt(state.selection.main.head)
+  if (!enclosing(state, to, -1, "TableHeader", "TableRow")) return
+  const start = lineContentStart(state, from)?.to ?? from
+  if (direction < 0) return start + /^(?:\|[ \t]*)?/.exec(text.slice(start - from))![0].length
+  return to - (/[ \t]*(?<!\\)\|[ \t]*$/.exec(text)?.[0].length ?? 0)
+}
+
 /**
  * Home goes to where the line's text begins. From there a second one goes on to a mark that shows, as a heading's does;
  * markers that don't show are never selected.
@@ -84,13 +94,13 @@ export const toTextStart =
     if (isOff(view)) return false
     const {state} = view
     const {main} = state.selection
-    const start = lineTextStart(state, main.head)
+    const start = rowEdge(view, -1) ?? lineTextStart(state, main.head)
     if (main.head <= start) return main.head === lineContentStart(state, main.head)?.to
     return view.moveToLineBoundary(main, false).head < start && moveTo(view, start, extend)
   }
 
 /**
- * End goes to the end of the line that shows. Where a link's source wraps between its parts, that is the end of its text,
+ * End goes to the end of the line that shows; a second one behind the bar that ends a table's row. Where a link's source wraps between its parts, that is the end of its text,
  * or of the link where no more text follows.
  */
 export const toTextEnd =
@@ -99,6 +109,9 @@ export const toTextEnd =
     if (isOff(view)) return false
     const {state} = view
     const {head} = view.moveToLineBoundary(state.selection.main, true)
+    const cellEnd = rowEdge(view, 1)
+    if (cellEnd !== undefined && state.selection.main.head < cellEnd && head > cellEnd)
+      return moveTo(view, cellEnd, extend)
     if (state.sliceDoc(head - 1, head + 1) !== "](") return false
     const link = outermostFormatAt(state, head, 1)
     const isLast = link !== undefined && isTextEdge(state, link.to, 1)

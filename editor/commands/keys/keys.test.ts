@@ -30,11 +30,13 @@ describe("Enter", () => {
     ["leaves items to lists", "- a|", null],
   ])("%s", (_name, before, after) => check(visualEnter, before, after))
 
-  it("goes on in the quote below a table, which shows there as it is written", () => {
+  it("leaves the rows of a table whole that shows as it is written", () => {
     const table = "> a ¦ b\n> --- ¦ ---\n> c ¦ d".replaceAll("¦", "|")
-    const changes = {from: 0, insert: table}
-    const state = parsed(stateOf("").update({changes, selection: {anchor: table.length}}).state)
-    expect(run(visualEnter, state)!.doc.toString()).toBe(`${table}\n>\n> `)
+    const at = (anchor: number) =>
+      parsed(stateOf("").update({changes: {from: 0, insert: table}, selection: {anchor}}).state)
+    for (const caret of [3, table.length])
+      expect(run(visualEnter, at(caret))!.doc.toString()).toBe(`${table}\n>\n> `)
+    expect(run(visualShiftEnter, at(3))!.doc.line(1).text).toBe("> a<br> | b")
   })
 })
 
