@@ -3,11 +3,24 @@ import {createServer} from "node:http"
 import type {AddressInfo} from "node:net"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
+import type {Page} from "playwright-core"
 import {expect, it, onTestFinished} from "vitest"
 import {publishPlugin} from "../../../dev/services/market.mjs"
 import {packPlugin} from "../../../scripts/pack-plugin.mjs"
 import {writePackage} from "../../../testing/plugin-package"
 import {startWorkbench} from "../../../testing/workbench"
+
+/** What happens to a plugin while the user looks elsewhere, as by another window. */
+const change = (page: Page, action: "enablePlugin" | "disablePlugin" | "uninstallPlugin", id: string) =>
+  page.evaluate(
+    ([action, id]) => {
+      const root = document.querySelector("#app") as unknown as {__vue_app__: import("vue").App}
+      const {$pinia} = root.__vue_app__.config.globalProperties
+      type Market = Record<typeof action, (id: string) => Promise<void>>
+      return ($pinia as unknown as {_s: Map<string, Market>})._s.get("plugin-market")![action](id)
+    },
+    [action, id] as const,
+  )
 
 it("shows a theme from an archive, keeps it through restarts, and does without it when it can't load", async () => {
   const workbench = await startWorkbench({files: {"a.md": "```\ncode\n```"}})
@@ -27,22 +40,12 @@ it("shows a theme from an archive, keeps it through restarts, and does without i
   await page.getByRole("button", {name: "Apply theme"}).click()
   await page.getByRole("button", {name: "Currently applied"}).waitFor()
 
-  const change = (action: "enablePlugin" | "disablePlugin", id: string) =>
-    page.evaluate(
-      ([action, id]) => {
-        const root = document.querySelector("#app") as unknown as {__vue_app__: import("vue").App}
-        const {$pinia} = root.__vue_app__.config.globalProperties
-        type Market = Record<typeof action, (id: string) => Promise<void>>
-        return ($pinia as unknown as {_s: Map<string, Market>})._s.get("plugin-market")![action](id)
-      },
-      [action, id] as const,
-    )
   // Applied again after its plugin was off, it comes with its stylesheet.
-  await change("disablePlugin", "theme-midnight")
+  await change(page, "disablePlugin", "theme-midnight")
   await page.getByRole("button", {name: "Apply theme"}).click()
   await page.getByRole("button", {name: "Currently applied"}).waitFor()
   // It stays when other plugins come.
-  await change("enablePlugin", "control-board")
+  await change(page, "enablePlugin", "control-board")
 
   const dark = {theme: "midnight", window: "rgb(21, 21, 21)", page: "rgb(0, 0, 128)", code: "rgb(39, 39, 46)"}
   const look = () =>
@@ -148,4 +151,25 @@ it("switches a plugin on whose update needs a newer Folivant, and says what the 
   await page.getByRole("button", {name: "Disable plugin"}).click()
   await page.getByRole("button", {name: "Enable", exact: true}).click()
   await page.getByRole("button", {name: "Disable plugin"}).waitFor()
+})
+
+it("previews a theme of the market, and offers it again when another window has deleted it", async () => {
+  const {market, environment} = await startMarket()
+  const theme = {id: "midnight", mode: "dark", apiVersion: 1, stylesheet: "style.css", previewImage: "a.png"}
+  const files = {"a.png": "", "style.css": ""}
+  await writePackage(
+    join(market, "packed"),
+    {id: "theme-midnight", name: "Midnight", kind: "theme", theme},
+    files,
+  )
+  await publishPlugin(market, join(market, "packed"))
+  const {page} = await startWorkbench({environment})
+  await page.getByRole("button", {name: "Theme", exact: true}).click()
+  await page.getByRole("tab", {name: "Not installed"}).click()
+  await page.getByRole("button", {name: /^Midnight/}).click()
+  const offer = page.getByRole("button", {name: "Download to preview"})
+  await offer.click()
+  await page.locator(".theme-preview-cover").waitFor({state: "detached"})
+  await change(page, "uninstallPlugin", "theme-midnight")
+  await offer.waitFor()
 })
