@@ -140,9 +140,13 @@ it("keeps what is selected when the mode changes, in cells too", async () => {
   for (const word of ["words", "four"]) {
     await workbench.text.getByText(word).first().click()
     await page.keyboard.press("End")
-    for (const _ of "rds") await page.keyboard.press("Shift+ArrowLeft")
-    const selected = await page.evaluate(() => getSelection()!.toString())
-    expect(word.slice(1)).toContain(selected || "nothing")
+    // Right after a click, a busy page may miss some.
+    let selected = ""
+    while (selected.length < 2) {
+      await page.keyboard.press("Shift+ArrowLeft")
+      selected = await page.evaluate(() => getSelection()!.toString())
+    }
+    expect(word).toMatch(new RegExp(`${selected}$`))
     await page.keyboard.press("Control+Shift+3")
     await page.waitForFunction(text => getSelection()?.toString() === text, selected)
     await page.keyboard.press("Control+Shift+1")

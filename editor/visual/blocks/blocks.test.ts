@@ -232,13 +232,15 @@ it("holds the text under the pointer when a block above it grows", async () => {
   expect(Math.abs(moved)).toBeLessThanOrEqual(1)
 })
 
-it("stays at a heading while the pictures above it come", async () => {
+it.each(["heading", "found word"])("stays at a %s while the pictures above it come", async goal => {
   await open(`|a\n\n${`![](${dot})\n\n`.repeat(3)}# b\n\n${"c\n\n".repeat(100)}`)
-  const moved = await page.evaluate(async () => {
+  const moved = await page.evaluate(async goal => {
     const frames = async () => {
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
     }
-    visual.jumpToPosition(visual.view.state.doc.toString().indexOf("# b"))
+    const from = visual.view.state.doc.toString().indexOf("# b")
+    if (goal === "heading") visual.jumpToPosition(from)
+    else visual.goToFound(from + 2, from + 3)
     await frames()
     // Between two frames, so that the framework sees it first.
     await new Promise(resolve => setTimeout(resolve))
@@ -248,7 +250,7 @@ it("stays at a heading while the pictures above it come", async () => {
     visual.view.requestMeasure()
     await frames()
     return heading.getBoundingClientRect().top - top
-  })
+  }, goal)
   expect(Math.abs(moved)).toBeLessThanOrEqual(1)
 })
 

@@ -1,4 +1,4 @@
-import {type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
+import {EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {rememberWidgetHeight} from "./heights"
 import type {LiveBlock} from "./live-block"
@@ -33,7 +33,7 @@ const longestReadingStep = 6
 
 /**
  * Watches how high the live blocks of a view are. Some grow once their content has come: the text that is being read,
- * under the pointer or at the window's top edge, then stays in its place.
+ * where the user was led to, under the pointer or at the window's top edge, then stays in its place.
  */
 class BlockKeeper implements PluginValue {
   private readonly heights = new WeakMap<Element, number>()
@@ -41,7 +41,10 @@ class BlockKeeper implements PluginValue {
   private readonly observer = new ResizeObserver(entries => this.onResize(entries))
   private readonly resting = new Map<string, {block: LiveBlock; bytes: number}>()
   private readonly stop = new AbortController()
-  /** Where the pointer was when the wheel last turned; nothing once the user has done something else. */
+  /**
+   * Where the pointer was when the wheel last turned, or where a place stands that was jumped to; nothing once the user
+   * has done something else.
+   */
   private readingAt?: number
 
   constructor(private readonly view: EditorView) {
@@ -99,6 +102,17 @@ class BlockKeeper implements PluginValue {
 
   private stopReading() {
     this.readingAt = undefined
+  }
+
+  /** The view scrolls to a place of the text. */
+  arrive(position: number) {
+    this.view.requestMeasure({
+      key: this,
+      read: view => view.coordsAtPos(position)?.top,
+      write: top => {
+        this.readingAt = top
+      },
+    })
   }
 
   /** Changes what a block shows, and so its height, while the text that is being read stays where it is. */
@@ -181,4 +195,10 @@ class BlockKeeper implements PluginValue {
   }
 }
 
-export const blockKeeper = ViewPlugin.define(view => new BlockKeeper(view))
+export const blockKeeper = ViewPlugin.define(view => new BlockKeeper(view), {
+  provide: plugin =>
+    EditorView.scrollHandler.of((view, {head}, {y}) => {
+      if (y !== "nearest") view.plugin(plugin)?.arrive(head)
+      return false
+    }),
+})
