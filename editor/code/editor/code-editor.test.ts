@@ -174,6 +174,21 @@ describe("in a page", () => {
     expect(await text()).toMatch(/^hello\nhe\n(hello|he)\n\1$/)
   })
 
+  it.each([
+    ["log", "(the '90s :)"],
+    ["python", "f('a', \"b\") '''c'''"],
+    ["kotlin", 'a("""b""")'],
+    ["javascript", "f('a', [\"b\"])"],
+  ])("writes just what is typed as %s", async (language, typed) => {
+    await page.evaluate(async language => {
+      assistant.code.setContent("")
+      await assistant.code.setLanguage(language)
+      assistant.code.focus()
+    }, language)
+    await page.keyboard.type(typed)
+    expect(await text()).toBe(typed)
+  })
+
   it("parts columns of a plain text with Tab, and indents lines of code", async () => {
     const typeInLanguage = async (language: string) => {
       await page.evaluate(async language => {

@@ -1,5 +1,4 @@
 import {
-  acceptCompletion,
   autocompletion,
   type CompletionContext,
   closeBrackets,
@@ -7,14 +6,7 @@ import {
   completeAnyWord,
   completionKeymap,
 } from "@codemirror/autocomplete"
-import {
-  defaultKeymap,
-  historyField,
-  historyKeymap,
-  indentLess,
-  indentMore,
-  insertTab,
-} from "@codemirror/commands"
+import {defaultKeymap, historyField, historyKeymap} from "@codemirror/commands"
 import {
   bracketMatching,
   defaultHighlightStyle,
@@ -26,14 +18,12 @@ import {
 } from "@codemirror/language"
 import {EditorState, type Extension, type Text} from "@codemirror/state"
 import {
-  type Command,
   crosshairCursor,
   dropCursor,
   EditorView,
   highlightActiveLine,
   highlightActiveLineGutter,
   highlightSpecialChars,
-  type KeyBinding,
   keymap,
   lineNumbers,
   rectangularSelection,
@@ -44,10 +34,10 @@ import {codeTokenHighlightStyle} from "../../syntax/languages"
 import {type RawText, rawTextField} from "../../syntax/raw-text"
 import {undoHistory} from "../../undo-history"
 import {foundPlace} from "../../visual/found-place"
-import {acceptFirst} from "../completions/accept-first"
 import {braceGuides} from "./brace-guides"
 import {foldByIndentation} from "./fold-by-indentation"
 import {indentationOf} from "./indentation"
+import {typingAids} from "./typing-aids"
 
 const fold = (isOpen: boolean) => {
   const marker = document.createElement("span")
@@ -61,26 +51,6 @@ const MAX_WORD_SOURCE = 512 * 1024
 
 const completeWord = (context: CompletionContext) =>
   context.state.doc.length > MAX_WORD_SOURCE ? null : completeAnyWord(context)
-
-/** Indents the line in front of its text. */
-const indentOrInsertTab: Command = view => {
-  const {doc, selection} = view.state
-  const isBehindText = selection.ranges.every(
-    ({empty, head}) => empty && doc.sliceString(doc.lineAt(head).from, head).trim(),
-  )
-  return isBehindText ? insertTab(view) : indentMore(view)
-}
-
-const tabInCode: readonly KeyBinding[] = [
-  {key: "Tab", run: acceptFirst},
-  {key: "Tab", run: indentOrInsertTab, shift: indentLess},
-]
-
-/** There it parts columns, and what is offered must be gone to first. */
-const tabInText: readonly KeyBinding[] = [
-  {key: "Tab", run: acceptCompletion},
-  {key: "Tab", run: insertTab, shift: indentLess},
-]
 
 /** What helps to write code, whatever its language. */
 const editingAids = (doc: Text): Extension => [
@@ -187,6 +157,6 @@ export function codeConfiguration({isReadOnly, isDark, language, fileName}: Code
     }),
     syntaxHighlighting(codeTokenHighlightStyle),
     themes[look],
-    keymap.of(language && language !== "log" ? tabInCode : tabInText),
+    typingAids(language),
   ]
 }
