@@ -59,7 +59,8 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
     freeze: window => service.freeze(window.id, true),
     save: (window, documentId, force, expectedDisk, recreate) =>
       service.save(documentId, window.id, {force: force === true, expectedDisk, recreate: recreate === true}),
-    saveAs: (window, documentId, path) => service.saveAs(documentId, window.id, path),
+    saveAs: (window, documentId, path, mayReplace) =>
+      service.saveAs(documentId, window.id, path, mayReplace === true),
     async versions(window, documentId) {
       const document = find(service.list(window.id), documentId)
       if (!document) throw failure("documentClosed")

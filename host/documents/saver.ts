@@ -12,6 +12,7 @@ import {
   toFilePath,
 } from "../../packages/core"
 import {makeFolder} from "../make-folder"
+import {putFile} from "../replace-file"
 import {createDocumentExclusive} from "./safe-write"
 import {type DocumentSession, examineFile, followDisk, identityOf, keyOf, realPath, stateOf} from "./session"
 import type {DocumentSessions} from "./sessions"
@@ -88,13 +89,13 @@ export class DocumentSaver {
     })
   }
 
-  /** Writes the text to a new file, which the document then belongs to. The old file stays as it is. */
-  async saveAs(session: DocumentSession, path: string): Promise<DocumentState> {
+  /** Writes the text to another file, which the document then belongs to. The old file stays as it is. */
+  async saveAs(session: DocumentSession, path: string, mayReplace: boolean): Promise<DocumentState> {
     const {state} = session
     const creation = this.coordinator.exclusive([session.key, path], async () => {
       const {revision} = state
       const {text} = session
-      await createDocumentExclusive(path, text)
+      await (mayReplace ? putFile(path, text.toString()) : createDocumentExclusive(path, text))
       const target = await realPath(path)
       const previousPath = state.path
       const file = await examineFile(target)

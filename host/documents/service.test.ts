@@ -212,7 +212,7 @@ describe("saving", () => {
     expect(service.versions(other.documentId, one)).toEqual({disk: "theirs", current: "mine"})
   })
 
-  it("goes on under another name, unless it is taken", async () => {
+  it("goes on under another name, one that is taken only when the user gives that file up", async () => {
     const {documentId} = await service.open(at("a.md"), one)
     await expect(service.saveAs(documentId, one, at("b.md"))).rejects.toThrow(
       "Prepare document before Save As",
@@ -221,6 +221,9 @@ describe("saving", () => {
     await expect(service.saveAs(documentId, one, at("a.md"))).rejects.toMatchObject({code: "EEXIST"})
     expect(await service.saveAs(documentId, one, at("b.md"))).toMatchObject({pathEpoch: 1})
     expect(notices.at(-1)!.previousPath).toBe(current(documentId).path.replace("b.md", "a.md"))
+    await writeFile(at("c.md"), "given up")
+    expect(await service.saveAs(documentId, one, at("c.md"), true)).toMatchObject({pathEpoch: 2})
+    expect(await onDisk("c.md")).toBe(await onDisk("b.md"))
   })
 })
 

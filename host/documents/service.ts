@@ -158,11 +158,19 @@ export class DocumentService {
     )
   }
 
-  /** Writes the document to a new file and goes on there. Its window must have prepared it. */
-  async saveAs(documentId: string, windowId: number, path: string): Promise<DocumentState> {
+  /**
+   * Writes the document to another file and goes on there. Its window must have prepared it.
+   * @param mayReplace the user has agreed to lose the file at the path; else one there makes it fail
+   */
+  async saveAs(
+    documentId: string,
+    windowId: number,
+    path: string,
+    mayReplace = false,
+  ): Promise<DocumentState> {
     const session = this.sessions.get(documentId, windowId, true)
     if (!session.state.frozen) throw new Error("Prepare document before Save As")
-    return this.saver.saveAs(session, path)
+    return this.saver.saveAs(session, path, mayReplace)
   }
 
   /** Goes back to the text on disk. Waits for a running save, whose text is the newer one on disk. */

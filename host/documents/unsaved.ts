@@ -85,7 +85,7 @@ export class UnsavedDocuments {
     const target = await this.dialogs.pickSavePath({startPath: path}, writer.window)
     if (!target) return false
     try {
-      await this.service.saveAs(documentId, writer.id, target)
+      await this.service.saveAs(documentId, writer.id, target, true)
       return true
     } catch (error) {
       await this.ask(({ok}) => ({kind: "error", message: error, buttons: {ok}}), writer.window)

@@ -88,7 +88,7 @@ async function settle(
       if (decision.saveAs?.includes(documentId)) {
         const path = await pickSaveAsPath(document.path)
         if (!path) continue
-        await documents.saveAs(documentId, path)
+        await documents.saveAs(documentId, path, true) // the dialog has asked
         return true
       }
       if (decision.discard.includes(documentId))

@@ -40,7 +40,10 @@ export const save = request<
   [documentId: string, force?: boolean, expectedDisk?: string, recreate?: boolean],
   SaveResult<SentDocumentState>
 >("documents/save")
-export const saveAs = request<[documentId: string, path: string], DocumentState>("documents/saveAs")
+/** `mayReplace`: the user has agreed to lose the file at the path. */
+export const saveAs = request<[documentId: string, path: string, mayReplace?: boolean], DocumentState>(
+  "documents/saveAs",
+)
 export const versions = request<[documentId: string], {disk: string; current: string}>("documents/versions")
 /** The documents that the window has open. Their texts may be long, and stay where they are. */
 export const list = request<[], DocumentFacts[]>("documents/list")
