@@ -18,7 +18,7 @@ import {
 import {deleteLines, linesAround} from "../deletion/whole-lines"
 import {fenceFor} from "../fences/source"
 import {parseAtCaret} from "../keys/parsed-text"
-import {leavesWithin, positionIn, tableCells} from "../replace/leaves"
+import {leavesWithin, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
 import {replacing} from "../replace/selection"
 import {partOf} from "../replace/text"
 import {lineAround} from "./copied-line"
@@ -149,7 +149,10 @@ export function rangeToCut(state: EditorState, {slice, range}: Pick<Copied, "sli
   const isOther =
     isLine || isBlockText || openStart || openEnd || isBehindText || isTable || text.endsWith("\n")
   const hasMarks = /^>/.test(text) || readItemLine(text.split("\n", 1)[0]!)
-  return isOther || !hasMarks ? range : linesAround(state, range.from, range.to)
+  if (isOther || !hasMarks) return range
+  // All of a block's code is selected without its closing fence.
+  const last = selectedLeaves(state, range).at(-1)
+  return linesAround(state, range.from, last && range.to >= last.to ? last.end : range.to)
 }
 
 /** Takes away what was copied just now. */

@@ -145,20 +145,21 @@ describe("a line that is copied without a selection", () => {
   })
 })
 
-it("is cut with the marks of a whole quote", () => {
-  const state = stateOf("a\n\n> |b\n>\n> c|\n\nd", inputFilters)
+it.each([
+  ["a whole quote", "a\n\n> |b\n>\n> c|\n\nd", "a\n\n|d", "a\n\n> b\n>\n> c|\n\nd"],
+  ["whole items", "- a\n- |b\n  - c|\n- d", "- a\n- |d", "- a\n- b\n  - c|\n- d"],
+  [
+    "an item that ends in code",
+    "- a\n- |b\n\n  ```\n  c|\n  ```\n- d",
+    "- a\n- |d",
+    "- a\n- b\n\n  ```\n  c|\n  ```\n- d",
+  ],
+])("is cut with the marks of %s", (_name, before, cut, back) => {
+  const state = stateOf(before, inputFilters)
   const copied = copySelection(state)
   const without = parsed(cutCopied(state).state)
-  expect(markedText(without)).toBe("a\n\n|d")
-  expect(markedText(paste(without, copied))).toBe("a\n\n> b\n>\n> c|\n\nd")
-})
-
-it("is cut with the marks of whole items", () => {
-  const state = stateOf("- a\n- |b\n  - c|\n- d", inputFilters)
-  const copied = copySelection(state)
-  const without = parsed(cutCopied(state).state)
-  expect(markedText(without)).toBe("- a\n- |d")
-  expect(markedText(paste(without, copied))).toBe("- a\n- b\n  - c|\n- d")
+  expect(markedText(without)).toBe(cut)
+  expect(markedText(paste(without, copied))).toBe(back)
 })
 
 it("is cut without the rows above an empty one that it begins with", () => {
