@@ -44,3 +44,23 @@ export async function compare({name, ours, bare, after, limit, rounds = 15}: Com
   const [our, their] = [median(times.ours), median(times.bare)]
   report(name, our / their, limit, `${our.toFixed(1)} ms, bare ${their.toFixed(1)} ms`)
 }
+
+/**
+ * Reports how much longer a piece of text takes where four times as many stand behind one another: 1 is proportional,
+ * 4 would be quadratic.
+ */
+export function reportGrowth(name: string, piece: string, count: number, read: (text: string) => unknown) {
+  const time = (pieces: number) => {
+    const text = piece.repeat(pieces)
+    const times = Array.from({length: 3}, () => {
+      globalThis.gc?.()
+      const start = performance.now()
+      read(text)
+      return performance.now() - start
+    })
+    return Math.min(...times)
+  }
+  const [short, long] = [time(count), time(4 * count)]
+  const [few, many] = [count, 4 * count].map(number => number.toLocaleString("en"))
+  report(`${many} ${name}, each against ${few}`, long / short / 4, 2.5, `${few} take ${short.toFixed(0)} ms`)
+}

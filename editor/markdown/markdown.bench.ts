@@ -3,7 +3,7 @@ import {full as emoji} from "markdown-it-emoji"
 import mark from "markdown-it-mark"
 import sub from "markdown-it-sub"
 import sup from "markdown-it-sup"
-import {compare, report} from "../../testing/bench"
+import {compare, reportGrowth} from "../../testing/bench"
 import {MarkdownParser} from "./parser"
 
 const section = (index: number) => `## Section ${index}: ideas & plans
@@ -47,27 +47,6 @@ await compare({
   limit: 1.3,
 })
 
-/** How much longer a character takes in four times the text: 1 is proportional, 4 would be quadratic. */
-function growth(name: string, piece: string) {
-  const time = (count: number) => {
-    const source = piece.repeat(count)
-    const times = Array.from({length: 3}, () => {
-      globalThis.gc?.()
-      const start = performance.now()
-      md.render(source)
-      return performance.now() - start
-    })
-    return Math.min(...times)
-  }
-  const [short, long] = [time(100_000), time(400_000)]
-  report(
-    `400,000 ${name}, per mark against 100,000`,
-    long / short / 4,
-    2.5,
-    `100,000 take ${short.toFixed(0)} ms`,
-  )
-}
-
 const nasty: Record<string, string> = {
   "opening brackets": "[",
   stars: "*",
@@ -88,4 +67,4 @@ const nasty: Record<string, string> = {
   underscores: "_a ",
 }
 
-for (const [name, piece] of Object.entries(nasty)) growth(name, piece)
+for (const [name, piece] of Object.entries(nasty)) reportGrowth(name, piece, 100_000, text => md.render(text))

@@ -1,4 +1,4 @@
-import type {InlineContext} from "@lezer/markdown"
+import {InlineContext} from "@lezer/markdown"
 
 export type InlineRule = (cx: InlineContext, next: number, start: number) => number
 
@@ -54,44 +54,69 @@ const linkEnd =
     return parse(Object.create(cx, {char: {value: char}}), next, start)
   }
 
-/** What a paragraph holds so far: elements, and marks that can still begin something while they have a side. */
-interface OpenMarks {
-  parts: ({side?: number} | null)[]
+/** An opening mark, or what has been read between two. */
+interface Part {
+  type: unknown
+  from: number
+  to: number
+  /** Marks only: 0 for one that can begin nothing any more. */
+  side?: number
 }
 
-/** A footnote's mark up to its last bracket. */
-const footnote = /\[\^[^[\]\n]+$/
-const longestFootnote = 1000
+function lastOpening(cx: InlineContext): {index: number; bracket?: Part} {
+  const {parts} = cx as unknown as {parts: (Part | null)[]}
+  const {linkStart, imageStart} = InlineContext
+  const index = parts.findLastIndex(part => part?.type === linkStart || part?.type === imageStart)
+  return {index, bracket: parts[index] ?? undefined}
+}
 
-/** Brackets without an address are text, and end no link around them, as others and the marks of footnotes do. */
-const linkAroundBrackets =
+const footnote = /^\[\^[^[\]\n]{1,999}$/
+
+/**
+ * Brackets without an address are text, and end no link around them, as others and the marks of footnotes do. The rule
+ * would look for those links through the whole paragraph at each bracket.
+ */
+const bareBrackets =
   (parse: InlineRule): InlineRule =>
   (cx, next, start) => {
     if (next !== closingBracket || cx.char(start + 1) === open) return parse(cx, next, start)
-    if (footnote.test(cx.slice(Math.max(cx.offset, start - longestFootnote), start)))
+    const {index, bracket} = lastOpening(cx)
+    if (!bracket) return -1
+    const {type, from, to, side} = bracket
+    if (!side || cx.skipSpace(to) === start || footnote.test(cx.slice(from, Math.min(start, from + 1001))))
       return parse(cx, next, start)
-    const {parts} = cx as unknown as OpenMarks
-    const marks = parts.flatMap(mark => (mark?.side ? [{mark, side: mark.side}] : []))
-    const end = parse(cx, next, start)
-    for (const {mark, side} of marks) mark.side = side
-    return end
+    const marks = [cx.elt("LinkMark", from, to), cx.elt("LinkMark", start, start + 1)] as const
+    const content = [marks[0], ...cx.takeContent(index), marks[1]]
+    return cx.addElement(
+      cx.elt(type === InlineContext.linkStart ? "Link" : "Image", from, start + 1, content),
+    )
   }
 
-/** Takes as text what comes in a paragraph after more of its kind than anybody writes. */
-function atMost(most: number) {
+/** Looks for the end of blanks once, where they begin: only in front of a line's end they break it. */
+const hardBreak =
+  (parse: InlineRule): InlineRule =>
+  (cx, next, start) =>
+    next === space && cx.char(start - 1) === space ? -1 : parse(cx, next, start)
+
+/**
+ * Takes as text what comes in a paragraph after more of its kind than anybody writes.
+ * @param sign counts wherever it stands, whatever becomes of it
+ */
+function atMost(most: number, sign?: number) {
   const counts = new WeakMap<InlineContext, number>()
   return (parse: InlineRule): InlineRule =>
     (cx, next, start) => {
       const count = counts.get(cx) ?? 0
       if (count >= most) return -1
       const end = parse(cx, next, start)
-      if (end >= 0) counts.set(cx, count + 1)
+      if (end >= 0 || next === sign) counts.set(cx, count + 1)
       return end
     }
 }
 
 /** Each link and each mark is held against all before it in the paragraph. */
 const fewMarks = atMost(4000)
+const fewBrackets = atMost(4000, closingBracket)
 /** Each tag is read once more by a parser of its own. */
 const fewTags = atMost(1000)
 
@@ -99,6 +124,7 @@ const fewTags = atMost(1000)
 export const boundedRules: Record<string, ((parse: InlineRule) => InlineRule) | undefined> = {
   InlineCode: inlineCode,
   Emphasis: fewMarks,
-  LinkEnd: parse => fewMarks(linkAroundBrackets(linkEnd(parse))),
+  LinkEnd: parse => fewBrackets(bareBrackets(linkEnd(parse))),
+  HardBreak: hardBreak,
   HTMLTag: fewTags,
 }

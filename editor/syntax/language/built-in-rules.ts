@@ -22,8 +22,17 @@ type EndRule = (cx: BlockContext, line: Line, leaf: LeafBlock) => boolean
  */
 const startsListOutside: EndRule = (cx, line) => !continuesContainers(cx, line) && startsItem(line)
 
+/** By their first lines: asking the text of a long paragraph at each of its lines takes long. */
+const footnotes = new WeakMap<LeafBlock, boolean>()
+
+function isFootnote(leaf: LeafBlock): boolean {
+  let answer = footnotes.get(leaf)
+  if (answer === undefined) footnotes.set(leaf, (answer = /^\[\^[^\]\n]+\]:/.test(leaf.content)))
+  return answer
+}
+
 /** As for the renderer, only lines that are indented like code go on in the text of a footnote. */
-const endsFootnote: EndRule = (_cx, line, {content}) => !isDeep(line) && /^\[\^[^\]\n]+\]:/.test(content)
+const endsFootnote: EndRule = (_cx, line, leaf) => !isDeep(line) && isFootnote(leaf)
 
 /** The rules that a parser holds. Its configuration can add and remove them, but not change the built-in ones. */
 interface ParserRules {
