@@ -5,7 +5,7 @@ import {MathFence} from "../math/fence"
 import {MarkdownReader} from "../reader"
 import {isSyntaxEnabled, type SyntaxOptions} from "../syntax-options"
 import {wikiLinkAt} from "../wiki/link"
-import {nestedTables} from "./nested-tables"
+import {nestedBlocks} from "./nested-blocks"
 import type {IndexedBlock, IndexedBlockType, MarkdownIndex} from "./records"
 
 /** Rules that only matter for showing a text. */
@@ -84,7 +84,7 @@ export function computeMarkdownIndex(text: string, options: SyntaxOptions): Mark
       heading: tokens.find(token => token.type === "inline")?.content,
     }),
   )
-  blocks.push(...nestedTables(text, found))
+  blocks.push(...nestedBlocks(text, found))
   if (text.includes("![")) blocks.push(...findImages(text, enabled("math")))
   return {
     blocks: blocks.sort((a, b) => a.from - b.from),

@@ -5,6 +5,7 @@ const types: readonly IndexedBlockType[] = [
   "front_matter",
   "table",
   "nested_table",
+  "nested_math",
   "fence",
   "html_block",
   "math",

@@ -5,8 +5,9 @@ export type IndexedBlockType =
   | "heading"
   | "front_matter"
   | "table"
-  /** In a quote or list item, from behind the marks of its first line. */
+  /** These two in a quote or list item, from behind the marks of its first line. */
   | "nested_table"
+  | "nested_math"
   | "fence"
   | "html_block"
   | "math"

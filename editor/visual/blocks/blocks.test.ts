@@ -277,3 +277,18 @@ it("draws tables in quotes and lists, and shows the source of the cell that is c
   await page.keyboard.type("2")
   expect(await text()).toContain("> | d2| | > e |")
 })
+
+it("draws formulas in quotes and lists, and shows the source of the one that is clicked", async () => {
+  await open("|a\n\n> $$\n> b\n> $$\n\n- c\n\n  $$\n  d\n  + e\n  $$\n- $$f$$")
+  const drawn = () => page.locator(".qz-nested-formula annotation").allTextContents()
+  expect(await drawn()).toEqual(["b", "d\n+ e", "f"])
+  await page.locator(".qz-nested-formula").nth(1).click()
+  await settle()
+  expect(await drawn()).toEqual(["b", "f"])
+  await page.keyboard.type("2")
+  expect(await text()).toContain("d\n  + e2|\n")
+  await press("ArrowDown", "ArrowDown")
+  expect(await text()).toContain("- $$f|$$")
+  await press("Control+Home")
+  expect(await drawn()).toEqual(["b", "d\n+ e2", "f"])
+})

@@ -27,9 +27,9 @@ export class ReplacedRanges {
     return last !== undefined && last.to >= to
   }
 
-  /** Where the last of the ranges that begin in another one ends, or that one itself. */
-  endFrom(from: number, to: number) {
+  /** The end of the range that begins between two positions and reaches the second one. */
+  endBehind(from: number, to: number) {
     const last = this.lastUpTo(to)
-    return last && last.from >= from ? Math.max(last.to, to) : to
+    return last && last.from >= from && last.to >= to ? last.to : undefined
   }
 }

@@ -64,7 +64,7 @@ export function layoutLineDecorations(
   for (const number of lines) {
     const {from, to} = state.doc.line(number)
     if (queries.isCovered(from, to)) continue
-    const facts: LineFacts = readLine(state, top, number, queries.shownEnd(from, to))
+    const facts: LineFacts = readLine(state, top, number, queries.drawnEnd(from, to))
     const style = new LineStyle()
     const quote = quoteSpacing(state, facts)
     layoutLine({...queries, state, top, roles, typingTail, facts, quote, style, layout, hide})

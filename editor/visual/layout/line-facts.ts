@@ -36,7 +36,7 @@ export interface LineFacts {
   /** Length of the quote prefix. */
   prefixLength: number
   run: BlankRun | undefined
-  /** Whether the line belongs to code or HTML. */
+  /** Whether the line shows code or HTML. */
   inCode: boolean
   /** The innermost list item, unless a quote inside it holds the line. */
   item: SyntaxNode | undefined
@@ -113,10 +113,14 @@ function findAlert(state: EditorState, quotes: readonly EnclosingQuote[]): LineF
   }
 }
 
-/** Reads a line; `top` is the syntax tree's top node, `shownEnd` the end of what the line shows. */
-export function readLine(state: EditorState, top: SyntaxNode, number: number, shownEnd: number): LineFacts {
+/**
+ * Reads a line.
+ * @param top the syntax tree's top node
+ * @param drawnEnd the end of the widget that the line ends with
+ */
+export function readLine(state: EditorState, top: SyntaxNode, number: number, drawnEnd?: number): LineFacts {
   const line = state.doc.line(number)
-  const lastLine = lineNumberAt(state, shownEnd)
+  const lastLine = drawnEnd === undefined ? number : lineNumberAt(state, drawnEnd)
   const prefixLength = quotePrefix(line.text).length
   const continuedItem = quotedListContinuationLine(state, number)
   const innermost = continuedItem ?? nodeOfLine(state, top, line, prefixLength)
@@ -124,6 +128,7 @@ export function readLine(state: EditorState, top: SyntaxNode, number: number, sh
   const textBlock = around.textBlock ?? (item && itemText(item, line))
   return {
     ...around,
+    inCode: around.inCode && drawnEnd === undefined,
     line,
     lastLine,
     prefixLength,

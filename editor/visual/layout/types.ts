@@ -13,8 +13,8 @@ export interface LayoutQueries {
   hasCaretIn(from: number, to: number): boolean
   /** Whether a widget stands in place of the range. */
   isCovered(from: number, to: number): boolean
-  /** The end of what a line shows: further down where a widget on it stands in place of several lines. */
-  shownEnd(from: number, to: number): number
+  /** The end of the widget that a line ends with, if it does: it may stand in place of several lines. */
+  drawnEnd(from: number, to: number): number | undefined
   /** Whether the range shows as Markdown source whatever the caret does. */
   isRevealed(from: number, to: number): boolean
   tasksEnabled: boolean

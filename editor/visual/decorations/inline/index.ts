@@ -88,7 +88,7 @@ function layOutLines(pass: InlinePass, blocks: ReplacedRanges) {
   pass.layout = layoutLineDecorations(state, tree.topNode, new Set(lines.map(line => line.number)), {
     hasCaretIn: tests.endOn,
     isCovered: (from, to) => blocks.covers(from, to),
-    shownEnd: (from, to) => list.replaced.endFrom(from, to),
+    drawnEnd: (from, to) => list.replaced.endBehind(from, to),
     isRevealed: tests.inSource,
     tasksEnabled: pass.enabled("tasks"),
   })
