@@ -6,7 +6,8 @@ import type {PluginManifest} from "../../../packages/plugin-core"
 import {failureText} from "../../i18n"
 import {pluginMarketApi} from "../../services"
 
-const busyPhases: readonly PluginDownloadProgress["phase"][] = ["downloading", "verifying", "paused"]
+const isUnderWay = (progress?: PluginDownloadProgress) =>
+  progress !== undefined && ["downloading", "verifying", "paused"].includes(progress.phase)
 
 /** What the market offers, from which of its servers, and the downloads from there. */
 export function createMarketOffers() {
@@ -47,9 +48,9 @@ export function createMarketOffers() {
 
   /** Clients of the market learn of every download, whichever window has asked for it. */
   const downloadProgress = ref<Record<string, PluginDownloadProgress>>({})
-  const downloading = computed(() =>
-    Object.values(downloadProgress.value).some(({phase}) => busyPhases.includes(phase)),
-  )
+  const downloading = computed(() => Object.values(downloadProgress.value).some(isUnderWay))
+  /** Also when another window has asked for it. */
+  const isDownloading = (id: string) => isUnderWay(downloadProgress.value[id])
   const stops = [
     pluginMarketApi.onProgress(progress => {
       downloadProgress.value[progress.id] = progress
@@ -66,8 +67,7 @@ export function createMarketOffers() {
 
   /** Downloads and installs a package; answers false when that is under way already. */
   async function download(id: string): Promise<boolean> {
-    const present = downloadProgress.value[id]
-    if (present && busyPhases.includes(present.phase)) return false
+    if (isDownloading(id)) return false
     downloadProgress.value[id] = {id, received: 0, total: 0, phase: "downloading"}
     const finish = (phase: "complete" | "error") => {
       downloadProgress.value[id] = {...downloadProgress.value[id]!, phase}
@@ -90,6 +90,7 @@ export function createMarketOffers() {
     downloadSource,
     downloadProgress,
     downloading,
+    isDownloading,
     loadCatalog,
     download,
   }

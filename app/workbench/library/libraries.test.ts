@@ -120,7 +120,9 @@ it("installs, disables, enables and removes a plugin", async () => {
 /** Serves a market to be filled, and answers its folder and the variable by which the application finds it. */
 async function startMarket() {
   const market = await mkdtemp(join(tmpdir(), "folivant-market-"))
+  let held: {path: RegExp; until: Promise<void>} | undefined
   const server = createServer(async ({url}, response) => {
+    if (held?.path.test(url!)) await held.until
     const content = await readFile(join(market, url!)).catch(() => undefined)
     response.writeHead(content ? 200 : 404).end(content)
   })
@@ -133,7 +135,16 @@ async function startMarket() {
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const addresses = join(market, "addresses.json")
   await writeFile(addresses, JSON.stringify({resourceBases: {global: address, china: address}}))
-  return {market, environment: {FOLIVANT_SERVICES: addresses}}
+  return {
+    market,
+    environment: {FOLIVANT_SERVICES: addresses},
+    /** Lets whoever asks for such a file wait, until the answered function is called. */
+    hold(path: RegExp) {
+      let letGo = () => {}
+      held = {path, until: new Promise(resolve => (letGo = resolve))}
+      return letGo
+    },
+  }
 }
 
 it("switches a plugin on whose update needs a newer Folivant, and says what the update needs", async () => {
@@ -150,6 +161,24 @@ it("switches a plugin on whose update needs a newer Folivant, and says what the 
   expect(await page.getByRole("button", {name: "Update", exact: true}).isDisabled()).toBe(true)
   await page.getByRole("button", {name: "Disable plugin"}).click()
   await page.getByRole("button", {name: "Enable", exact: true}).click()
+  await page.getByRole("button", {name: "Disable plugin"}).waitFor()
+})
+
+it("shows that a plugin is being downloaded to who comes back to its page", async () => {
+  const {market, environment, hold} = await startMarket()
+  await writePackage(join(market, "packed"))
+  await publishPlugin(market, join(market, "packed"))
+  const {page} = await startWorkbench({environment})
+  await page.getByRole("button", {name: "Plugin library"}).click()
+  const row = page.getByRole("button", {name: /^Sample/})
+  await row.click()
+  const letGo = hold(/zip$/)
+  const download = page.getByRole("button", {name: "Download plugin"})
+  await download.click()
+  await page.locator(".tab.active button").click()
+  await row.click()
+  expect(await download.getAttribute("aria-busy")).toBe("true")
+  letGo()
   await page.getByRole("button", {name: "Disable plugin"}).waitFor()
 })
 
