@@ -15,8 +15,8 @@ export function registerDialogIpc({ipc, dialogs}: {ipc: Ipc; dialogs: Dialogs}) 
       const title = textsFor(window).chooseFolder
       return chosen(await dialogs.pickFolder({title, startPath}, window))
     },
-    async selectFile(window) {
-      const files = await dialogs.pickFiles({title: textsFor(window).chooseFile}, window)
+    async selectFile(window, startPath) {
+      const files = await dialogs.pickFiles({title: textsFor(window).chooseFile, startPath}, window)
       return chosen(files?.[0])
     },
     async saveFile(window, path) {

@@ -1,5 +1,5 @@
 import type {ReferenceOptions} from "../../../editor/api"
-import {baseName, failure, relativeHref, toFilePath} from "../../../packages/core"
+import {baseName, failure, parentFolder, relativeHref, toFilePath} from "../../../packages/core"
 import {showMessage} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
 import {resolveEmbeddedFilePath} from "../../plugins/note-embeds/embedded-files"
@@ -13,7 +13,7 @@ import {suggestReferenceFiles} from "./suggest-files"
 
 /** Lets the user choose a file that a document is to refer to. */
 async function pickReferenceFile(document: string, markdownOnly: boolean) {
-  const path = await dialogApi.selectFile()
+  const path = await dialogApi.selectFile(parentFolder(document))
   if (!path) return undefined
   if (markdownOnly && !/\.md$/i.test(path)) throw failure("chooseMarkdown")
   const content = markdownOnly ? await documentsApi.read(path) : undefined

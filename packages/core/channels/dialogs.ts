@@ -3,7 +3,8 @@ import {notice, request} from "../channel"
 import type {FilePath} from "../file-path"
 
 export const selectDir = request<[startFolder?: string], FilePath | null>("dialogs/selectDir")
-export const selectFile = request<[], FilePath | null>("dialogs/selectFile")
+/** Begins at a folder, or at a file in it. */
+export const selectFile = request<[startPath?: string], FilePath | null>("dialogs/selectFile")
 /** Asks where to save a Markdown file; proposes the name of the given path. */
 export const saveFile = request<[path: string], FilePath | null>("dialogs/saveFile")
 
