@@ -28,6 +28,10 @@ it("covers the blocks that a selection begins and ends with, and nothing that it
   await editor.open(text)
   await editor.press("Control+Shift+End")
   expect(await covered()).toEqual(["no", "whole"])
+  // More than the page holds at a time.
+  await editor.open(`|a\n\n${`${table}\n\n`.repeat(200)}b`)
+  await editor.press("Control+a")
+  expect(new Set(await covered())).toEqual(new Set(["whole"]))
 })
 
 it("leaves fields within the text the browser's caret, and their selection its colour", async () => {

@@ -16,7 +16,7 @@ const hideNative = Prec.highest(
       caretColor: "transparent !important",
       [fields]: {
         caretColor: "initial !important",
-        "&::selection, & ::selection": {backgroundColor: "Highlight !important"},
+        "&::selection, & ::selection": {backgroundColor: "var(--qz-selection-bg, Highlight) !important"},
       },
     },
   }),
@@ -36,8 +36,13 @@ function drawnBlockAt(view: EditorView, position: number): BlockInfo | undefined
   )
 }
 
-/** Covers the drawn blocks that a range begins and ends with: the framework draws only what lies between them. */
-function coverEnds(view: EditorView, {from, to}: SelectionRange): RectangleMarker[] {
+/**
+ * Covers the drawn blocks that a range begins and ends with, as far as it is on the page: the framework draws only what
+ * lies between them.
+ */
+function coverEnds(view: EditorView, range: SelectionRange): RectangleMarker[] {
+  const from = Math.max(range.from, view.viewport.from)
+  const to = Math.min(range.to, view.viewport.to)
   const [first, last] = [drawnBlockAt(view, from), drawnBlockAt(view, to)]
   const content = view.contentDOM.getBoundingClientRect()
   const {left, top} = view.scrollDOM.getBoundingClientRect()
