@@ -74,6 +74,25 @@ it("gives the next run what stayed unsaved, whatever became of the files", async
   expect(next.service.versions(changed.documentId, window)).toEqual({disk: "other", current: "new text"})
 })
 
+it("keeps the text of a file that was deleted, until it is back", async () => {
+  const {service, drafts} = await startHost()
+  await writeFile(at("a.md"), "text")
+  await service.open(at("a.md"), window)
+  await rm(at("a.md"))
+  await service.refresh(at("a.md"))
+  await eventually(async () => expect(await copies()).toHaveLength(1))
+  const next = await startHost()
+  expect(await next.service.open(at("a.md"), window)).toMatchObject({
+    content: "text",
+    resourceState: "missing",
+  })
+
+  await writeFile(at("a.md"), "text")
+  await service.refresh(at("a.md"))
+  await drafts.forgetOutdated()
+  expect(await copies()).toEqual([])
+})
+
 it("forgets what was saved or given up, also when the user writes on", async () => {
   const {service, drafts} = await startHost()
   const [saved, givenUp] = [await type(service, "saved.md"), await type(service, "given up.md")]

@@ -1,6 +1,13 @@
 import {rm} from "node:fs/promises"
 import {dirname} from "node:path"
-import {ChunkedText, createTurns, isMissing, isRecord} from "../../packages/core"
+import {
+  ChunkedText,
+  createTurns,
+  errorMessage,
+  isDocumentDirty,
+  isMissing,
+  isRecord,
+} from "../../packages/core"
 import {logErrorEvent} from "../logging"
 import {exists} from "../path-checks"
 import {readWhole} from "../read-file"
@@ -8,7 +15,7 @@ import {putFile} from "../replace-file"
 import type {StateFile} from "../state-file"
 import {temporaryPathFor} from "../temporary-file"
 import {writeExistingDocument} from "./safe-write"
-import {createSession, type DocumentSession, hasUnsavedEdits} from "./session"
+import {createSession, type DocumentSession} from "./session"
 import type {DocumentSessions} from "./sessions"
 
 /** Milliseconds between two looks at what is unsaved: longer than autosave waits by default, which needs no copies. */
@@ -44,7 +51,8 @@ const isDraft = (value: unknown): value is Draft =>
   typeof value.text === "string" &&
   (value.base === undefined || typeof value.base === "string")
 
-const reportUnkept = (error: unknown) => logErrorEvent("documents.draft.unkept", error)
+/** Whether its text stands in no file: it is unsaved, or its file is gone. */
+const isUnsaved = ({state}: DocumentSession) => isDocumentDirty(state)
 
 /**
  * Keeps a copy of text that stays unsaved for a while, so that it outlives a host that is ended by force. The next run
@@ -58,6 +66,7 @@ export class KeptDrafts {
   /** The unsaved documents of the last look, each with the revision that was on disk. */
   private unsaved = new Map<DocumentSession, number>()
   private timer?: NodeJS.Timeout
+  private failure?: string
   private readonly inTurn = createTurns()
 
   /** @param list names the copies */
@@ -97,7 +106,7 @@ export class KeptDrafts {
 
   /** Whether the text, or a later one, has been saved or given up. */
   private isOutdated = ([session, {base}]: [DocumentSession, KeptCopy]) =>
-    !this.sessions.has(session) || !hasUnsavedEdits(session) || session.disk !== base
+    !this.sessions.has(session) || !isUnsaved(session) || session.disk !== base
 
   forgetOutdated() {
     return this.inTurn(async () => {
@@ -107,7 +116,13 @@ export class KeptDrafts {
         this.copies.delete(session)
       }
       if (outdated.length) await this.writeList()
-    }).catch(reportUnkept)
+    }).catch(error => this.report(error))
+  }
+
+  /** It is tried again and again, and told once. */
+  private report(error: unknown) {
+    if (errorMessage(error) !== this.failure) logErrorEvent("documents.draft.unkept", error)
+    this.failure = errorMessage(error)
   }
 
   private writeList() {
@@ -122,11 +137,12 @@ export class KeptDrafts {
 
   private async look() {
     const before = this.unsaved
-    const unsaved = this.sessions.all().filter(hasUnsavedEdits)
+    const unsaved = this.sessions.all().filter(isUnsaved)
     this.unsaved = new Map(unsaved.map(session => [session, session.state.persistedRevision]))
     // What has been saved since will soon be saved again.
     const lasting = unsaved.filter(session => before.get(session) === session.state.persistedRevision)
-    for (const session of lasting) await this.inTurn(() => this.keep(session)).catch(reportUnkept)
+    for (const session of lasting)
+      await this.inTurn(() => this.keep(session)).catch(error => this.report(error))
     this.timer = undefined
     if (unsaved.some(session => this.copies.get(session)?.text !== session.text)) this.lookLater()
   }
@@ -134,7 +150,7 @@ export class KeptDrafts {
   private async keep(session: DocumentSession) {
     const {text, disk, state} = session
     const known = this.copies.get(session)
-    if (known?.text === text || !hasUnsavedEdits(session)) return
+    if (known?.text === text || !isUnsaved(session)) return
     const copy: KeptCopy = known ?? {
       path: temporaryPathFor(state.path),
       document: state.path,
