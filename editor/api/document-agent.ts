@@ -19,6 +19,7 @@ import {readBlocks, readLinkReferences} from "../markdown/block-index/compute"
 import {validatePlantUml} from "../markdown/plantuml"
 import {Pace} from "../pace"
 import type {TextRange} from "../syntax"
+import {focusedTable} from "../visual"
 import {EditorSurface} from "./surface"
 
 /** A selection under an id that holds until its text changes. */
@@ -239,8 +240,13 @@ export abstract class DocumentAgent extends EditorSurface {
     }
   }
 
+  /** Text that is selected in a table's cell counts: the document's own caret waits in front of the table then. */
   getSelection(): CapturedSelection {
-    return this.capture(this.view.state.selection.main)
+    const {anchor, head} = focusedTable(this.view)?.selected ?? {anchor: 0, head: 0}
+    const isInCell = anchor !== head
+    return this.capture(
+      isInCell ? {from: Math.min(anchor, head), to: Math.max(anchor, head)} : this.view.state.selection.main,
+    )
   }
 
   getDocumentSelection(): CapturedSelection {

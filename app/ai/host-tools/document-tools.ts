@@ -127,7 +127,8 @@ export const documentTools: HostTool[] = [
     ({documentId}, context) => {
       const editor = requireTextEditor(context, documentId)
       const info = editor.getDocumentInfo()
-      const selection = editor.getSelection()
+      // Marked cells of a table are no selection of the text.
+      const selection = editor.getSelectionContext() ?? editor.getSelection()
       return {...info, ...selection, ...(info.language === "markdown" && {markdown: selection.text})}
     },
   ),

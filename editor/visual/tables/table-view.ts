@@ -257,7 +257,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   }
 
   /** Where the document has the caret of the open cell, or what is selected there. */
-  private get selected(): TextSelection | undefined {
+  get selected(): TextSelection | undefined {
     const {anchorNode, anchorOffset, focusNode, focusOffset} = this.dom.ownerDocument.getSelection()!
     const positionOf = (node: Node | null, offset: number) =>
       node && this.open?.cell.contains(node) ? tablePositionFromDom(this.open.cell, node, offset) : undefined
