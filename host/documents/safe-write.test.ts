@@ -80,18 +80,32 @@ describe("writeExistingDocument", () => {
     expect(String(await getAttribute(at("a.md"), tags[0]))).toBe(tags[1])
   })
 
-  it("leaves a file alone that the user may not write", async () => {
+  /** Has another user write "new", as the superuser may do everything. Answers the code of the failure, if any. */
+  async function writeAsOther(folderMode: number, fileMode: number) {
     const program = join(folder, "program")
     await build(nodeBuild({write: resolve("host/documents/safe-write.ts")}, program))
     const script = `
       const {writeExistingDocument} = await import(${JSON.stringify(pathToFileURL(join(program, "write.js")).href)})
       await writeExistingDocument(${JSON.stringify(at("a.md"))}, "new").catch(({code}) => console.log(code))`
-    await Promise.all([chmod(folder, 0o755), chmod(join(folder, "notes"), 0o777), chmod(at("a.md"), 0o444)])
-    // The superuser may write everything, so it lets another user try.
+    await Promise.all([
+      chmod(folder, 0o755),
+      chmod(join(folder, "notes"), folderMode),
+      chmod(at("a.md"), fileMode),
+    ])
     const user = process.getuid?.() === 0 ? {uid: 65534, gid: 65534} : {}
     const {stdout} = await run(process.execPath, ["--input-type=module", "-e", script], user)
-    expect(stdout).toMatch(/^(EACCES|EPERM)\n$/)
+    await chmod(join(folder, "notes"), 0o777)
+    return stdout.trim()
+  }
+
+  it("leaves a file alone that the user may not write", async () => {
+    expect(await writeAsOther(0o777, 0o444)).toMatch(/^(EACCES|EPERM)$/)
     expect(await text("a.md")).toBe("old\r\n")
+  })
+
+  it("has saved also in a folder that the user may not list", async () => {
+    expect(await writeAsOther(0o333, 0o666)).toBe("")
+    expect(await text("a.md")).toBe("new")
   })
 
   it("takes names as long as the file system does", async () => {

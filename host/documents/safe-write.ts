@@ -30,14 +30,17 @@ type FileStatus = Awaited<ReturnType<typeof examine>>
 const isSameVersion = (one: FileStatus, other: FileStatus) =>
   one.ino === other.ino && one.dev === other.dev && one.size === other.size && one.mtimeNs === other.mtimeNs
 
-/** Makes a finished rename or link survive a power cut. Windows has no such call. */
+/**
+ * Makes a finished rename or link survive a power cut, as far as the system can: Windows has no such call, some drives of
+ * other machines refuse it, and it takes the right to list the folder.
+ */
 async function syncFolder(path: string) {
   if (process.platform === "win32") return
-  const folder = await open(path, "r")
   try {
-    await folder.sync()
-  } finally {
-    await folder.close()
+    const folder = await open(path, "r")
+    await folder.sync().finally(() => folder.close())
+  } catch (error) {
+    if (!hasCode(error, "EACCES", "EINVAL", "ENOTSUP", "EPERM")) throw error
   }
 }
 

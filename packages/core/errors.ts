@@ -7,6 +7,9 @@ export type ErrorCode =
   | "ENOENT"
   /** The drive is not there. */
   | "ENODEV"
+  /** The drive can't do that. */
+  | "EINVAL"
+  | "ENOTSUP"
   /** The two places lie on different drives. */
   | "EXDEV"
   /** A drive reports an error, or answers other bytes than those that were written. */
