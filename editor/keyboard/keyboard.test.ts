@@ -163,6 +163,7 @@ const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: stri
   [["the user asks for b", "it won't come"], {a: "x"}],
   [["the user opens a panel", "they type 1", "it has a field"], {field: "1x"}],
   [["the user opens a panel", "they type 1", "it has only a button"], {a: "1x"}],
+  [["the user clicks the field", "the user opens a panel", "it has only a button"], {field: "x"}],
 ]
 
 it.each(cases)("after %j, what they type stands where they write", async (happens, texts) => {

@@ -146,7 +146,8 @@ export class Keyboard {
     if (!isSame) this.turnElsewhere(place)
     if (!isSame || this.asking.signal.aborted) this.asking = new AbortController()
     const {signal} = this.asking
-    this.place = {elements: [], document, view}
+    // From a view without a text, they go back to where they were.
+    this.place = {elements: view ? place.elements : [], document, view}
     this.keeper.keep(typed)
     this.move("asked")
     const {activeElement} = this.page

@@ -1,6 +1,21 @@
 import {it} from "vitest"
 import {startWorkbench} from "../../../testing/workbench"
 
+it("takes the whole window, and gives it back with the caret where it was", async () => {
+  const workbench = await startWorkbench({files: {"a.md": "Text"}})
+  const {page, text} = workbench
+  await workbench.open("a.md")
+  await text.click()
+  await page.keyboard.press("Control+End")
+  await page.getByRole("tab", {name: "Outline"}).click()
+  await page.getByRole("button", {name: "Maximize right sidebar"}).click()
+  await text.waitFor({state: "hidden"})
+  await page.getByRole("button", {name: "Restore right sidebar"}).click()
+  await text.waitFor()
+  await page.keyboard.type("below")
+  await workbench.holds("a.md", "Text\n\nbelow")
+})
+
 it("shows the text that a heading or a link leads to, whatever lies over it", async () => {
   const files = {"a.md": `# A\n\n${"text\n\n".repeat(60)}# Part\n\n[[b]]`, "b.md": "There"}
   const workbench = await startWorkbench({files})
