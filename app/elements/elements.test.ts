@@ -57,6 +57,14 @@ it("answers a question with Enter, but no key answers what comes unasked", async
   await dialog.waitFor({state: "detached"})
 })
 
+it("closes a dialog that only has text with the keyboard alone", async () => {
+  await open()
+  await button("Text alone").click()
+  await page.locator(".wb-dialog-body:focus").waitFor()
+  await press("Tab", "Enter")
+  await page.getByRole("dialog").waitFor({state: "detached"})
+})
+
 it("works in a child window, by keys too", async () => {
   await open()
   const [child] = await Promise.all([page.context().waitForEvent("page"), button("Child window").click()])

@@ -1,10 +1,8 @@
 import {useEventListener} from "@vueuse/core"
 import {isShown, openDialog} from "../../../editor/keyboard"
+import {control} from "../../elements/control"
 import {enterText} from "../../services"
 import {useExtensionTabsStore, useFileTreeStore} from "../../stores"
-
-const control =
-  ":is(button, input, textarea, select, a[href], [tabindex='0'], [contenteditable=true]):not(:disabled)"
 
 /** Gives the keyboard to the first thing that shows, by the first selector that finds one. */
 const enter = (...selectors: string[]) => {
