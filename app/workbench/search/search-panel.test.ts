@@ -72,7 +72,7 @@ it("goes to what was found, to write there, also after the file was corrected", 
   await until(async () => (await rows("match").allTextContents()).join().includes("needles and needle"))
   await until(async () => (await rows("match").count()) === 1)
   await page.getByRole("button", {name: "Use regular expression"}).click()
-  await page.getByRole("textbox", {name: "Content search"}).fill("(")
+  await page.keyboard.type("(")
   await page.getByRole("alert").getByText("Invalid regular expression").waitFor()
 })
 
