@@ -12,16 +12,18 @@ export function useOutlineHeight(column: Readonly<Ref<HTMLElement | null>>) {
   let most = MIN_OUTLINE
 
   return {
-    /** Half of the column until the user chooses. */
+    /** Half of the column until the user chooses. A window without room for it takes nothing away for good. */
     outlineHeight: computed(() => {
       const {outlineHeight} = layout.mergedLayout
-      return outlineHeight > 0 ? `${outlineHeight}px` : "50%"
+      return outlineHeight > 0
+        ? `clamp(${MIN_OUTLINE}px, ${outlineHeight}px, 100% - ${MIN_FILES}px)`
+        : "50%"
     }),
 
     grabDivider() {
       const available = column.value?.clientHeight ?? 0
-      start = layout.mergedLayout.outlineHeight || available / 2
       most = Math.max(MIN_OUTLINE, available - MIN_FILES)
+      start = Math.min(layout.mergedLayout.outlineHeight || available / 2, most)
     },
     moveDivider(distance: number) {
       layout.updateLayout({outlineHeight: Math.min(Math.max(start - distance, MIN_OUTLINE), most)})

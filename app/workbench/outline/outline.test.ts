@@ -9,7 +9,14 @@ beforeAll(async () => {
     files: {
       "a.md": `# One\n\n### Same\n\n${filler}## Two\n\n### Same\n\n${filler}# Three\n\n### Same\n\n${filler}`,
     },
+    // Left by a larger window.
+    stored: {"appConfig/layout.json": {"layout.outlineHeight": 5000}},
   })
+})
+
+it("leaves the files their room", async () => {
+  const {height} = (await workbench.page.locator(".file-tree").boundingBox())!
+  expect(height).toBeGreaterThan(80)
 })
 
 const labels = () => workbench.page.locator(".explorer .outline-label").allInnerTexts()
