@@ -84,8 +84,9 @@ export class Keyboard {
     )
     on("focus", ({target}) => target === window && this.drop())
     on("pointerdown", () => {
-      const {activeElement} = page
-      const isInText = isText(activeElement) && !activeElement.matches("input")
+      const element = page.activeElement as HTMLElement | null
+      // Also on what shows no text, but hands on what is typed.
+      const isInText = (isText(element) && !element.matches("input")) || Boolean(element?.editContext)
       this.press = {wasWriting: isInText || this.keeper.hasKeyboard}
       this.move("looked")
     })

@@ -15,9 +15,7 @@ export function useOutlineHeight(column: Readonly<Ref<HTMLElement | null>>) {
     /** Half of the column until the user chooses. A window without room for it takes nothing away for good. */
     outlineHeight: computed(() => {
       const {outlineHeight} = layout.mergedLayout
-      return outlineHeight > 0
-        ? `clamp(${MIN_OUTLINE}px, ${outlineHeight}px, 100% - ${MIN_FILES}px)`
-        : "50%"
+      return outlineHeight > 0 ? `clamp(${MIN_OUTLINE}px, ${outlineHeight}px, 100% - ${MIN_FILES}px)` : "50%"
     }),
 
     grabDivider() {
