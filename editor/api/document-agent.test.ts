@@ -99,6 +99,27 @@ it("makes what is accepted to the letter, and goes on with the rest", async () =
   expect((await editor.text()).replace("|", "")).toBe("```js\nopen\n\nc")
 })
 
+it("reads what is selected in a table's cell, and an accepted edit takes its place", async () => {
+  for (const table of [
+    "| a | b |\n| - | - |\n| 1 | two words |\n",
+    "<table><tr><td>1</td><td>two words</td></tr></table>\n",
+  ]) {
+    await editor.open(`|start\n\n${table}`)
+    await editor.page.locator("td", {hasText: "two words"}).click()
+    await editor.press("End", "Control+Shift+ArrowLeft")
+    const selected = await editor.page.evaluate(() => {
+      const {selectionId, markdown} = visual.getSelection()
+      const {documentId, revision: baseRevision} = visual.getDocumentInfo()
+      const edits = [{type: "replaceSelection" as const, selectionId, markdown: "new ones"}]
+      visual.reviewChanges({documentId, baseRevision, edits}, {locale: "en"})
+      return markdown
+    })
+    expect(selected).toBe("words")
+    await answer("Accept")
+    await eventually(async () => expect(await editor.text()).toContain(table.replace("words", "new ones")))
+  }
+})
+
 it("keeps edits while the user goes on writing, until it is their text that changes", async () => {
   await editor.open("a\n\nb\n\nc|")
   await editor.press("x")
@@ -132,27 +153,6 @@ it("shows what the assistant works on until it changes", async () => {
   expect(await marked()).toEqual(["one"])
   await editor.press("End", "x")
   expect(await marked()).toEqual([])
-})
-
-it("reads what is selected in a table's cell, and an accepted edit takes its place", async () => {
-  for (const table of [
-    "| a | b |\n| - | - |\n| 1 | two words |\n",
-    "<table><tr><td>1</td><td>two words</td></tr></table>\n",
-  ]) {
-    await editor.open(`|start\n\n${table}`)
-    await editor.page.locator("td", {hasText: "two words"}).click()
-    await editor.press("End", "Control+Shift+ArrowLeft")
-    const selected = await editor.page.evaluate(() => {
-      const {selectionId, markdown} = visual.getSelection()
-      const {documentId, revision: baseRevision} = visual.getDocumentInfo()
-      const edits = [{type: "replaceSelection" as const, selectionId, markdown: "new ones"}]
-      visual.reviewChanges({documentId, baseRevision, edits}, {locale: "en"})
-      return markdown
-    })
-    expect(selected).toBe("words")
-    await answer("Accept")
-    await eventually(async () => expect(await editor.text()).toContain(table.replace("words", "new ones")))
-  }
 })
 
 it("shows an edit inside a table with the head of its columns, and no other rows", async () => {
