@@ -9,6 +9,8 @@ const LARGEST = 9_000_000
 /** Reads a picture or PDF file that the user has chosen. */
 export async function readAttachment(file: File, texts: Texts): Promise<Attachment> {
   if (!attachmentTypes.includes(file.type)) throw new Error(texts.wrongKind)
+  // The services would refuse it, and every later question with it.
+  if (!file.size) throw new Error(texts.emptyFile)
   if (file.size > LARGEST) throw new Error(texts.tooLarge)
   const dataUrl = await new Promise<string>((resolve, reject) => {
     const reader = new FileReader()
