@@ -30,6 +30,12 @@ describe("a picture that is chosen", () => {
   })
 })
 
+it("takes what is pasted on a drawn block behind it", async () => {
+  await open("one|\n\n$$ x $$\n\ntwo")
+  await press("Shift+Home", "Control+c", "End", "ArrowDown", "Control+v")
+  await expect.poll(text).toBe("one\n\n$$ x $$\n\none|\n\ntwo")
+})
+
 it("shows what is composed at a drawn block, and leaves the caret where somebody clicks meanwhile", async () => {
   const {page} = editor
   await open("one|\n\n$$ x $$\n\ntwo")

@@ -2,6 +2,7 @@ import type {EditorView} from "@codemirror/view"
 import type {EditorWith} from "../../context"
 import {takeTypedText} from "../../keyboard"
 import {isComposing, standsAlone} from "../../syntax"
+import {claim} from "../widgets/pointer"
 import {leaveBlockWidget} from "./across-blocks"
 import {selectAndFocus} from "./caret"
 import {runKey} from "./run-key"
@@ -34,7 +35,7 @@ const isDocumentKey = ({ctrlKey, metaKey, altKey, shiftKey, key}: KeyboardEvent)
 /**
  * Makes a block widget what is selected while its element has the focus, so that it is copied and cut, and gives the
  * element its keys: arrows lead on, Enter shows the source, Backspace and Delete remove the block. What is
- * typed comes behind it. Undo, redo and the keys for the whole document go to the editor.
+ * typed or pasted comes behind it. Undo, redo and the keys for the whole document go to the editor.
  */
 export function bindBlockWidgetKeys(
   editor: EditorWith<"isReadOnly" | "replaceRange" | "revealSource">,
@@ -92,6 +93,14 @@ export function bindBlockWidgetKeys(
     const {main} = view.state.selection
     if (main.from !== from || main.to !== to)
       view.dispatch({selection: {anchor: from, head: to}, userEvent: "select"})
+  })
+  element.addEventListener("paste", event => {
+    if (element !== element.ownerDocument.activeElement || editor.isReadOnly()) return
+    claim(event)
+    goBehind()
+    const {clipboardData} = event
+    const options = {clipboardData, bubbles: true, cancelable: true}
+    view.contentDOM.dispatchEvent(new ClipboardEvent("paste", options))
   })
   element.addEventListener("keydown", event => {
     if (event.target !== element) return

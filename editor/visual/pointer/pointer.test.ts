@@ -129,3 +129,19 @@ describe("a selection that ends in a table", () => {
     expect(await text()).not.toMatch("two")
   })
 })
+
+it.each(["| a | b |\n| --- | --- |\n| word | c |", "<table><tr><td>word</td></tr></table>"])(
+  "a double click selects a word at the window's end, without moving the page: %j",
+  async table => {
+    await open(`|one\n\n${"two\n\n".repeat(20)}${table}${"\n\nthree".repeat(30)}`)
+    const word = page.getByText("word")
+    await word.evaluate(element => element.scrollIntoView({block: "end"}))
+    await settle()
+    const top = () => page.evaluate(() => visual.view.scrollDOM.scrollTop)
+    const before = await top()
+    await word.dblclick()
+    await settle()
+    expect(await page.evaluate(() => getSelection()!.toString())).toBe("word")
+    expect(await top()).toBe(before)
+  },
+)

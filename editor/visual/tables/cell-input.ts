@@ -17,6 +17,9 @@ export type CaretPlace =
   | {anchor: Point; head: Point}
   | {formula: number; rect: DOMRect; x: number}
 
+/** Whether somebody has pointed to where the caret goes: nothing may move under the pointer. */
+export const isPointedTo = (place: CaretPlace) => "anchor" in place || "formula" in place
+
 export type CaretStep = "left" | "right" | "up" | "down"
 
 /** What an open cell is written in. */

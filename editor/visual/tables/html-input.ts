@@ -4,7 +4,14 @@ import {restoreLocalImages, showRenderedText} from "../../references"
 import {editorTexts} from "../../texts"
 import {caretRect} from "../navigation/caret-rect"
 import {scrollCaretIntoView} from "../navigation/scroll-into-view"
-import type {CaretPlace, CaretStep, CellInput, CellInputOwner, Point} from "./cell-input"
+import {
+  type CaretPlace,
+  type CaretStep,
+  type CellInput,
+  type CellInputOwner,
+  isPointedTo,
+  type Point,
+} from "./cell-input"
 import {showWikiSources, unwrapWikiLinks, wrapWikiLinks} from "./wiki-source"
 
 const blocks = "p, div, pre, ul, ol, blockquote, table, h1, h2, h3, h4, h5, h6"
@@ -123,11 +130,11 @@ export class HtmlInput implements CellInput {
     this.dom.focus({preventScroll: true})
   }
 
-  private select(range: Range) {
+  private select(range: Range, place?: CaretPlace) {
     const selection = this.dom.ownerDocument.getSelection()
     selection?.removeAllRanges()
     selection?.addRange(range)
-    scrollCaretIntoView(this.dom)
+    if (!place || !isPointedTo(place)) scrollCaretIntoView(this.dom)
   }
 
   selectAll() {
@@ -192,12 +199,12 @@ export class HtmlInput implements CellInput {
     if ("anchor" in place) {
       const range = this.caretAt(place.anchor)
       const head = this.caretAt(place.head)
-      this.select(range)
+      this.select(range, place)
       this.dom.ownerDocument.getSelection()?.extend(head.startContainer, head.startOffset)
       return
     }
     if ("offset" in place) return this.select(this.placeBehind(place.offset))
-    if ("formula" in place) return this.select(this.caretAt({x: place.x, y: place.rect.top}))
+    if ("formula" in place) return this.select(this.caretAt({x: place.x, y: place.rect.top}), place)
     this.select(this.edgeOf(place.edge))
     const line = caretRect(this.dom)
     if (place.x !== undefined && line) this.select(this.caretAt({x: place.x, y: line.top + line.height / 2}))

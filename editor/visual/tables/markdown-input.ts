@@ -34,7 +34,7 @@ import {isAtomic} from "../decorations/atomic"
 import {buildTextDecorations} from "../decorations/inline"
 import {isOnLineOf} from "../navigation/caret"
 import {inlineMathOffsetAtX} from "../widgets/inline-html"
-import type {CaretPlace, CaretStep, CellInput, CellInputOwner} from "./cell-input"
+import {type CaretPlace, type CaretStep, type CellInput, type CellInputOwner, isPointedTo} from "./cell-input"
 
 /** Adds keys and the like to each Markdown cell while it is written in. Asked for in the document around it. */
 export const cellExtension = Facet.define<Extension>()
@@ -208,7 +208,7 @@ export class MarkdownInput implements CellInput {
     const select = (anchor: number, head = anchor) =>
       view.dispatch({
         selection: EditorSelection.single(anchor, head),
-        scrollIntoView: true,
+        scrollIntoView: !isPointedTo(place),
         userEvent: "select",
       })
     if ("offset" in place) return select(Math.min(place.offset, view.state.doc.length))
