@@ -91,14 +91,19 @@ it("asks no other machine for a file", async () => {
 <p style="background-image: url('//host/e.png')"><a href="//host/f">f</a></p>
 <table background="/&#9;/host/g.png"><tr><td background="////host/h.png" style="background:url('\\9 \\\\\\\\host/i.png')"></table>
 <b style="--x:\\75rl(//host/j.png);--y:image-set('//host/k.png' 1x);background:var(--x),var(--y)">b</b>
-<svg style="background:url(//host/l.png)"><image href="\\\\\\\\host\\m.png" /></svg>`)
+<svg style="background:url(//host/l.png)"><image href="\\\\\\\\host\\m.png" /><image href="file://host/n.png" /></svg><img src="file://host/o.png">`)
     return Array.from(document.querySelectorAll("#document *"), element =>
       Array.from(element.attributes, ({name, value}) => `${name}=${value}`)
         .filter(text => text.includes("host"))
         .join(),
     ).filter(Boolean)
   })
-  expect(html).toEqual(["data-qz-source=\\\\host\\a.png", "src=https://host/b.png", "href=//host/f"])
+  expect(html).toEqual([
+    "data-qz-source=\\\\host\\a.png",
+    "src=https://host/b.png",
+    "href=//host/f",
+    "data-qz-source=file://host/o.png",
+  ])
 })
 
 it("shows as source what lies too deep for the browser", async () => {

@@ -12,9 +12,9 @@ const config: Config = {
   FORBID_TAGS: ["script", "iframe", "object", "embed", "style", "form"],
   // Popovers open above everything else in the window.
   FORBID_ATTR: ["srcdoc", "popover", "popovertarget", "popovertargetaction"],
-  // The usual safe addresses, and paths on a drive: "C:/notes/a.png".
+  // The usual safe addresses, and those of files: "C:/notes/a.png", "file:///notes/a.png".
   ALLOWED_URI_REGEXP:
-    /^(?:(?:(?:f|ht)tps?|mailto|tel|callto|sms|cid|xmpp|matrix):|[a-z]:[\\/]|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+    /^(?:(?:(?:f|ht)tps?|file|mailto|tel|callto|sms|cid|xmpp|matrix):|[a-z]:[\\/]|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
 }
 
 /** Drawings may hold HTML labels and a stylesheet of their own, and stay the elements that they are. */

@@ -173,6 +173,12 @@ it.each([
     "",
     "[https://a.b/c_d/\\_\\_e\\_\\_](u)",
   ],
+  [
+    "files of a word processor",
+    '<a href="file:///a.doc">a</a> <img src="file:///tmp/b.png"> <b>c</b>',
+    "",
+    "[a](file:///a.doc) **c**",
+  ],
   ["Markdown that a page shows as written", "<div># a</div><div>- b</div>", "# a\n- b", "# a\n- b"],
   ["a button that is text", "<h3><button>a</button></h3><p>b</p>", "", "### a\n\nb"],
 ])("reads %s as it is meant", async (_name, html, plain, markdown) =>

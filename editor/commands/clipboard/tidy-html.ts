@@ -14,6 +14,11 @@ function removeEmptyLinks(content: DocumentFragment) {
     if (!link.textContent?.trim() && !link.querySelector("img")) link.remove()
 }
 
+/** Office programs name pictures by files of their own, which are gone soon. */
+function removePassingPictures(content: DocumentFragment) {
+  for (const picture of content.querySelectorAll('img[src^="file:" i]')) picture.remove()
+}
+
 /** Formatting that is said by styles alone; bold elements that aren't bold only hold a copied text together. */
 function readTextStyles(content: DocumentFragment) {
   for (const element of content.querySelectorAll("b, strong"))
@@ -178,6 +183,7 @@ export function tidyHtml(content: DocumentFragment, plain = "") {
   readOfficeLists(content)
   nestLists(content)
   removeEmptyItems(content)
+  removePassingPictures(content)
   removeEmptyLinks(content)
   readTextStyles(content)
   formatEachBlock(content)

@@ -27,6 +27,12 @@ function blankByteOrderMark(state: StateCore) {
   state.src = state.src.replace(/^\ufeff(?!---)/, " ")
 }
 
+/** Notes also name files by their full address: "file:///home/ann/plan.pdf". */
+function allowFileAddresses(md: Tokenizer) {
+  const isSafe = md.validateLink.bind(md)
+  md.validateLink = address => /^file:/i.test(address) || isSafe(address)
+}
+
 /**
  * Gives a tokenizer the program's dialect. The order decides which rule sees a text first: of two rules put before
  * the same one, the earlier runs first; of two put after it, the later.
@@ -38,6 +44,7 @@ export function installRules(md: Tokenizer, options: SyntaxOptions) {
   md.disable(["lheading", "code"])
   rejectHashOnlyHeadings(md)
   htmlImageBlocks(md)
+  allowFileAddresses(md)
   bareLinks(md)
   lineIndents(md)
   block.ruler.before("hr", "qz_front_matter", frontMatter)
