@@ -9,7 +9,8 @@ export function createDialog(editor: MenuOwner, className: string): HTMLDialogEl
   dialog.className = `qz-floating qz-dialog ${className}`
   dialog.dataset.qzEditorUi = "true"
   dialog.dataset.documentTheme = theme
-  const close = () => dialog.close()
+  // The keyboard goes back then, of which a view that is changing can't hear.
+  const close = () => queueMicrotask(() => dialog.close())
   view.dom.addEventListener("qz-block-actions-hide", close)
   // Keys in the dialog are none for what lies below it.
   dialog.addEventListener("keydown", event => event.stopPropagation())

@@ -16,6 +16,17 @@ it("asks for a link's address, and writes it so that nothing in it ends the link
   expect(await text()).toContain(")!|")
 })
 
+it("has the caret follow a link into the text from the line below the last block", async () => {
+  await show("> |quote")
+  await page.locator(".qz-virtual-tail-input").click()
+  await page.keyboard.press("Control+k")
+  await page.keyboard.type("a.md")
+  await page.keyboard.press("Enter")
+  await dialog().waitFor({state: "detached"})
+  await page.keyboard.type("!")
+  await expect.poll(text).toBe("> quote\n\n[a.md](a.md)!|")
+})
+
 it("gives the focus back when nothing is inserted", async () => {
   await show("> |")
   await page.keyboard.press("Control+Shift+I")

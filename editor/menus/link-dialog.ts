@@ -3,7 +3,8 @@ import link from "lucide-static/icons/link.svg?raw"
 import {captureInsertion} from "../commands"
 import type {InsertionTarget, MenuOwner} from "../context"
 import {linkDestination, linkLabel} from "../markdown/destination"
-import {editorTexts, failureText} from "../texts"
+import {reportError} from "../report-error"
+import {editorTexts} from "../texts"
 import {createButton, createDialog} from "./dialog"
 import {createPart} from "./floating"
 
@@ -30,7 +31,7 @@ function createField(page: Document, {label, placeholder, value}: Field) {
 export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKind) {
   const {view} = editor
   const page = view.dom.ownerDocument
-  const texts = editorTexts(editor.preferences.locale).linkDialog
+  const {linkDialog: texts, insertions} = editorTexts(editor.preferences.locale)
   const own = texts[kind]
   const place = captureInsertion(editor)
 
@@ -72,24 +73,29 @@ export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKi
   )
   dialog.append(form)
 
-  dialog.addEventListener("close", () => place.release())
-  form.addEventListener("submit", async event => {
+  const showFailure = (text: string) => {
+    form.querySelector("[role=alert]")?.remove()
+    const alert = page.createElement("p")
+    alert.setAttribute("role", "alert")
+    alert.textContent = text
+    form.append(alert)
+  }
+  let inserting: Promise<unknown> | undefined
+  dialog.addEventListener("close", async () => {
+    await inserting
+    place.release()
+  })
+  form.addEventListener("submit", event => {
     event.preventDefault()
     const target = linkDestination(address.input.value.trim())
     if (!target) return address.input.focus()
-    const label = linkLabel(text.input.value)
-    try {
-      await place.insert(
-        `${kind === "image" ? "!" : ""}[${label || (kind === "link" ? target : "")}](${target})`,
-      )
-      dialog.close()
-    } catch (error) {
-      form.querySelector("[role=alert]")?.remove()
-      const alert = page.createElement("p")
-      alert.setAttribute("role", "alert")
-      alert.textContent = failureText(error, editor.preferences.locale)
-      form.append(alert)
-    }
+    if (!place.isValid()) return showFailure(insertions.placeGone)
+    const label = linkLabel(text.input.value) || (kind === "link" ? target : "")
+    // The text has the keyboard again when the link comes: the caret goes along with it.
+    close()
+    inserting = place
+      .insert(`${kind === "image" ? "!" : ""}[${label}](${target})`)
+      .catch(error => reportError(view.dom, error))
   })
   page.body.append(dialog)
   dialog.showModal()
