@@ -307,6 +307,14 @@ it.each([
   expect(below).toBeGreaterThan(5)
 })
 
+it("draws a quote that begins an item from its first line on, behind the item's sign", async () => {
+  await open("|a\n\n- > b\n  > c\n\n1. > d")
+  expect(await page.locator(".qz-quote-line").allTextContents()).toEqual(["•b", "c", "1.d"])
+  const left = (text: string) =>
+    page.getByText(text, {exact: true}).evaluate(element => element.getBoundingClientRect().left)
+  expect(await left("b")).toBe(await left("c"))
+})
+
 it("ticks a task with a click, and puts the caret to the text with a click on a bullet", async () => {
   await open("|a\n\n- [ ] do\n- item")
   await page.locator(".qz-task-checkbox").click()

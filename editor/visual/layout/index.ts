@@ -8,7 +8,7 @@ import {layoutBlankLine} from "./blank-line"
 import {layoutBlockStart} from "./block-start"
 import {type LineFacts, readLine} from "./line-facts"
 import {LineStyle} from "./line-style"
-import {layoutListLine} from "./list-line"
+import {layoutListLine, layoutMarkerBeforeQuote} from "./list-line"
 import {layoutHardBreakTail, layoutHeadingRole, layoutParagraphLine} from "./paragraph-line"
 import {layoutAlertLine, layoutCodeContainer, layoutQuoteLine} from "./quote-line"
 import {quoteSpacing} from "./quote-spacing"
@@ -38,6 +38,7 @@ function layoutLine(context: LineContext) {
   const {facts} = context
   layoutQuoteLine(context)
   layoutAlertLine(context)
+  layoutMarkerBeforeQuote(context)
   if (facts.inCode) return layoutCodeContainer(context)
   layoutParagraphLine(context)
   layoutHardBreakTail(context)

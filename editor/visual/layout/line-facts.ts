@@ -28,6 +28,14 @@ interface EnclosingQuote {
   ends: boolean
 }
 
+/** A list item that begins with a quote, on its first line. */
+interface MarkedItem {
+  node: SyntaxNode
+  /** Numbers of lists and quotes between the item and the line. */
+  listsBelow: number
+  quotesBelow: number
+}
+
 /** What the syntax tree says of a line. */
 export interface LineFacts {
   line: Line
@@ -41,6 +49,7 @@ export interface LineFacts {
   /** The innermost list item, unless a quote inside it holds the line. */
   item: SyntaxNode | undefined
   listDepth: number
+  markedItem: MarkedItem | undefined
   /** From the inside out. */
   quotes: EnclosingQuote[]
   /** The paragraph or heading that the line belongs to. */
@@ -67,15 +76,23 @@ function itemText(item: SyntaxNode, line: Line): SyntaxNode | undefined {
   return child.from <= line.to && child.to >= line.from ? child : undefined
 }
 
+/** Whether a line is the first one of an item that begins with a quote. */
+function beginsWithQuote(node: SyntaxNode, line: Line): boolean {
+  const item = isListItem(node) ? node : node.parent
+  if (!isListItem(item) || item!.from < line.from) return false
+  const marker = item!.getChild("ListMark")
+  return marker?.nextSibling?.name === "Blockquote" && marker.nextSibling.from <= line.to
+}
+
 /** The node that a line belongs to, though it may be blank. */
 function nodeOfLine(state: EditorState, top: SyntaxNode, line: Line, prefixLength: number): SyntaxNode {
   const blanks = /^[ \t]*/.exec(line.text.slice(prefixLength))![0].length
   const probe = Math.min(line.to, line.from + prefixLength + blanks + 1)
-  return (
+  const node =
     listContinuationLine(state, line.number) ??
     unclosedFenceAtEnd(state, probe, top) ??
     top.resolve(probe, line.length && probe === line.to ? -1 : 1)
-  )
+  return beginsWithQuote(node, line) ? top.resolve(line.to, -1) : node
 }
 
 /** What stands around a line, read from its node outward. */
@@ -83,6 +100,7 @@ function readAncestors(state: EditorState, innermost: SyntaxNode, line: number, 
   let inCode = false
   let item: SyntaxNode | undefined
   let itemIsQuoted = false
+  let markedItem: MarkedItem | undefined
   let listDepth = 0
   let textBlock: SyntaxNode | undefined
   let topBlock: SyntaxNode | undefined
@@ -91,7 +109,9 @@ function readAncestors(state: EditorState, innermost: SyntaxNode, line: number, 
     topBlock = node
     if (isRawBlock(node) && !isOneLineFence(state, node)) inCode = true
     if (isList(node)) listDepth++
-    else if (isListItem(node) && !item) {
+    if (isListItem(node) && quotes.length > 0 && lineNumberAt(state, node.from) === line)
+      markedItem ??= {node, listsBelow: listDepth, quotesBelow: quotes.length}
+    if (isListItem(node) && !item) {
       item = node
       itemIsQuoted = quotes.length > 0
     } else if (node.name === "Blockquote")
@@ -103,7 +123,7 @@ function readAncestors(state: EditorState, innermost: SyntaxNode, line: number, 
       })
     else if (!textBlock && isTextBlock(state, node)) textBlock = node
   }
-  return {inCode, item, itemIsQuoted, listDepth, textBlock, topBlock, quotes}
+  return {inCode, item, itemIsQuoted, markedItem, listDepth, textBlock, topBlock, quotes}
 }
 
 function findAlert(state: EditorState, quotes: readonly EnclosingQuote[]): LineFacts["alert"] {

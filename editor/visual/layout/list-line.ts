@@ -133,6 +133,23 @@ function itemSpaceBelow(context: LineContext, item: SyntaxNode) {
   return quote.ends ? `calc(${itemSpaceAfter} + ${quoteBlock})` : itemSpaceAfter
 }
 
+/** The marker of an item that begins with a quote stands in front of that. */
+export function layoutMarkerBeforeQuote(context: LineContext) {
+  const {facts, quote, style, layout, hide} = context
+  const {markedItem, listDepth, item} = facts
+  const marker = markedItem?.node.getChild("ListMark")
+  if (!marker) return
+  hideIndent(context, marker)
+  hideGap(context, marker.to)
+  // There is room for one: that of the list in the quote.
+  if (item) return hide(marker.from, marker.to)
+  const depth = listDepth - markedItem!.listsBelow
+  layout.markers.set(marker.from, {depth, task: false})
+  style.addClass("qz-list-line")
+  style.set("data-list-depth", depth)
+  style.declare({"--qz-list-indent": listIndentValue(depth, quote.depth - markedItem!.quotesBelow)})
+}
+
 export function layoutListLine(context: LineContext, item: SyntaxNode) {
   const {state, facts, quote, style} = context
   const {line, listDepth} = facts
