@@ -311,7 +311,7 @@ it("draws a quote that begins an item from its first line on, behind the item's 
   await open("|a\n\n- > b\n  > c\n\n1. > d")
   expect(await page.locator(".qz-quote-line").allTextContents()).toEqual(["•b", "c", "1.d"])
   const left = (text: string) =>
-    page.getByText(text, {exact: true}).evaluate(element => element.getBoundingClientRect().left)
+    page.evaluate(text => visual.view.coordsAtPos(`${visual.view.state.doc}`.indexOf(text), 1)!.left, text)
   expect(await left("b")).toBe(await left("c"))
 })
 
