@@ -278,17 +278,20 @@ it("draws tables in quotes and lists, and shows the source of the cell that is c
   expect(await text()).toContain("> | d2| | > e |")
 })
 
-it("draws formulas in quotes and lists, and shows the source of the one that is clicked", async () => {
+it("draws formulas in quotes and lists, and shows the source of the one that is clicked above it", async () => {
   await open("|a\n\n> $$\n> b\n> $$\n\n- c\n\n  $$\n  d\n  + e\n  $$\n- $$f$$")
   const drawn = () => page.locator(".qz-nested-formula annotation").allTextContents()
-  expect(await drawn()).toEqual(["b", "d\n+ e", "f"])
+  const source = () => page.locator(".qz-code-line:not(.qz-code-fence)").allTextContents()
+  expect([await drawn(), await source()]).toEqual([["b", "d\n+ e", "f"], []])
   await page.locator(".qz-nested-formula").nth(1).click()
-  await settle()
-  expect(await drawn()).toEqual(["b", "f"])
   await page.keyboard.type("2")
-  expect(await text()).toContain("d\n  + e2|\n")
+  await settle()
+  expect([await drawn(), await source()]).toEqual([
+    ["b", "d\n+ e2", "f"],
+    ["d", "+ e2"],
+  ])
   await press("ArrowDown", "ArrowDown")
   expect(await text()).toContain("- $$f|$$")
   await press("Control+Home")
-  expect(await drawn()).toEqual(["b", "d\n+ e2", "f"])
+  expect(await source()).toEqual([])
 })

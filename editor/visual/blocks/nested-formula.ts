@@ -46,11 +46,14 @@ class NestedFormulaWidget extends WidgetType {
   }
 }
 
-/** Formulas in quotes and list items stand there drawn, and as source while the caret is in them. */
+/** Formulas in quotes and list items stand there drawn, and below their source while the caret is in that. */
 export const nestedFormulaBlock: BlockKind = (pass, block) => {
   const {type, from, to, content = ""} = block
   if (type !== "nested_math") return false
-  if (content && !pass.asks(holdsSelection, from, to) && !pass.showsSource(block))
-    pass.list.replaceLines({from, to, widget: new NestedFormulaWidget(pass.editor, content)})
+  if (!content) return true
+  const widget = new NestedFormulaWidget(pass.editor, content)
+  if (pass.asks(holdsSelection, from, to) || pass.showsSource(block))
+    pass.list.widget(to, widget, 1, {block: true})
+  else pass.list.replaceLines({from, to, widget})
   return true
 }
