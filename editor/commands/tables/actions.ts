@@ -139,12 +139,7 @@ function run(table: TableView, action: TableAction): boolean | Promise<void> {
 /** Gives a table another number of rows and columns. */
 export function reshapeTable(table: TableView, rows: number, columns: number) {
   if (![rows, columns].every(count => Number.isSafeInteger(count) && count > 0)) return
-  table.restructure(model => {
-    while (model.grid.height < rows) model.insertRow(model.grid.height)
-    while (model.grid.height > rows) model.deleteRow(model.grid.height - 1)
-    while (model.grid.width < columns) model.insertColumn(model.grid.width)
-    while (model.grid.width > columns) model.deleteColumn(model.grid.width - 1)
-  })
+  table.restructure(model => model.reshape(rows, columns))
 }
 
 /** Empties the marked cells. */

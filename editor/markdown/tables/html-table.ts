@@ -90,19 +90,20 @@ export class HtmlTable extends TableModel {
     return [...this.table.querySelectorAll<HTMLTableColElement>(":scope > colgroup > col")]
   }
 
-  override insertColumn(index: number) {
+  override insertColumn(index: number, count = 1) {
     const {columns, table} = this
     if (columns.length) {
-      const column = table.ownerDocument.createElement("col")
-      if (columns[index]) columns[index].before(column)
-      else columns.at(-1)!.after(column)
+      const added = Array.from({length: count}, () => table.ownerDocument.createElement("col"))
+      if (columns[index]) columns[index].before(...added)
+      else columns.at(-1)!.after(...added)
     }
-    super.insertColumn(index)
+    super.insertColumn(index, count)
   }
 
-  override deleteColumn(index: number) {
-    if (this.grid.width > 1) this.columns[index]?.remove()
-    super.deleteColumn(index)
+  override deleteColumn(index: number, count = 1) {
+    if (this.grid.width > count)
+      for (const column of this.columns.slice(index, index + count)) column.remove()
+    super.deleteColumn(index, count)
   }
 
   override moveColumn(index: number, step: Step) {

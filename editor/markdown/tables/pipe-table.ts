@@ -120,16 +120,17 @@ export class PipeTable extends TableModel {
     cell.replaceWith(renamed)
   }
 
-  override insertColumn(index: number) {
+  override insertColumn(index: number, count = 1) {
     this.fillDelimiters()
-    this.delimiters.splice(index, 0, "---")
-    super.insertColumn(index)
-    for (const {cells} of this.grid.rows) cells[index]!.style.textAlign = "left"
+    this.delimiters.splice(index, 0, ...Array<string>(count).fill("---"))
+    super.insertColumn(index, count)
+    for (const {cells} of this.grid.rows)
+      for (const cell of [...cells].slice(index, index + count)) cell.style.textAlign = "left"
   }
 
-  override deleteColumn(index: number) {
-    if (this.grid.width > 1) this.delimiters.splice(index, 1)
-    super.deleteColumn(index)
+  override deleteColumn(index: number, count = 1) {
+    if (this.grid.width > count) this.delimiters.splice(index, count)
+    super.deleteColumn(index, count)
   }
 
   override moveColumn(index: number, step: Step) {
@@ -140,10 +141,12 @@ export class PipeTable extends TableModel {
     super.moveColumn(index, step)
   }
 
-  override insertRow(index: number) {
-    super.insertRow(index)
-    for (const [column, cell] of [...this.grid.rows[Math.min(index, this.grid.height - 1)]!.cells].entries())
-      cell.style.textAlign = alignmentOf(this.delimiters[column])
+  override insertRow(index: number, count = 1) {
+    const at = Math.min(index, this.grid.height)
+    super.insertRow(index, count)
+    for (const {cells} of this.grid.rows.slice(at, at + count))
+      for (const [column, cell] of [...cells].entries())
+        cell.style.textAlign = alignmentOf(this.delimiters[column])
   }
 
   private fillDelimiters() {

@@ -112,63 +112,78 @@ export abstract class TableModel {
     return [...(grid.rows[row]?.cells ?? [])].find(cell => grid.positionOf(cell).column > column)
   }
 
-  /** Inserts a row of empty cells before the one at the index, or at the end. */
-  insertRow(index: number) {
+  private emptyCells(name: string, count: number): DocumentFragment {
+    const cells = this.table.ownerDocument.createDocumentFragment()
+    for (let made = 0; made < count; made++) cells.append(this.newCell(name))
+    return cells
+  }
+
+  /** Inserts rows of empty cells before the one at the index, or at the end. */
+  insertRow(index: number, count = 1) {
     const {grid, table} = this
     const at = Math.min(index, grid.height)
     const next = grid.rows[at]
-    const row = table.ownerDocument.createElement("tr")
     const grown = new Set<TableCell>()
+    let free = 0
     for (let column = 0; column < Math.max(1, grid.width); column++) {
       const above = grid.at(at - 1, column)
       if (above && above === grid.at(at, column)) grown.add(above)
-      else row.append(this.newCell("td"))
+      else {
+        free++
+        // A cell may claim more rows than there were: the new ones are none of them.
+        if (above && above.rowSpan !== 1) above.rowSpan = grid.spanOf(above).rows
+      }
     }
-    for (const cell of grown) cell.rowSpan = grid.spanOf(cell).rows + 1
+    for (const cell of grown) cell.rowSpan = grid.spanOf(cell).rows + count
+    const rows = table.ownerDocument.createDocumentFragment()
+    for (let made = 0; made < count; made++)
+      rows.appendChild(table.ownerDocument.createElement("tr")).append(this.emptyCells("td", free))
     const previous = grid.rows[at - 1]
-    // Between the body and the feet it belongs to the body.
-    if (next && !(previous && next.parentElement?.localName === "tfoot")) next.before(row)
-    else if (previous) previous.after(row)
-    else table.append(row)
+    // Between the body and the feet they belong to the body.
+    if (next && !(previous && next.parentElement?.localName === "tfoot")) next.before(rows)
+    else if (previous) previous.after(rows)
+    else table.append(rows)
     this.restructure()
   }
 
-  /** The last row stays. */
-  deleteRow(index: number) {
+  /** Deletes rows from the index on. The last row stays. */
+  deleteRow(index: number, count = 1) {
     const {grid} = this
-    const row = grid.rows[index]
-    if (!row || grid.height <= 1) return
-    const cells = new Set(grid.between({row: index, column: 0}, {row: index, column: grid.width - 1}))
+    const end = Math.min(index + count, grid.height)
+    if (index >= end || end - index === grid.height) return
+    const cells = new Set(grid.between({row: index, column: 0}, {row: end - 1, column: grid.width - 1}))
     for (const cell of cells) {
       if (!cell) continue
+      const {row, column} = grid.positionOf(cell)
       const {rows} = grid.spanOf(cell)
-      if (rows === 1) continue
-      if (cell.parentNode === row) {
-        const behind = this.cellBehind(index + 1, grid.positionOf(cell).column)
+      const kept = rows - (Math.min(end, row + rows) - Math.max(index, row))
+      if (!kept) continue
+      if (row >= index) {
+        const behind = this.cellBehind(end, column)
         if (behind) behind.before(cell)
-        else grid.rows[index + 1]!.append(cell)
+        else grid.rows[end]!.append(cell)
       }
-      cell.rowSpan = rows - 1
+      cell.rowSpan = kept
     }
-    row.remove()
+    for (const row of grid.rows.slice(index, end)) row.remove()
     this.restructure()
   }
 
-  /** Inserts a column of empty cells before the one at the index, or at the end. */
-  insertColumn(index: number) {
+  /** Inserts columns of empty cells before the one at the index, or at the end. */
+  insertColumn(index: number, count = 1) {
     const {grid} = this
     const grown = new Set<TableCell>()
     for (const [number, row] of grid.rows.entries()) {
       const before = grid.at(number, index - 1)
       if (before && before === grid.at(number, index)) {
-        if (!grown.has(before)) before.colSpan++
+        if (!grown.has(before)) before.colSpan += count
         grown.add(before)
         continue
       }
-      const cell = this.newCell(this.isHeadRow(row) ? "th" : "td")
+      const cells = this.emptyCells(this.isHeadRow(row) ? "th" : "td", count)
       const behind = this.cellBehind(number, index - 1)
-      if (behind) behind.before(cell)
-      else row.append(cell)
+      if (behind) behind.before(cells)
+      else row.append(cells)
     }
     this.restructure()
   }
@@ -177,17 +192,29 @@ export abstract class TableModel {
     return row === this.grid.rows[0] && [...row.cells].every(({localName}) => localName === "th")
   }
 
-  /** The last column stays. */
-  deleteColumn(index: number) {
+  /** Deletes columns from the index on. The last column stays. */
+  deleteColumn(index: number, count = 1) {
     const {grid} = this
-    if (grid.width <= 1 || index >= grid.width) return
-    const bottom = {row: grid.height - 1, column: index}
-    for (const cell of new Set(grid.between({row: 0, column: index}, bottom))) {
+    const end = Math.min(index + count, grid.width)
+    if (index >= end || end - index === grid.width) return
+    const cells = grid.between({row: 0, column: index}, {row: grid.height - 1, column: end - 1})
+    for (const cell of new Set(cells)) {
       if (!cell) continue
-      if (cell.colSpan > 1) cell.colSpan--
+      const {column} = grid.positionOf(cell)
+      const kept = cell.colSpan - (Math.min(end, column + cell.colSpan) - Math.max(index, column))
+      if (kept) cell.colSpan = kept
       else cell.remove()
     }
     this.restructure()
+  }
+
+  /** Gives the table so many rows and columns: the last ones come or go. */
+  reshape(rows: number, columns: number) {
+    const {height, width} = this.grid
+    if (rows < height) this.deleteRow(rows, height - rows)
+    if (columns < width) this.deleteColumn(columns, width - columns)
+    if (rows > height) this.insertRow(height, rows - height)
+    if (columns > width) this.insertColumn(width, columns - width)
   }
 
   private hasSpans(name: "rows" | "columns") {
@@ -236,8 +263,8 @@ export abstract class TableModel {
   /** Writes sources into the cells from a position on. Rows and columns that are missing are added. */
   fill({row, column}: GridPosition, values: readonly (readonly string[])[]) {
     const width = Math.max(...values.map(({length}) => length))
-    while (this.grid.height < row + values.length) this.insertRow(this.grid.height)
-    while (this.grid.width < column + width) this.insertColumn(this.grid.width)
+    const {grid} = this
+    this.reshape(Math.max(grid.height, row + values.length), Math.max(grid.width, column + width))
     for (const [y, line] of values.entries())
       for (const x of line.keys()) this.split(this.grid.at(row + y, column + x)!)
     for (const [y, line] of values.entries())

@@ -106,6 +106,11 @@ describe("a pipe table", () => {
       ["| a | b |", "| ---: | :-: |", "| 1 | 2 |", "| 3 | 4 |"],
     ],
     [
+      "another size",
+      model => model.reshape(2, 4),
+      ["| a | b |  |  |", "| - | :-: | --- | --- |", "| 1 | 2 |  |  |"],
+    ],
+    [
       "more cells than there were",
       model => model.fill({row: 2, column: 1}, [["x", "y"], ["z"]]),
       ["| a | b |  |", "| - | :-: | --- |", "| 1 | 2 |  |", "| 3 | x | y |", "|  | z |  |"],
@@ -203,6 +208,28 @@ describe("an HTML table", () => {
     model.split(cellAt(model, 0, 0))
     expect(model.grid.rows.map(row => row.cells.length)).toEqual([3, 3])
   })
+})
+
+it("cuts merged cells where rows and columns go, as many as there are", () => {
+  const merged =
+    "<table><tr><td>a</td><td rowspan=3 colspan=3>b</td></tr><tr><td>c</td></tr><tr><td>d</td></tr><tr><td>e</td></tr></table>"
+  const change = (edit: (model: EditedTable) => void) => {
+    const model = open(merged)
+    edit(model)
+    return model.serialize()
+  }
+  const one = change(model => {
+    for (let count = 0; count < 2; count++) model.deleteRow(0)
+    for (let count = 0; count < 2; count++) model.deleteColumn(1)
+    for (let count = 0; count < 2; count++) model.insertRow(1)
+  })
+  const many = change(model => {
+    model.deleteRow(0, 2)
+    model.deleteColumn(1, 2)
+    model.insertRow(1, 2)
+  })
+  expect(many).toBe(one)
+  expect(change(model => model.reshape(2, 2))).toContain('<td rowspan="2" colspan="1">b</td>')
 })
 
 it("becomes HTML and Markdown again with its formulas and links", () => {
