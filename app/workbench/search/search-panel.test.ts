@@ -83,7 +83,8 @@ it("finds files by their names", async () => {
   await field.and(page.locator(":focus")).waitFor()
   await field.fill("needle")
   await until(async () => (await rows("file").allTextContents()).join().includes("needle.md"))
-  await until(async () => (await rows("file").count()) === 1)
+  // Until the search has ended, the key leads to the button that stops it.
+  await page.getByRole("status").filter({hasText: "1 result"}).and(page.locator(":not(:has(button))")).waitFor()
   await page.keyboard.press("Tab")
   await page.keyboard.press("Enter")
   await page.waitForSelector('.tab.active[data-tab-path$="/needle.md"]')
@@ -109,16 +110,15 @@ it("draws how the notes hang together, follows other programs, and opens what is
   const canvas = page.locator(".graph-viewport canvas")
   await until(() => canvas.evaluate(element => (element as HTMLCanvasElement).width > 300))
   const box = (await page.locator(".graph-viewport").boundingBox())!
-  // Wherever the note was put: the pointer tells.
+  // The pointer tells where a note is, up to ten pixels from its middle. They lie around the middle of the graph.
   const isOnNode = () => page.locator(".graph-on-node").count()
-  search: for (let y = 10; y < box.height; y += 7)
-    for (let x = 10; x < box.width; x += 7) {
-      await page.mouse.move(box.x + x, box.y + y)
-      if (await isOnNode()) {
-        await page.mouse.click(box.x + x, box.y + y)
-        break search
-      }
-    }
+  for (let angle = 0, way = 0; !(await isOnNode()); angle += 13 / Math.max(way, 13), way = angle * 2) {
+    expect(way).toBeLessThan(Math.max(box.width, box.height))
+    const [right, down] = [Math.cos(angle) * way, Math.sin(angle) * way]
+    await page.mouse.move(box.x + box.width / 2 + right, box.y + box.height / 2 + down)
+  }
+  await page.mouse.down()
+  await page.mouse.up()
   await page.waitForSelector('.tab.active[data-tab-path$="/a.md"], .tab.active[data-tab-path$="/d.md"]')
   expect(await page.locator(".graph footer strong").innerText()).toMatch(/^[ad]\.md$/)
 })
