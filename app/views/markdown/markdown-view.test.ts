@@ -43,8 +43,11 @@ it("shows what a search has found, in the page and in its source", async () => {
   await workbench.open("a.md")
   for (const mode of ["1", "3"]) {
     await page.keyboard.press(`Control+Shift+${mode}`)
-    await workbench.application.until(async () => (await reveal(workbench, location)) === true)
-    await page.locator(".qz-document-search-match >> visible=true").getByText("found").waitFor()
+    const match = page.locator(".qz-document-search-match >> visible=true").getByText("found")
+    // The view that is being left shows it, too.
+    await workbench.application.until(
+      async () => (await reveal(workbench, location)) === true && (await match.isVisible()),
+    )
   }
   await page.keyboard.type("\n# Two")
   await workbench.application.until(async () => (await reveal(workbench, location)) === "SEARCH_RESULT_STALE")
