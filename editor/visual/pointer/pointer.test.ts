@@ -78,7 +78,8 @@ describe("marks that don't show", () => {
 describe("the edge of a line's text", () => {
   const clickBeside = async (word: string, edge: "start" | "end") => {
     const {x, y} = await edgeOf(word, edge)
-    await page.mouse.click(edge === "end" ? x + 60 : x - 12, y)
+    // Further in front of the text stands the block's handle.
+    await page.mouse.click(edge === "end" ? x + 60 : x - 2, y)
   }
   const ways: Record<string, (edge: "start" | "end") => Promise<void>> = {
     "a click": edge => clickBeside("word", edge),
@@ -107,7 +108,7 @@ describe("the edge of a line's text", () => {
     await open("|**word** a")
     await page.evaluate(() => visual.view.contentDOM.blur())
     await settle()
-    await clickBeside("word", "start")
+    await clickBeside("**", "start")
     await page.keyboard.type("x")
     expect(await text()).toBe("x|**word** a")
   })
