@@ -3,7 +3,7 @@ import {wikiLinks} from "../wiki/link"
 import {prepareClipboardHtml} from "./clipboard"
 import {restoredHtml} from "./elements"
 import {markdownEscape} from "./escape"
-import {pipeTable} from "./pipe-table"
+import {tableToPipeMarkdown} from "./pipe-table"
 import {conversionRules} from "./rules"
 import {preserveSpaces} from "./spaces"
 
@@ -52,7 +52,7 @@ export function convertHtmlToMarkdown(html: string, hasWikiLinks = false): strin
       const element = node as HTMLTableElement
       const markdown =
         preservedTables[Number(element.getAttribute("data-qz-preserve-table") ?? -1)] ??
-        tableToPipeMarkdown(element) ??
+        tableToPipeMarkdown(element, convertHtmlToMarkdown) ??
         restoredHtml(element)
       return `\n\n${markdown}\n\n`
     },
@@ -60,7 +60,3 @@ export function convertHtmlToMarkdown(html: string, hasWikiLinks = false): strin
   for (const [name, rule] of Object.entries(conversionRules(table))) converter.addRule(name, rule)
   return restoreSpaces(converter.turndown(container)).trimEnd()
 }
-
-/** A table as a pipe table; nothing when it holds what a pipe table can't. */
-export const tableToPipeMarkdown = (table: HTMLTableElement): string | undefined =>
-  pipeTable(table, html => convertHtmlToMarkdown(html))

@@ -1,5 +1,5 @@
 export {prepareClipboardHtml} from "./clipboard"
-export {convertHtmlToMarkdown, tableToPipeMarkdown} from "./convert"
+export {convertHtmlToMarkdown} from "./convert"
 export {isSemanticSourceElement, restoreHtmlSources, semanticSourceAttributes} from "./elements"
 export {markdownEscape} from "./escape"
 export {cleanForeignInlineHtml} from "./foreign-html"

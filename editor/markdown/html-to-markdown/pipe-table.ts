@@ -18,7 +18,10 @@ const delimiters: Record<string, string> = {left: ":---", center: ":---:", right
  * A table as a pipe table; nothing when it holds what a pipe table can't.
  * @param convert turns the HTML of a cell into Markdown
  */
-export function pipeTable(table: HTMLTableElement, convert: (html: string) => string): string | undefined {
+export function tableToPipeMarkdown(
+  table: HTMLTableElement,
+  convert: (html: string) => string,
+): string | undefined {
   const rows = Array.from(table.rows, row => Array.from(row.cells))
   const [headers] = rows
   if (!headers?.length || table.hasAttribute("data-qz-preserve-table") || table.querySelector(blocks)) return
