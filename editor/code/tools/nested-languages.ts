@@ -11,7 +11,7 @@ import {
 } from "@codemirror/state"
 import {type EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import {type CodeContext, codeContextAt} from "../../syntax"
-import {fenceLanguageAlias, findFenceLanguage} from "../../syntax/languages"
+import {findFenceLanguage} from "../../syntax/languages"
 import {acceptFirst} from "../completions/accept-first"
 
 const support = new Compartment()
@@ -20,8 +20,7 @@ function languageAt(state: EditorState): LanguageDescription | undefined {
   const code = state.readOnly ? undefined : codeContextAt(state)
   const {from, to} = state.selection.main
   if (!code || code.inline || from < code.from || to > code.to) return
-  const name = fenceLanguageAlias(code.language.split(/\s/)[0]!)
-  return (name && findFenceLanguage(name)) || undefined
+  return findFenceLanguage(code.language.split(/\s/)[0]!) ?? undefined
 }
 
 /**

@@ -2,7 +2,7 @@ import {insertNewlineAndIndent, isolateHistory} from "@codemirror/commands"
 import {ensureSyntaxTree} from "@codemirror/language"
 import {EditorSelection, EditorState, type StateCommand, Transaction} from "@codemirror/state"
 import {type CodeContext, codeBodyDocument, rawLineStart} from "../../syntax"
-import {fenceLanguageAlias, findFenceLanguage} from "../../syntax/languages"
+import {findFenceLanguage} from "../../syntax/languages"
 import {smallestChange} from "../inline-markup/render"
 import {arranged} from "../replace/arranged"
 import type {CommandTarget} from "../target"
@@ -14,10 +14,7 @@ const largeBody = 65_536
 const patience = 15
 
 /** The language support of a block's language, if it is loaded. */
-function supportOf({language}: CodeContext) {
-  const alias = fenceLanguageAlias(language.split(/\s/)[0]!)
-  return findFenceLanguage(alias)?.support ?? []
-}
+const supportOf = ({language}: CodeContext) => findFenceLanguage(language.split(/\s/)[0]!)?.support ?? []
 
 /** The lines of a selection in a body and the line on either side. */
 function aroundSelection(state: EditorState, context: CodeContext): CodeContext {

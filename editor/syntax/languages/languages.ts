@@ -1,7 +1,7 @@
 import {LanguageDescription} from "@codemirror/language"
 import {languages} from "@codemirror/language-data"
 import {type DiagramLanguage, diagrams, isMathLanguage} from "../../markdown"
-import {iconOfLanguage} from "./icon-names"
+import {iconOfExtension, iconOfLanguage} from "./icon-names"
 import {hasLanguageIcon} from "./icons"
 
 const describe = (language: LanguageDescription) => {
@@ -22,16 +22,20 @@ export const fenceLanguages: readonly LanguageDescription[] = [
   }),
 ]
 
+/** The names of languages that are written alike, as "docker" and "dockerfile" or "console" and "sh": those with one icon. */
+function relatedNames(name: string): string[] {
+  const icon = iconOfLanguage.get(name) ?? iconOfExtension.get(name)
+  return icon ? [...iconOfLanguage].flatMap(([other, its]) => (its === icon ? other : [])) : []
+}
+
 /** The language that a fence names in any of the usual ways: "python", "py". The whole name counts, not a part of it. */
 export function findFenceLanguage(name: string): LanguageDescription | null {
-  const id = name.toLowerCase()
-  const find = (name = "") => LanguageDescription.matchLanguageName(fenceLanguages, name, false)
-  return (
-    find(id) ??
-    find(iconOfLanguage.get(id)) ??
-    fenceLanguages.find(({extensions}) => extensions.includes(id)) ??
-    null
-  )
+  const id = fenceLanguageAlias(name)
+  // Plain text, though a grammar claims files that end in ".text".
+  if (!id) return null
+  const find = (name: string) => LanguageDescription.matchLanguageName(fenceLanguages, name, false)
+  const byExtension = () => fenceLanguages.find(({extensions}) => extensions.includes(id))
+  return find(id) ?? byExtension() ?? relatedNames(id).map(find).find(Boolean) ?? null
 }
 
 /** Of the fences that are drawn, those with a language of their own: formulas are written in TeX. */
