@@ -150,13 +150,13 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
   /** Formulas are typeset faster than found. */
   rest() {
     if (!this.drawing.isComplete || isFormula(this.widget)) return
-    this.viewer?.close()
+    this.closeLater(this.viewer?.close)
     return this.drawing.body.querySelectorAll("*").length * 1000
   }
 
   override destroy() {
     clearTimeout(this.timer)
     this.drawing.destroy()
-    this.viewer?.close()
+    this.closeLater(this.viewer?.close)
   }
 }

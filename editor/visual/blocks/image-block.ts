@@ -163,7 +163,7 @@ export class ImageBlock extends RenderedBlock<Picture> {
 
   override destroy() {
     this.stopLoading()
-    this.closeDialog?.()
-    this.viewer?.close()
+    this.closeLater(this.closeDialog)
+    this.closeLater(this.viewer?.close)
   }
 }

@@ -129,6 +129,11 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     if (toolBar.offsetWidth && missing > 0) toolBar.style.right = `${-missing}px`
   }
 
+  /** Closes what was opened from a block that goes. That moves the focus, which the view can't hear of while it updates. */
+  protected closeLater(close?: () => void) {
+    if (close) queueMicrotask(close)
+  }
+
   update(widget: Widget): boolean {
     this.widget = widget
     this.showState()

@@ -90,6 +90,7 @@ export function mountReferenceBlock(
   const unmount = mount(card.body)
   return () => {
     unmount()
-    closeDialog?.()
+    // Not while the view updates: it hears of the focus that moves.
+    if (closeDialog) queueMicrotask(closeDialog)
   }
 }

@@ -18,7 +18,7 @@ interface ViewerOverlayOptions {
 
 export interface ViewerOverlay {
   overlay: HTMLElement
-  close(): void
+  close: () => void
 }
 
 /** Moves the focus to the next element that takes it, or the previous one, and around at the ends. */

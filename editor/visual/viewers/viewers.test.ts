@@ -75,3 +75,18 @@ it("shows a picture, which keys zoom and move, and tells of one that can't be de
   })
   expect(message).toBe(0)
 })
+
+it("goes with the block that it shows, and leaves the keyboard to the text", async () => {
+  const errors: Error[] = []
+  page.on("pageerror", error => errors.push(error))
+  await open("a|\n\n$$\nb\n$$")
+  await press("ArrowDown")
+  await page.click("[data-action='diagram-preview']")
+  const viewer = page.locator(".qz-image-viewer")
+  await viewer.waitFor()
+  await page.evaluate(() => visual.synchronizeContent("a"))
+  await viewer.waitFor({state: "detached"})
+  await page.keyboard.type("c")
+  await expect.poll(editor.text).toMatch("c|")
+  expect(errors).toEqual([])
+})
