@@ -1,4 +1,6 @@
-import type {MarkdownBlock} from "../blocks"
+import {fenceLanguage, type MarkdownBlock} from "../blocks"
+import {isMathLanguage, syntaxFeatures} from "../syntax-options"
+import type {Token} from "../tokens"
 import {lineIndex} from "../wiki/places"
 import type {IndexedBlock} from "./records"
 
@@ -12,25 +14,34 @@ function withoutMarks([first, ...others]: readonly string[], marks: string): str
   return [first!.slice(marks.length), ...others.map(line => line.replace(further, ""))].join("\n")
 }
 
-/** The tables and formulas in quotes and list items. */
+type NestedType = "nested_table" | "nested_math" | "nested_fence"
+
+const isDrawn = (language: string) =>
+  isMathLanguage(language) || (syntaxFeatures.special as readonly string[]).includes(language)
+
+function nestedType({type, level, map, info}: Token): NestedType | undefined {
+  if (!level || !map) return
+  if (type === "table_open") return "nested_table"
+  if (type === "qz_math_block") return "nested_math"
+  if (type === "fence" && isDrawn(fenceLanguage(info))) return "nested_fence"
+}
+
+/** The tables, formulas and diagrams in quotes and list items. */
 export function nestedBlocks(text: string, blocks: readonly MarkdownBlock[]): IndexedBlock[] {
-  const nested = blocks.flatMap(({tokens}) =>
-    tokens.filter(
-      ({type, level, map}) => (type === "table_open" || type === "qz_math_block") && level > 0 && map,
-    ),
-  )
+  const nested = blocks.flatMap(({tokens}) => tokens.filter(nestedType))
   if (!nested.length) return []
   const {lines, startOf} = lineIndex(text)
-  return nested.map(({type, map, content}): IndexedBlock => {
-    const [first, end] = map!
+  return nested.map((token): IndexedBlock => {
+    const [first, end] = token.map!
     const [marks] = containerMarks.exec(lines[first]!)!
-    const place = {
+    const type = nestedType(token)!
+    return {
       from: startOf(first) + marks.length,
       to: startOf(end - 1) + lines[end - 1]!.length,
+      type,
       tokens: [],
+      content: type === "nested_table" ? withoutMarks(lines.slice(first, end), marks) : token.content,
+      ...(type === "nested_fence" && {language: fenceLanguage(token.info)}),
     }
-    return type === "table_open"
-      ? {...place, type: "nested_table", content: withoutMarks(lines.slice(first, end), marks)}
-      : {...place, type: "nested_math", content}
   })
 }

@@ -6,6 +6,7 @@ const types: readonly IndexedBlockType[] = [
   "table",
   "nested_table",
   "nested_math",
+  "nested_fence",
   "fence",
   "html_block",
   "math",

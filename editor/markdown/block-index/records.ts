@@ -5,9 +5,10 @@ export type IndexedBlockType =
   | "heading"
   | "front_matter"
   | "table"
-  /** These two in a quote or list item, from behind the marks of its first line. */
+  /** These in a quote or list item, from behind the marks of its first line. Of fences only those of diagrams. */
   | "nested_table"
   | "nested_math"
+  | "nested_fence"
   | "fence"
   | "html_block"
   | "math"

@@ -267,6 +267,17 @@ it("stays within a block that is all that shows while it grows at its end", asyn
   expect([await scrolled(5000), await scrolled(6000), await scrolled(5500)]).toEqual([2000, 2000, 2000])
 })
 
+it.each(["$$\nb|\n$$", "- $$\n  b|\n  $$"])(
+  "shows a last formula right below its source, above the line to go on with: %j",
+  async source => {
+    await open(source)
+    const isFormula = await page.$$eval(".cm-content > .cm-line ~ div:not(.cm-line)", below =>
+      below.map(element => element.querySelector(".katex") !== null),
+    )
+    expect(isFormula).toEqual([true, false])
+  },
+)
+
 it("draws tables in quotes and lists, and shows the source of the cell that is clicked", async () => {
   await open("|a\n\n> | b | c |\n> | - | - |\n> | d | > e |\n\n- | f |\n  | - |\n  | g |")
   const cells = () => page.locator(".qz-nested-table :is(th, td)").allInnerTexts()
@@ -280,10 +291,10 @@ it("draws tables in quotes and lists, and shows the source of the cell that is c
 
 it("draws formulas in quotes and lists, and shows the source of the one that is clicked above it", async () => {
   await open("|a\n\n> $$\n> b\n> $$\n\n- c\n\n  $$\n  d\n  + e\n  $$\n- $$f$$")
-  const drawn = () => page.locator(".qz-nested-formula annotation").allTextContents()
+  const drawn = () => page.locator(".qz-nested-drawing annotation").allTextContents()
   const source = () => page.locator(".qz-code-line:not(.qz-code-fence)").allTextContents()
   expect([await drawn(), await source()]).toEqual([["b", "d\n+ e", "f"], []])
-  await page.locator(".qz-nested-formula").nth(1).click()
+  await page.locator(".qz-nested-drawing").nth(1).click()
   await page.keyboard.type("2")
   await settle()
   expect([await drawn(), await source()]).toEqual([

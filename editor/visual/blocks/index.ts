@@ -7,7 +7,7 @@ import {embedBlock, pluginBlock} from "./embed"
 import {frontMatterBlock} from "./front-matter"
 import {htmlBlock} from "./html"
 import {imageBlock} from "./image"
-import {nestedFormulaBlock} from "./nested-formula"
+import {nestedDrawingBlock} from "./nested-drawing"
 import {nestedTableBlock} from "./nested-table"
 import {type BlockDecorations, type BlockKind, BlockPass} from "./pass"
 import {tableBlock} from "./table"
@@ -23,7 +23,7 @@ const blockKinds: readonly BlockKind[] = [
   tocBlock,
   tableBlock,
   nestedTableBlock,
-  nestedFormulaBlock,
+  nestedDrawingBlock,
   htmlBlock,
 ]
 

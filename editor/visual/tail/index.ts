@@ -52,7 +52,8 @@ export function virtualTail(editor: EditorContext, files?: TailFiles): Extension
     const before = syntaxTree(state).topNode.lastChild?.name
     const tail = Decoration.widget({
       widget: new VirtualTailWidget(editor, files, before),
-      side: 1,
+      // Below the drawing of a last block whose source is open.
+      side: 2,
       block: true,
     })
     return {native: false, decorations: Decoration.set(tail.range(state.doc.length))}
