@@ -54,15 +54,12 @@ async function loadEntry(id: string, address: string, styles: string): Promise<P
   const loaded = Promise.all([settled(script), settled(link)])
   document.head.append(link, script)
   const [outcome] = await loaded
-  if (outcome === "error") {
-    stylesheets.delete(link)
-    link.remove()
-    script.remove()
-    throw failure("pluginNotLoaded", id)
-  }
   const entry = page[global]
-  if (!entry?.runtime) throw new Error(`Plugin runtime missing: ${id}`)
-  return entry
+  if (entry?.runtime) return entry
+  stylesheets.delete(link)
+  link.remove()
+  script.remove()
+  throw outcome === "error" ? failure("pluginNotLoaded", id) : new Error(`Plugin runtime missing: ${id}`)
 }
 
 /** By address, and so by plugin, build and file. They can't be unloaded. */

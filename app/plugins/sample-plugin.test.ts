@@ -3,6 +3,7 @@ import {join} from "node:path"
 import type {Page} from "playwright-core"
 import {expect, it} from "vitest"
 import {packPlugin} from "../../scripts/pack-plugin.mjs"
+import {expectReports} from "../../testing/page-reports"
 import {withBackend, writePackage} from "../../testing/plugin-package"
 import {startWorkbench} from "../../testing/workbench"
 
@@ -117,12 +118,23 @@ it("has a view beside its own files, next to those for all files", async () => {
     }}
     globalThis.FolivantPlugin_own = {runtime: sidebar, sidebar}}`
   const manifest = {id: "own", name: "Own", supportedExtensions: [".own"], sidebarEntry: "plugin.js"}
-  await writePackage(join(home, "own"), manifest, {"plugin.js": script, "style.css": ""})
-  await workbench.install(join(home, "own"))
+  async function install(script: string) {
+    await writePackage(join(home, "own"), manifest, {
+      "plugin.js": script,
+      "style.css": "body { opacity: .9 }",
+    })
+    await workbench.install(join(home, "own"))
+  }
+  // A script that offers nothing.
+  expectReports(/Plugin runtime missing: own/)
+  await install("")
   await page.getByRole("button", {name: "Local files"}).click()
   await page.click('.file-tree-row[data-file-path$="/b.own"]')
   await page.getByRole("tab", {name: "Own", exact: true}).click()
   const view = page.getByRole("tabpanel", {name: "Own", exact: true})
+  await view.getByRole("button", {name: "Retry"}).waitFor()
+  expect(await page.evaluate(() => getComputedStyle(document.body).opacity)).toBe("1")
+  await install(script)
   await view.getByText("It says one").waitFor()
   await writeFile(workbench.path("b.own"), "two")
   await view.getByText("It says two").waitFor()
