@@ -43,12 +43,16 @@ it("asks for agreement at the first start, opens the welcome note, and goes stra
   await again.waitForSelector("html.dark")
 })
 
-it("goes to work all the same when the file that it was started with is not there", async () => {
-  const workbench = await startWorkbench({files: {"a.md": "a"}})
+it("opens what it was started with, a folder in a window of its own, and works on when a file is not there", async () => {
+  const workbench = await startWorkbench({files: {"a.md": "a", "sub/b.md": "b"}})
   await workbench.quit()
-  await workbench.start([workbench.path("missing.md")])
+  await workbench.start([workbench.path("missing.md"), workbench.path("sub")])
   await workbench.page.locator(".wb-toast").getByText("missing.md").first().waitFor()
   await workbench.open("a.md")
+  const other = await workbench.application.until(() =>
+    workbench.windows().find(window => window !== workbench.page),
+  )
+  await other.waitForSelector('.file-tree-row[data-file-path$="/sub/b.md"]')
 })
 
 it("writes notes and brings everything back after a restart", async () => {
