@@ -56,24 +56,34 @@ it("shows what a search has found, in the page and in its source", async () => {
 })
 
 it("goes to what a search has found, also in a note that comes back as it was left before a restart", async () => {
-  const text = `found\n\n${"text\n\n".repeat(200)}`
-  const workbench = await startWorkbench({files: {"a.md": text, "b.md": ""}})
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="100" height="600" />'
+  const parts = Array.from({length: 30}, (_, number) => `![](tall.svg)\n\nPart ${number}`)
+  const text = `found\n\n${parts.join("\n\n")}`
+  const workbench = await startWorkbench({files: {"a.md": text, "b.md": "", "tall.svg": picture}})
+  const partAtTop = (distance = 0) =>
+    workbench.page
+      .locator(".qz-cmeditor > .cm-scroller >> visible=true")
+      .evaluate(async (scroller, distance) => {
+        scroller.scrollBy(0, distance)
+        await new Promise(requestAnimationFrame)
+        const {top} = scroller.getBoundingClientRect()
+        const parts = [...scroller.querySelectorAll(".cm-line")].filter(line =>
+          /^Part/.test(line.textContent),
+        )
+        return parts.find(part => part.getBoundingClientRect().bottom > top)?.textContent
+      }, distance)
   await workbench.open("a.md")
-  await workbench.goToEnd()
-  await workbench.page.keyboard.press("Control+End")
+  while ((await partAtTop(200)) !== "Part 15");
+  // Not at its edge.
+  await partAtTop(200)
   await workbench.open("b.md")
   await workbench.quit()
   await workbench.start()
   await workbench.open("a.md")
-  const {page} = workbench
-  const isBelowStart = () =>
-    [...document.querySelectorAll(".markdown-wysiwyg .cm-scroller")].some(({scrollTop}) => scrollTop > 1000)
-  await page.waitForFunction(isBelowStart)
+  await workbench.application.until(async () => (await partAtTop()) === "Part 15")
   const location = {path: workbench.path("a.md"), start: 0, end: 5, normalizedStart: 0, normalizedEnd: 5}
   expect(await reveal(workbench, location)).toBe(true)
-  const frame = () => page.evaluate(() => new Promise(requestAnimationFrame))
-  for (let frames = 0; frames < 10; frames++) await frame()
-  expect(await page.evaluate(isBelowStart)).toBe(false)
+  for (let frames = 0; frames < 10; frames++) expect(await partAtTop()).toBe("Part 0")
 })
 
 it("keeps the place when the mode changes", async () => {

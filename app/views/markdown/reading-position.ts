@@ -8,8 +8,8 @@ import {abortedByInput} from "./until-input"
  */
 type ReadingPosition = number
 
-/** Frames that an editor gets for the true heights of the lines that come into view. */
-const MAX_FRAMES = 30
+/** Frames that an editor gets for the true heights of the lines that come into view, pictures among them. */
+const MAX_FRAMES = 120
 /** Frames without a change after which they are known. */
 const STABLE_FRAMES = 3
 
@@ -50,16 +50,30 @@ function goTo(view: EditorView, position: ReadingPosition): boolean {
   return Math.abs(scrollDOM.scrollTop - before) < 1
 }
 
+/** Whether pictures or diagrams are still on their way, and with them their heights. */
+function isWaiting({contentDOM}: EditorView) {
+  // The framework has empty images of its own beside widgets.
+  const images = contentDOM.querySelectorAll<HTMLImageElement>("img:not(.cm-widgetBuffer)")
+  return (
+    contentDOM.querySelector(".qz-diagram-loading") !== null ||
+    [...images].some(({complete, currentSrc}) => !complete || !currentSrc)
+  )
+}
+
 /**
  * Brings editors with the same text to the same place, again and again while they learn how high the lines there are.
- * The user's first input ends it.
+ * The user's first input ends it, and so does whoever hides the text, changes it or selects something else in it.
  */
 export async function showReadingPosition(views: readonly EditorView[], position: ReadingPosition) {
   const input = abortedByInput()
+  const states = views.map(({state}) => state)
+  const isLeft = ({state: {doc, selection}, scrollDOM}: EditorView, index: number) =>
+    doc !== states[index]!.doc || selection !== states[index]!.selection || !scrollDOM.clientHeight
   let stable = 0
-  for (let frame = 0; frame < MAX_FRAMES && stable < STABLE_FRAMES && !input.signal.aborted; frame++) {
+  for (let frame = 0; frame < MAX_FRAMES && stable < STABLE_FRAMES; frame++) {
+    if (input.signal.aborted || views.some(isLeft)) break
     const wereThere = views.map(view => goTo(view, position))
-    stable = wereThere.every(Boolean) ? stable + 1 : 0
+    stable = wereThere.every(Boolean) && !views.some(isWaiting) ? stable + 1 : 0
     await new Promise(requestAnimationFrame)
   }
   input.abort()

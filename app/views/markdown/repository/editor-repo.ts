@@ -207,7 +207,7 @@ export class QzEditorRepo {
     if (!current) return
     if (this.arrive()) current.scroll = undefined
     else if (current.scroll) current.editor.view.dispatch({effects: current.scroll})
-    else if (current.isNew) restoreView(current.document, current.editor, () => this.current === current)
+    else if (current.isNew) restoreView(current.document, current.editor)
     current.scroll = undefined
     current.isNew = false
   }
