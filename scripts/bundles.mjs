@@ -197,10 +197,10 @@ const injectedBuild = (name, outDir) => ({
   },
 })
 
-/** Images and texts that the host reads while it runs. They lie beside its scripts, whatever folder they come from. */
+/** Images and texts that the host reads while it runs, and its first script. They lie beside its scripts, whatever folder they come from. */
 function copyHostFiles(outDir) {
   for (const path of walk(join(root, "host")))
-    if (/\.(png|md)$/.test(path)) copyFileSync(path, join(outDir, basename(path)))
+    if (/\.(png|md|cjs)$/.test(path)) copyFileSync(path, join(outDir, basename(path)))
 }
 
 /** The spelling dictionary as pages read it. The package's own module needs Node.js. */

@@ -5,7 +5,7 @@ import {allParts, outputFolder} from "./build.mjs"
 import {prepare} from "./prepare.mjs"
 
 await prepare(process.env.FOLIVANT_APP_PAGE ? allParts : undefined)
-const child = spawn(process.execPath, [join(outputFolder, "host/main.js"), ...process.argv.slice(2)], {
+const child = spawn(process.execPath, [join(outputFolder, "host/main.cjs"), ...process.argv.slice(2)], {
   stdio: "inherit",
   // npm runs scripts in the project's folder; paths on the command line count from the user's.
   cwd: process.env.INIT_CWD,

@@ -12,7 +12,7 @@ const bare = await BareBrowser.prepare()
 let application: ChildProcess | undefined
 
 async function startApplication() {
-  application = spawn(process.execPath, [join(outputFolder, "host/main.js")], {
+  application = spawn(process.execPath, [join(outputFolder, "host/main.cjs")], {
     env: {
       ...process.env,
       HOME: folder,

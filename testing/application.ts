@@ -148,7 +148,7 @@ export async function spawnApplication(settings: ApplicationSettings = {}): Prom
   await buildStale(environment.FOLIVANT_APP_PAGE ? allParts : undefined)
   const home = settings.home ?? (await mkdtemp(join(tmpdir(), "folivant-home-")))
   const browserArguments = ["--remote-debugging-port=0", ...(isHeaded ? [] : ["--headless"])].join(" ")
-  const child = spawn(process.execPath, [join(outputFolder, "host/main.js"), ...args], {
+  const child = spawn(process.execPath, [join(outputFolder, "host/main.cjs"), ...args], {
     env: {
       ...process.env,
       HOME: home,

@@ -1,6 +1,7 @@
 import {join} from "node:path"
 import * as channels from "../../packages/core/channels/documents"
 import type {Ipc} from "../ipc"
+import {isDoneWithin} from "../patience"
 import {StateFile} from "../state-file"
 import {DocumentProtocol, type ProtocolOptions} from "./protocol"
 import {DocumentService} from "./service"
@@ -24,7 +25,7 @@ export function createDocuments(options: DocumentsOptions) {
     ...options,
     documentService,
     async beforeQuit() {
-      await keptDrafts.forgetOutdated()
+      await isDoneWithin(1000, keptDrafts.forgetOutdated())
       await options.beforeQuit()
     },
   })

@@ -12,6 +12,7 @@ import {
   type DocumentSession,
   examineFile,
   hasUnsavedEdits,
+  identifyFile,
   identityOf,
   keyOf,
   ownPath,
@@ -46,14 +47,9 @@ export class DocumentFiles {
     try {
       const target = await realPath(path)
       if (this.sessions.within(path, target).length) return true
-      const file = await examineFile(target)
-      if (!file) return false
-      const identity = identityOf(file)
-      // What a document's file was before it was deleted, the next new file may be.
-      const files = await Promise.all(
-        this.sessions.all().map(({state}) => examineFile(state.path).catch(() => undefined)),
-      )
-      return files.some(other => other && identityOf(other) === identity)
+      const open = this.sessions.all().map(({state}) => state.path)
+      const [file, ...files] = await Promise.all([target, ...open].map(identifyFile))
+      return files.includes(file!)
     } catch {
       return false
     }

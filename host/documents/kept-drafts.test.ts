@@ -11,7 +11,8 @@ const window = 1
 
 let folder: string
 const at = (name: string) => join(folder, name)
-const copies = async () => (await readdir(folder)).filter(name => name.endsWith(".tmp"))
+/** Those that are whole. */
+const copies = async () => (await readdir(folder)).filter(name => /^\.[^.].*\.tmp$/.test(name))
 
 /** A run of the host, which has what the last one left. */
 async function startHost() {

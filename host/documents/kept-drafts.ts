@@ -1,13 +1,6 @@
 import {rm} from "node:fs/promises"
 import {dirname} from "node:path"
-import {
-  ChunkedText,
-  createTurns,
-  errorMessage,
-  isDocumentDirty,
-  isMissing,
-  isRecord,
-} from "../../packages/core"
+import {ChunkedText, errorMessage, isDocumentDirty, isMissing, isRecord} from "../../packages/core"
 import {logErrorEvent} from "../logging"
 import {exists} from "../path-checks"
 import {readWhole} from "../read-file"
@@ -34,6 +27,8 @@ interface KeptCopy extends Copy {
   text?: ChunkedText
   /** The file's text that was edited. */
   base: ChunkedText
+  /** Its drive may take its time, or never answer: other copies don't wait for that. */
+  writing?: Promise<unknown>
 }
 
 /** What a copy holds. */
@@ -66,8 +61,8 @@ export class KeptDrafts {
   /** The unsaved documents of the last look, each with the revision that was on disk. */
   private unsaved = new Map<DocumentSession, number>()
   private timer?: NodeJS.Timeout
+  private forgetting = Promise.resolve()
   private failure?: string
-  private readonly inTurn = createTurns()
 
   /** @param list names the copies */
   constructor(
@@ -108,15 +103,22 @@ export class KeptDrafts {
   private isOutdated = ([session, {base}]: [DocumentSession, KeptCopy]) =>
     !this.sessions.has(session) || !isUnsaved(session) || session.disk !== base
 
-  forgetOutdated() {
-    return this.inTurn(async () => {
-      const outdated = [...this.copies].filter(this.isOutdated)
-      for (const [session, {path}] of outdated) {
-        await rm(path, {force: true})
-        this.copies.delete(session)
-      }
-      if (outdated.length) await this.writeList()
-    }).catch(error => this.report(error))
+  /** Settles when none is left. */
+  forgetOutdated(): Promise<void> {
+    this.forgetting = Promise.all([this.forgetting, this.removeOutdated()]).then(() => {})
+    return this.forgetting
+  }
+
+  private async removeOutdated() {
+    const outdated = [...this.copies].filter(this.isOutdated)
+    if (!outdated.length) return
+    for (const [session] of outdated) this.copies.delete(session)
+    await this.writeList()
+    const remove = async ([, {path, writing}]: (typeof outdated)[number]) => {
+      await writing
+      await rm(path, {force: true})
+    }
+    await Promise.all(outdated.map(remove)).catch(error => this.report(error))
   }
 
   /** It is tried again and again, and told once. */
@@ -127,7 +129,8 @@ export class KeptDrafts {
 
   private writeList() {
     const copies = [...this.unread, ...this.copies.values()]
-    return this.list.write(copies.map(({path, document}): Copy => ({path, document})))
+    const names = copies.map(({path, document}): Copy => ({path, document}))
+    return this.list.write(names).catch(error => this.report(error))
   }
 
   private lookLater() {
@@ -135,33 +138,35 @@ export class KeptDrafts {
     this.timer ??= setTimeout(() => this.look(), LOOK_MS + length / CHARACTERS_A_MS).unref()
   }
 
-  private async look() {
+  private look() {
     const before = this.unsaved
     const unsaved = this.sessions.all().filter(isUnsaved)
     this.unsaved = new Map(unsaved.map(session => [session, session.state.persistedRevision]))
     // What has been saved since will soon be saved again.
-    const lasting = unsaved.filter(session => before.get(session) === session.state.persistedRevision)
-    for (const session of lasting)
-      await this.inTurn(() => this.keep(session)).catch(error => this.report(error))
+    for (const session of unsaved)
+      if (before.get(session) === session.state.persistedRevision) this.keep(session)
     this.timer = undefined
     if (unsaved.some(session => this.copies.get(session)?.text !== session.text)) this.lookLater()
   }
 
-  private async keep(session: DocumentSession) {
+  private keep(session: DocumentSession) {
     const {text, disk, state} = session
     const known = this.copies.get(session)
-    if (known?.text === text || !isUnsaved(session)) return
-    const copy: KeptCopy = known ?? {
-      path: temporaryPathFor(state.path),
-      document: state.path,
-      base: disk,
-    }
+    if (known?.writing || known?.text === text) return
+    const copy: KeptCopy = known ?? {path: temporaryPathFor(state.path), document: state.path, base: disk}
     this.copies.set(session, copy)
-    if (!known) await this.writeList()
     const base = state.pendingCreation ? undefined : disk.toString()
-    const content = JSON.stringify({text: text.toString(), base} satisfies Draft)
-    const {path} = copy
-    await ((await exists(path)) ? writeExistingDocument(path, content) : putFile(path, content, 0o600))
-    copy.text = text
+    const write = async () => {
+      if (!known) await this.writeList()
+      const content = JSON.stringify({text: text.toString(), base} satisfies Draft)
+      const {path} = copy
+      await ((await exists(path)) ? writeExistingDocument(path, content) : putFile(path, content, 0o600))
+      copy.text = text
+    }
+    copy.writing = write()
+      .catch(error => this.report(error))
+      .finally(() => {
+        copy.writing = undefined
+      })
   }
 }

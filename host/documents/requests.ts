@@ -5,6 +5,7 @@ import type {DiscardOptions} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
+import {isDoneWithin} from "../patience"
 import {createAsk} from "./ask"
 import {TransactionJournal} from "./journal"
 import type {KeptDrafts} from "./kept-drafts"
@@ -114,7 +115,7 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
         if (isMissing || disk !== choice.expectedDisk) throw failure("changedAgain")
       }
       await service.discard(documentId, window.id)
-      await service.refresh(path)
+      await isDoneWithin(1000, service.refresh(path))
     } finally {
       if (!frozen) service.freeze(window.id, false)
     }

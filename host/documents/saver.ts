@@ -12,6 +12,7 @@ import {
   toFilePath,
 } from "../../packages/core"
 import {makeFolder} from "../make-folder"
+import {isDoneWithin} from "../patience"
 import {putFile} from "../replace-file"
 import {createDocumentExclusive} from "./safe-write"
 import {type DocumentSession, examineFile, followDisk, identityOf, keyOf, realPath, stateOf} from "./session"
@@ -30,6 +31,9 @@ export interface SaveOptions {
   /** Make a missing file again, with the folders that it was in. */
   recreate?: boolean
 }
+
+/** Milliseconds that a drive may take to save a document. */
+const PATIENCE_MS = 15_000
 
 /** The window that saves has the text. */
 type Result = SaveResult<SentDocumentState>
@@ -73,7 +77,14 @@ export class DocumentSaver {
     private readonly replace: ReplaceText,
   ) {}
 
+  /** A save that takes too long is told as failed. When it ends well after all, the windows hear of that. */
   async save(session: DocumentSession, options: SaveOptions): Promise<Result> {
+    const saving = this.saveInTurn(session, options)
+    if (await isDoneWithin(PATIENCE_MS, saving)) return saving
+    return refused(session, "failed", `ETIMEDOUT: the drive doesn't answer, write '${session.state.path}'`)
+  }
+
+  private async saveInTurn(session: DocumentSession, options: SaveOptions): Promise<Result> {
     const {pathEpoch, pendingCreation} = session.state
     const attempt = () => this.attempt(session, pathEpoch, options)
     const result =
@@ -92,7 +103,9 @@ export class DocumentSaver {
   /** Writes the text to another file, which the document then belongs to. The old file stays as it is. */
   async saveAs(session: DocumentSession, path: string, mayReplace: boolean): Promise<DocumentState> {
     const {state} = session
-    const creation = this.coordinator.exclusive([session.key, path], async () => {
+    // A save that still runs waits for a drive that may never answer: the text needs another place all the more.
+    const isFree = await isDoneWithin(1000, Promise.allSettled(session.saves))
+    const creation = this.coordinator.exclusive(isFree ? [session.key, path] : [path], async () => {
       const {revision} = state
       const {text} = session
       await (mayReplace ? putFile(path, text.toString()) : createDocumentExclusive(path, text))
@@ -137,7 +150,9 @@ export class DocumentSaver {
   private async attempt(session: DocumentSession, pathEpoch: number, options: SaveOptions): Promise<Result> {
     const {state} = session
     const {force = false, recreate = false} = options
-    if (state.pathEpoch !== pathEpoch) return refused(session, "cancelled", "Document path changed")
+    const isElsewhere = () => state.pathEpoch !== pathEpoch
+    const cancelled = () => refused(session, "cancelled", "Document path changed")
+    if (isElsewhere()) return cancelled()
     const {resourceState, revision} = state
     const {text} = session
     if (resourceState !== "present" && !isSettled(resourceState, options))
@@ -163,8 +178,9 @@ export class DocumentSaver {
 
       if (mustCreate) await this.create(session, text, recreate)
       else await this.replace(state.path, text, replacedText(session, options))
-      return await this.confirm(session, text, revision)
+      return isElsewhere() ? cancelled() : await this.confirm(session, text, revision)
     } catch (error) {
+      if (isElsewhere()) return cancelled()
       return (await this.followOther(session, text, revision, error)) ?? this.fail(session, error)
     }
   }
@@ -202,6 +218,11 @@ export class DocumentSaver {
     const {state} = session
     const file = await examineFile(state.path)
     if (file) session.identity = identityOf(file)
+    if (revision < state.persistedRevision) {
+      // It was given up meanwhile, but the file has it now.
+      this.sessions.follow(session, text)
+      return saved(session, "saved", revision)
+    }
     session.disk = text
     session.external = undefined
     delete state.pendingCreation

@@ -11,6 +11,7 @@ import {
   toFilePath,
   unlessMissing,
 } from "../../packages/core"
+import {isDoneWithin} from "../patience"
 import {readWhole} from "../read-file"
 import type {StateFile} from "../state-file"
 import {DocumentFiles} from "./document-files"
@@ -173,10 +174,10 @@ export class DocumentService {
     return this.saver.saveAs(session, path, mayReplace)
   }
 
-  /** Goes back to the text on disk. Waits for a running save, whose text is the newer one on disk. */
+  /** Goes back to the text on disk. Waits a while for a running save, whose text is the newer one on disk. */
   async discard(documentId: string, windowId: number) {
     const session = this.sessions.get(documentId, windowId, true)
-    while (session.saves.size) await Promise.allSettled(session.saves)
+    while (session.saves.size && (await isDoneWithin(5000, Promise.allSettled(session.saves)))) {}
     const {state} = this.sessions.get(documentId, windowId, true)
     takeDisk(session, session.external ?? session.disk)
     session.replaced = []

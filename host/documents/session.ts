@@ -2,6 +2,7 @@ import {randomUUID} from "node:crypto"
 import type {BigIntStats} from "node:fs"
 import {readlink, realpath, stat} from "node:fs/promises"
 import {basename, dirname, join, relative, resolve} from "node:path"
+import {setTimeout as sleep} from "node:timers/promises"
 import {
   ChunkedText,
   type DocumentState,
@@ -130,13 +131,35 @@ export const identityOf = ({dev, ino}: BigIntStats) => `${dev}:${ino}`
 export const examineFile = (path: string): Promise<BigIntStats | undefined> =>
   stat(path, {bigint: true}).catch(unlessMissing)
 
-/**
- * The same for all paths that lead to one file. Hard links are files of their own: the first save parts them.
- */
-export async function identifyFile(path: string): Promise<string> {
+async function identify(path: string): Promise<string> {
   const place = await realPath(path)
   const file = await examineFile(place).catch(() => undefined)
   return file?.nlink === 1n ? identityOf(file) : keyOf(place)
+}
+
+/** Milliseconds that a drive may take to say what is at a path. One of another machine may never answer. */
+const PATIENCE_MS = 1000
+/** Questions without an answer yet, and whether that is late. Each keeps a thread busy, so none is asked twice. */
+const asked = new Map<string, {answer: Promise<string>; isLate: boolean}>()
+
+/**
+ * The same for all paths that lead to one file. Hard links are files of their own: the first save parts them. Where the
+ * drive doesn't answer, the path itself has to do: work on other drives goes on.
+ */
+export async function identifyFile(path: string): Promise<string> {
+  const known = asked.get(path)
+  const question = known ?? {answer: identify(path).finally(() => asked.delete(path)), isLate: false}
+  asked.set(path, question)
+  if (question.isLate) return keyOf(path)
+  const timer = new AbortController()
+  const late = sleep(PATIENCE_MS, undefined, {signal: timer.signal}).then(
+    () => {
+      question.isLate = true
+      return keyOf(path)
+    },
+    () => "", // the answer has come
+  )
+  return Promise.race([question.answer, late]).finally(() => timer.abort())
 }
 
 /** The document has the file's text from now on. */

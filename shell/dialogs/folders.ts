@@ -4,13 +4,14 @@ import {setTimeout as sleep} from "node:timers/promises"
 import type {ApplicationFolders} from "../types"
 import type {FolderEntry, FolderListing, Place} from "./messages"
 
+/** Milliseconds that a drive may take to answer: one of another machine may do so much later, or never. */
+const patience = 1000
+const late = () => sleep(patience, undefined, {ref: false})
+
+/** Nothing for a link that leads nowhere, a file that is gone by now, and a drive that doesn't answer. */
 async function readEntry(folder: string, name: string): Promise<FolderEntry | undefined> {
-  try {
-    const facts = await stat(join(folder, name))
-    return {name, isFolder: facts.isDirectory(), size: facts.size, modified: facts.mtimeMs}
-  } catch {
-    return undefined // a link that leads nowhere, or a file that is gone by now
-  }
+  const facts = await Promise.race([stat(join(folder, name)).catch(() => undefined), late()])
+  return facts && {name, isFolder: facts.isDirectory(), size: facts.size, modified: facts.mtimeMs}
 }
 
 function trailOf(path: string) {
@@ -47,8 +48,6 @@ export async function listFolder(wanted: string, home: string): Promise<FolderLi
   }
 }
 
-/** Milliseconds that a drive may take to answer: one of another machine may do so much later, or never. */
-const patience = 1000
 /** Questions without an answer yet. Each keeps a thread of the process busy, so none is asked twice. */
 const asked = new Map<string, Promise<boolean>>()
 

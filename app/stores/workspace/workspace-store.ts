@@ -5,6 +5,7 @@ import * as desktopWindow from "../../../packages/core/channels/window"
 import {documentLifecycle, fsApi, windowApi} from "../../services"
 import {ask, getBridge} from "../../services/bridge"
 import {JsonStateFile} from "../../services/state-files"
+import {within} from "../../services/timeout"
 import {useRecentOpenStore} from "../state/recent-open"
 import {listOpenFolders} from "../tree/file-node"
 import {useFileTreeStore} from "../tree/file-tree-store"
@@ -15,6 +16,8 @@ import {archiveWindowRecord, listWindowRecords, openRecordPath, openStateFolder}
 
 /** Milliseconds between the last change of the window and the write of its record. */
 const SAVE_DELAY = 400
+/** Milliseconds that a closing window waits for its record to be written. */
+const CLOSE_TIMEOUT = 5000
 
 /** Binds the window to a workspace folder, and remembers there what the window shows. */
 export const useWorkspaceStore = defineStore("workspace-store", () => {
@@ -178,14 +181,20 @@ export const useWorkspaceStore = defineStore("workspace-store", () => {
 
   /** Saves the record; a window that closes by itself leaves it to the next one. */
   async function closeWorkSpace(reason: string = "close") {
-    await layoutStore.flushPending()
-    await reveals
-    const target = record
-    if (!target) return
-    await whileBusy(async () => {
-      await saveState()
-      if (reason === "close") await archiveWindowRecord(target.filePath)
-    })
+    const close = async () => {
+      await layoutStore.flushPending()
+      await reveals
+      const target = record
+      if (!target) return
+      await whileBusy(async () => {
+        await saveState()
+        if (reason === "close") await archiveWindowRecord(target.filePath)
+      })
+    }
+    // A drive that doesn't answer must not keep the window open.
+    await within(CLOSE_TIMEOUT, close(), "The workspace's drive doesn't answer").catch(error =>
+      console.warn("The folder keeps no record of this window", error),
+    )
   }
 
   // ------------------------------------------------------------------------------ following the active file

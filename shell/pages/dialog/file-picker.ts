@@ -51,7 +51,7 @@ export class FilePicker {
     const [places] = await Promise.all([listPlaces(), this.open(this.options.startPath)])
     this.places = places
     this.update()
-    if (this.options.kind !== "save") return
+    if (this.options.kind !== "save" || this.fileName !== (this.listing?.fileName ?? "")) return
     const input = document.querySelector<HTMLInputElement>("#file-name")!
     input.focus()
     input.setSelectionRange(0, this.fileName.length - (extensionOf(this.fileName).length + 1 || 0))
@@ -67,13 +67,16 @@ export class FilePicker {
       () => false,
     )
     this.opening = opening
+    const {fileName} = this
     try {
       const listing = await listed
       if (opening !== this.opening) return
       this.listing = listing
       this.error = ""
       this.location = undefined
-      if (listing.fileName !== undefined && this.options.kind === "save") this.fileName = listing.fileName
+      // What was typed while a slow drive was read stays.
+      const isName = this.options.kind === "save" && this.fileName === fileName
+      if (isName && listing.fileName !== undefined) this.fileName = listing.fileName
       this.show(select ?? listing.fileName)
     } catch (error) {
       if (opening !== this.opening) return
