@@ -2,8 +2,9 @@ import type {Tokenizer} from "../tokens"
 
 const prefix = "www."
 
-/** Also detects addresses that begin with "www."; other names with a dot, such as "todo.md", stay text. */
+/** Also detects addresses that begin with "www."; others without a scheme, as "todo.md" and "//server/a.txt", stay text. */
 export function bareLinks(md: Tokenizer) {
+  md.linkify.add("//", null)
   // "~~https://a.org~~": the tildes at the end strike the address through. A backslash belongs to the "<" behind it.
   const matchAtStart = md.linkify.matchAtStart.bind(md.linkify)
   md.linkify.matchAtStart = text => {
