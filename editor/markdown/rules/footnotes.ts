@@ -71,7 +71,7 @@ function footnoteReference(state: StateInline, silent: boolean): boolean {
 }
 
 export function footnotePlugin(md: Tokenizer) {
-  md.block.ruler.before("reference", "qz_footnote_definition", definition)
+  md.block.ruler.before("reference", "qz_footnote_definition", definition, {alt: ["paragraph"]})
   md.core.ruler.before("inline", "qz_leading_footnote_literal", leadingLiteral)
   md.inline.ruler.before("link", "qz_footnote_reference", footnoteReference)
 }

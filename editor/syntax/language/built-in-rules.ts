@@ -22,12 +22,17 @@ type EndRule = (cx: BlockContext, line: Line, leaf: LeafBlock) => boolean
  */
 const startsListOutside: EndRule = (cx, line) => !continuesContainers(cx, line) && startsItem(line)
 
+const footnoteStart = /^\[\^[^\]\n]+\]:/
+
+/** A footnote may stand right below a text. */
+const startsFootnote: EndRule = (_cx, line) => !isDeep(line) && footnoteStart.test(line.text.slice(line.pos))
+
 /** By their first lines: asking the text of a long paragraph at each of its lines takes long. */
 const footnotes = new WeakMap<LeafBlock, boolean>()
 
 function isFootnote(leaf: LeafBlock): boolean {
   let answer = footnotes.get(leaf)
-  if (answer === undefined) footnotes.set(leaf, (answer = /^\[\^[^\]\n]+\]:/.test(leaf.content)))
+  if (answer === undefined) footnotes.set(leaf, (answer = footnoteStart.test(leaf.content)))
   return answer
 }
 
@@ -115,7 +120,7 @@ export function withChangedRules(
   })
   rules.endLeafBlock = [
     startsListOutside,
-    ...(hasFootnotes ? [endsFootnote] : []),
+    ...(hasFootnotes ? [startsFootnote, endsFootnote] : []),
     ...rules.endLeafBlock.map<EndRule>(ends => (cx, line, leaf) => !isHashOnly(line) && ends(cx, line, leaf)),
   ]
   // Most cells of a table, and many lines, hold plain text: trying every rule at every character tells nothing.

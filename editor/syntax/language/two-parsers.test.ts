@@ -18,6 +18,7 @@ const differences: Record<string, string> = {
   "A paragraph that begins with a footnote reference shows it as text":
     "the tree has no footnotes; brackets are marked as such wherever they stand",
   Footnotes: "as above: the label of a definition right below another one is marked as well",
+  "A footnote right below a text": "as above",
   "Marks in the text of a link":
     "a link within a link: the tree keeps both, so that both addresses are marked",
   "Math without an end is text": "while a formula is typed, the editor shows it as one already",
