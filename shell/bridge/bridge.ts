@@ -47,9 +47,14 @@ export class PageBridge implements Bridge {
     await new Promise<void>((resolve, reject) => server.once("listening", resolve).once("error", reject))
   }
 
+  /** Hears no page any more. Their lines stay up as long as they live: a broken one would be an error to them. */
+  deafen() {
+    this.#server?.close()
+    for (const {socket} of this.#lines.values()) socket?.pause()
+  }
+
   stop() {
     for (const {socket} of this.#lines.values()) socket?.terminate()
-    this.#server?.close()
   }
 
   address(window: ShellWindow) {

@@ -120,8 +120,9 @@ export class BrowserControl {
   async stop() {
     this.#isStopping = true
     this.windows.detach()
-    this.bridge.stop()
+    this.bridge.deafen()
     await Promise.all([this.#browser?.stop(), this.#early?.stop()])
+    this.bridge.stop()
   }
 
   async displays(): Promise<Display[]> {

@@ -202,3 +202,12 @@ it("previews a theme of the market, and offers it again when another window has 
   await change(page, "uninstallPlugin", "theme-midnight")
   await offer.waitFor()
 })
+
+it("quits without a word while the market keeps it waiting", async () => {
+  const {environment, hold} = await startMarket()
+  hold(/./)
+  const workbench = await startWorkbench({environment})
+  await workbench.page.getByRole("button", {name: "Plugin library"}).click()
+  await workbench.page.locator(".library [aria-busy=true]").first().waitFor()
+  await workbench.quit()
+})
