@@ -37,6 +37,9 @@ function bindContextMenu(editor: EditorContext, view: EditorView) {
     },
     {signal},
   )
+  // Who presses something else before the menu has loaded wants none any more.
+  const giveUp = () => (opening = undefined)
+  dom.ownerDocument.addEventListener("pointerdown", giveUp, {capture: true, signal})
   dom.addEventListener("qz-block-actions-hide", close, {signal})
   return {
     destroy() {

@@ -1,7 +1,15 @@
+import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {type CodeContext, codeContextAt} from "../../syntax"
 import {focusedTable, type TableView} from "../../visual"
 import {isSelectionInCode} from "../page-selection"
+
+/** The table that has the keyboard, with the cell that its actions are for. */
+function tableInUse(view: EditorView): TableView | undefined {
+  const table = focusedTable(view)
+  const {active} = table?.selection ?? {}
+  return active && table!.model.grid.cells.includes(active) ? table : undefined
+}
 
 /** What a context menu was opened on. */
 export interface MenuPlace {
@@ -44,7 +52,7 @@ export function openPlace(editor: EditorContext, {target, clientX: x, clientY: y
     hasSelection:
       !main.empty || (selection?.isCollapsed === false && view.dom.contains(selection.anchorNode)),
     cell,
-    table: cell && focusedTable(view),
+    table: cell && tableInUse(view),
     isValid: () =>
       !editor.destroyed &&
       editor.documentId === documentId &&
