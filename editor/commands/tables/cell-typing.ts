@@ -2,23 +2,38 @@
 import {paragraphBreak} from "../../markdown/tables"
 import {codeContextAt} from "../../syntax"
 import {type MarkdownInput, markCellBreak, type TableView} from "../../visual"
+import {outsideMarksAt, splitPointAt} from "../inline-markup/split"
+import {replacingSelection} from "../replace/selection"
 
 const isInCode = ({view}: MarkdownInput) => codeContextAt(view.state) !== undefined
 
-function insertBreak({view}: MarkdownInput, markup?: string) {
-  const {from, to} = view.state.selection.main
-  view.dispatch({
-    changes: {from, to, insert: "\n"},
-    selection: {anchor: from + 1},
-    effects: markup === undefined ? [] : markCellBreak.of({at: from, markup}),
-    scrollIntoView: true,
-    userEvent: "input",
+/** Parts the text at the caret, or in place of the selection, so that both parts keep their formatting. */
+const breakText = (markup?: string) =>
+  replacingSelection(({state, dispatch}) => {
+    const {head} = state.selection.main
+    const place = outsideMarksAt(state, head)
+    // Marks reach over a line break, but not from one paragraph to the next.
+    const {
+      before = "",
+      after = "",
+      ...split
+    } = markup ? splitPointAt(state, head) : {from: place, to: place, close: "", open: ""}
+    const at = split.from + split.close.length + before.length
+    dispatch(
+      state.update({
+        changes: {...split, insert: `${split.close}${before}\n${after}${split.open}`},
+        selection: {anchor: at + 1 + after.length + split.open.length},
+        effects: markup === undefined ? [] : markCellBreak.of({at, markup}),
+        scrollIntoView: true,
+        userEvent: "input",
+      }),
+    )
+    return true
   })
-}
 
 /** Enter: another paragraph. */
-export function splitParagraph(input: MarkdownInput): true {
-  if (input.readsBreaks) insertBreak(input, paragraphBreak)
+export function splitParagraph({view, readsBreaks}: MarkdownInput): true {
+  if (readsBreaks) breakText(paragraphBreak)(view)
   return true
 }
 
@@ -27,7 +42,7 @@ export function insertLineBreak(input: MarkdownInput): true {
   const {view} = input
   const {from, empty} = view.state.selection.main
   if (isInCode(input)) view.dispatch(view.state.replaceSelection(" "), {userEvent: "input.type"})
-  else if (input.readsBreaks && !(empty && from === 0)) insertBreak(input)
+  else if (input.readsBreaks && !(empty && from === 0)) breakText()(view)
   return true
 }
 

@@ -147,6 +147,15 @@ describe("by keys alone", () => {
     expect(await doc()).toContain("| [c](https://a.org/x%20y)! | d |")
   })
 
+  it("loses marks that got no text when it is left", async () => {
+    await show(around(table))
+    await clickCell("c")
+    await press("Home", "Control+b", "Tab")
+    expect(await doc()).toBe(around(table))
+    await press("End", "Control+i", "x", "Space", "Tab")
+    expect(await doc()).toContain("| c | d*x* |")
+  })
+
   it("parts a cell into paragraphs and lines and joins them again", async () => {
     await show(around(table))
     await clickCell("c")
@@ -154,6 +163,9 @@ describe("by keys alone", () => {
     expect(await doc()).toContain("| <p>c</p><p>e<br>f</p> | d |")
     await press("Home", "Backspace", "Home", "Backspace", "Backspace")
     expect(await doc()).toContain("| <p>ef</p> | d |")
+    // Formats don't reach from one paragraph to the next.
+    await press("End", "Control+b", "g", "Enter", "h")
+    expect(await doc()).toContain("| <p>ef**g**</p><p>h</p> | d |")
   })
 
   it.each([table, html])("takes in no paragraph that undo and redo bring back beside it: %#", async text => {

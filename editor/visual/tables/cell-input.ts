@@ -37,6 +37,8 @@ export interface CellInput {
   selectAll(): void
   /** Whether a step of the caret would leave the cell. */
   endsAt(step: CaretStep): boolean
+  /** Lets the caret leave: what waited there for text goes. */
+  leave?(): void
   destroy(): void
 }
 

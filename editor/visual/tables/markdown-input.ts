@@ -243,6 +243,12 @@ export class MarkdownInput implements CellInput {
     return step === "left" || step === "right" ? head === edge : isOnLineOf(this.view, edge)
   }
 
+  leave() {
+    this.isQuiet = true
+    this.view.dispatch({selection: {anchor: 0}, userEvent: "select"})
+    this.isQuiet = false
+  }
+
   destroy() {
     if (this.isComposing) this.owner.editor.finishComposition()
     this.isComposing = false

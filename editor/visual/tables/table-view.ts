@@ -283,6 +283,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   private leaveCell() {
     const {open} = this
     if (!open) return
+    if (!open.input.composing) open.input.leave?.()
     // Text that is still composed is kept as it stands.
     this.onInput("input.type")
     this.open = undefined
