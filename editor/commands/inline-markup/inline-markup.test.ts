@@ -53,6 +53,7 @@ describe("bold", () => {
 describe("other formats", () => {
   it.each([
     ["italic in bold", "*", "**a |b|**", "**a *|b|***"],
+    ["italic in bold with the caret in its mark", "*", "*|*b**", "***|*b**"],
     ["italic around all of bold", "*", "**|b|**", "***|b|***"],
     ["italic within quotation marks that letters touch", "*", "一|“二”|三", "一|“*二*”|三"],
     ["no italic within them", "*", "一|“*二*”|三", "一|“二”|三"],

@@ -1,6 +1,7 @@
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
-import {emptyMarksOf, type TextRange} from "../../syntax"
+import {emptyMarksOf, nodeAt, type TextRange} from "../../syntax"
 import {formattableBlocks} from "./blocks"
+import {isEmphasisMark} from "./marks"
 import {isLiteral, type Markup, markDelimiterNodes, piecesOf, type ReadText, tagKind} from "./pieces"
 import type {TextChange} from "./render"
 import {type Delimiters, isFormatted, restyle, selectedPieces, stretchesOf} from "./restyle"
@@ -90,13 +91,21 @@ function toggleWaiting(
   )
 }
 
+/** Where a caret that stands within a mark means: at the text beside it. */
+function besideMark(state: EditorState, caret: number): number {
+  const mark = nodeAt(state, caret)
+  if (!isEmphasisMark(mark) || mark.from >= caret || mark.to <= caret) return caret
+  return mark.prevSibling ? mark.from : mark.to
+}
+
 function toggleCaret(
   state: EditorState,
-  caret: number,
+  position: number,
   open: string,
   close: string,
   kind?: string,
 ): TextChange[] {
+  const caret = besideMark(state, position)
   const markup = kind ? markupAround(state, caret, kind) : undefined
   return markup
     ? [remove(markup.from, markup.innerFrom), remove(markup.innerTo, markup.to)]
@@ -136,6 +145,7 @@ export function toggleInlineMarkup(state: EditorState, open: string, close = ope
 
   if (!empty) return formatSelection(state, changes)
   const all = withTextBrackets(state, changes)
-  const start = state.changes(all).mapPos(from, -1)
-  return formatted(state, all, EditorSelection.single(changes[0]?.insert ? start + open.length : start))
+  const [first] = changes
+  const start = state.changes(all).mapPos(first?.insert ? first.from : from, -1)
+  return formatted(state, all, EditorSelection.single(first?.insert ? start + open.length : start))
 }

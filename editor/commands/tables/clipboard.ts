@@ -3,11 +3,14 @@ import {elementOf} from "../../page-nodes"
 import {codeContextAt} from "../../syntax"
 import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {clipboardHtmlToMarkdown} from "../clipboard/convert"
-import {copiedHere} from "../clipboard/copy"
+import {copiedHere, selectedContent} from "../clipboard/copy"
 import {storeImages} from "../clipboard/files"
 import {extractHtmlFragment} from "../clipboard/fragment"
 import {prepareClipboardImages, withoutTransientImages} from "../clipboard/images"
-import {withoutMark} from "../clipboard/pasting/inline-text"
+import {inlineText, withoutMark} from "../clipboard/pasting/inline-text"
+import {pasteInline} from "../clipboard/pasting/text"
+import {arranged} from "../replace/arranged"
+import {leavesWithin} from "../replace/leaves"
 import {clearCells} from "./actions"
 import {captureCellInsertion} from "./cell-insertion"
 import {cellLines} from "./cell-lines"
@@ -25,8 +28,12 @@ export interface CellPaste {
 export function selectedSource(table: TableView): string | undefined {
   const {open, model, selection} = table
   if (open?.input instanceof MarkdownInput) {
-    const {from, to, empty} = open.input.view.state.selection.main
-    return empty ? undefined : open.input.sourceBetween(from, to)
+    const {state} = open.input.view
+    const {from, to, empty} = state.selection.main
+    if (empty) return
+    // The marks of formats that begin or end outside come along, those of line breaks are the cell's own.
+    const isLine = !state.sliceDoc(from, to).includes("\n")
+    return isLine ? selectedContent(state).plain : open.input.sourceBetween(from, to)
   }
   return open || !selection.cells.size ? undefined : model.selectionSource(selection.cells)
 }
@@ -65,8 +72,16 @@ export function copyFromTable(table: TableView, event: ClipboardEvent, cut: bool
 function insertText({open, editor}: TableView, text: string, isMarkdown: boolean) {
   const input = open?.input
   if (input instanceof MarkdownInput) {
-    const spec = input.view.state.replaceSelection(isMarkdown ? cellLines(text) : text)
-    input.view.dispatch(spec, {userEvent: "input.paste", scrollIntoView: true})
+    const {state} = input.view
+    const source = isMarkdown ? cellLines(text) : text
+    const [leaf] = leavesWithin(state, state.selection.main)
+    const part = leaf?.kind === "text" ? inlineText(state, source) : undefined
+    const spec = leaf && part ? pasteInline(state, leaf, part) : state.replaceSelection(source)
+    input.view.dispatch(spec, {
+      annotations: arranged.of(true),
+      userEvent: "input.paste",
+      scrollIntoView: true,
+    })
   } else if (input instanceof HtmlInput) {
     const page = input.dom.ownerDocument
     const selection = page.getSelection()

@@ -156,6 +156,15 @@ describe("by keys alone", () => {
     expect(await doc()).toContain("| c | d*x* |")
   })
 
+  it("copies a part of formatted text with its marks, and pastes it between others", async () => {
+    await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
+    await show(around(table.replace("c", "c **de** f").replace("d |", "**gh** |")))
+    await clickCell("de")
+    await press("Home", "ArrowRight", "Shift+End", "Control+c", "Tab", "Home")
+    await press("ArrowRight", "ArrowRight", "ArrowRight", "Control+v")
+    expect(await doc()).toContain("| **g** **de** f**h** |")
+  })
+
   it("parts a cell into paragraphs and lines and joins them again", async () => {
     await show(around(table))
     await clickCell("c")
