@@ -100,7 +100,14 @@ it("finds files by their names", async () => {
   await page.click('.tab[data-tab-path$="/b.md"]')
   await page.click('.tab[data-tab-path$="/needle.md"]')
   await rows("file").waitFor({state: "hidden"})
-  await page.getByRole("navigation").getByRole("button", {name: "Search"}).click()
+  // Whoever then goes to the search stays there, though the note comes only after that.
+  await page.evaluate(() => {
+    const click = (selector: string) => document.querySelector<HTMLElement>(selector)!.click()
+    click('.tab[data-tab-path$="/b.md"]')
+    click(".activity-bar [aria-label=Search]")
+  })
+  await page.waitForSelector('.tab.active[data-tab-path$="/b.md"]')
+  expect(await rows("file").isVisible()).toBe(true)
 })
 
 it("draws how the notes hang together, follows other programs, and opens what is clicked", async () => {

@@ -85,7 +85,8 @@ it("shows the note that was clicked last, with its own text", async () => {
   const workbench = await begin(Object.fromEntries(names.map(name => [name, `This is ${name}`])))
   const {page} = workbench
   for (const name of names) await workbench.open(name)
-  for (const name of [...names, ...names.toReversed(), "5.md"])
+  const others = names.filter(name => name !== "5.md")
+  for (const name of [...others, ...others.toReversed(), "5.md"])
     await page.click(`.tab[data-tab-path$="/${name}"]`, {noWaitAfter: true})
   await workbench.text.getByText("This is 5.md").waitFor()
   await workbench.goToEnd()
