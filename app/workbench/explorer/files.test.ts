@@ -141,6 +141,17 @@ it("makes and names files only where and when it was asked to", async () => {
   await field.waitFor({state: "detached"})
   expect(await readdir(workbench.home)).not.toContain("outside.md")
 
+  // Whoever wanted a folder gets no file as well.
+  await page.getByRole("button", {name: "New File"}).click()
+  await field.and(page.locator(":focus")).waitFor()
+  await page.getByRole("button", {name: "New Folder"}).click()
+  await page.getByRole("textbox", {name: "Folder Name"}).and(page.locator(":focus")).waitFor()
+  await page.keyboard.type("Made")
+  await page.keyboard.press("Enter")
+  await page.locator('.file-tree-row[data-file-path$="/Made"]').waitFor()
+  expect(await readdir(workbench.notes)).toEqual([".folivant", "Made", "Old", "a.md", "b.md"])
+  await rm(workbench.path("Made"), {recursive: true})
+
   // The folder of the last choice is gone.
   await page.click('.file-tree-row[data-file-path$="/Old"]')
   await rm(workbench.path("Old"), {recursive: true})

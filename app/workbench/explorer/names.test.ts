@@ -1,5 +1,5 @@
 import {expect, it} from "vitest"
-import {copyName, numberedName, withoutDoubleEnding} from "./names"
+import {copyName, numberedName, typedName} from "./names"
 
 it("names copies", () => {
   const cases: [name: string, isDirectory: boolean, n: number, copy: string][] = [
@@ -24,12 +24,14 @@ it("numbers new items whose name is taken", () => {
   for (const [name, n, next] of cases) expect(numberedName(name, false, n)).toBe(next)
 })
 
-it("takes a name that is typed in full before the old ending", () => {
+it("takes what is typed before the old ending for the name that is meant", () => {
   for (const [typed, old, name] of [
     ["plan.md.md", "untitled.md", "plan.md"],
     ["plan.txt.md", "untitled.md", "plan.txt.md"],
     ["a.md.md", "a.md.md", "a.md.md"],
     ["notes", "untitled", "notes"],
+    ["  .md", "plan.md", ""],
+    [".ignore", ".gitignore", ".ignore"],
   ] as const)
-    expect(withoutDoubleEnding(typed, old)).toBe(name)
+    expect(typedName(typed, old)).toBe(name)
 })

@@ -15,11 +15,17 @@ export const withEnding = (name: string, ending: string, isKnown: (name: string)
 /** The ending of a file's name with its dot, if it has one. */
 export const endingOf = (name: string) => splitExtension(name, false).extension
 
-/** The field keeps the old name's ending: who types a new name in full, such as "plan.md", has it twice. */
-export function withoutDoubleEnding(typed: string, old: string) {
+/**
+ * The name that somebody means who typed it where the old one stood. The field keeps that one's ending: who types a name in
+ * full, such as "plan.md", has it twice, and who types none leaves it alone.
+ */
+export function typedName(text: string, old: string): string {
+  const name = text.trim()
   const ending = endingOf(old)
+  if (!ending) return name
+  if (name === ending) return ""
   const isDoubled = (name: string) => name.endsWith(ending + ending)
-  return ending && isDoubled(typed) && !isDoubled(old) ? typed.slice(0, -ending.length) : typed
+  return isDoubled(name) && !isDoubled(old) ? name.slice(0, -ending.length) : name
 }
 
 /** The name of copy number `n`: "notes.md" becomes "notes - Copy.md", "notes - Copy 2.md", … */
