@@ -408,6 +408,8 @@ export interface PrintSource {
   file?: string
   /** … the text of an HTML document. */
   html?: string
+  /** An expression that runs in the document when that is laid out for paper. Its own scripts never run. */
+  prepare?: string
 }
 
 export interface Printing {

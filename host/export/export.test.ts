@@ -5,10 +5,12 @@ import {unzipSync} from "fflate"
 import {afterEach, beforeEach, expect, it} from "vitest"
 import type {ExportAttachment} from "../../packages/core/channels/export"
 import * as exports from "../../packages/core/channels/export"
+import {findBrowser} from "../../scripts/prepare.mjs"
 import type {PrintSource, SaveDialogOptions} from "../../shell"
+import {BrowserPrinting} from "../../shell/printing/printing"
 import {createStandInShell} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
-import {registerExportIpc} from "./requests"
+import {fitFormulas, registerExportIpc} from "./requests"
 
 let folder: string
 let answer: string | null
@@ -55,6 +57,26 @@ it("writes PDF and HTML files", async () => {
   expect(await run(exports.exportHtml, "<p>图", "x.md")).toEqual({canceled: false, filePath: answer})
   expect(await readFile(answer)).toEqual(Buffer.from("\uFEFF<p>图"))
   await expect(run(exports.exportPdfToPath, "<p>", at("none/plan.pdf"))).rejects.toThrow("ENOENT")
+})
+
+it("prints formulas as wide as the page, at most", async () => {
+  const program = findBrowser()!
+  const printing = new BrowserPrinting(() => ({
+    program,
+    name: "Print",
+    locale: "en",
+    blankPage: "about:blank",
+  }))
+  // As high as it is wide: only a smaller one has room on one page.
+  const html = `<div class="katex-display"><b style="display: inline-block; width: 100em; height: 100em">`
+  const pages = async (prepare?: string) => {
+    const pdf = await printing.toPdf({html, prepare})
+    return Buffer.from(pdf)
+      .toString("latin1")
+      .match(/\/Type \/Page\b/g)!.length
+  }
+  expect(await pages()).toBeGreaterThan(1)
+  expect(await pages(fitFormulas)).toBe(1)
 })
 
 it("takes the place of a link, and leaves alone what that leads to", async () => {

@@ -13,6 +13,12 @@ const PRINT_STYLE = `<style>
 pre, pre code { white-space: pre-wrap !important; overflow-wrap: break-word !important; word-break: break-word !important }
 </style>`
 
+/** Formulas can't be scrolled on paper: those that are too wide get smaller letters. */
+export const fitFormulas = `for (const formula of document.querySelectorAll(".katex-display")) {
+  const {clientWidth, scrollWidth} = formula
+  if (scrollWidth > clientWidth) formula.style.fontSize = clientWidth / scrollWidth + "em"
+}`
+
 /** Callers know a cancelled export by this message, whatever the language. */
 const cancelled = {success: false, message: "用户取消保存"} as const
 
@@ -38,7 +44,7 @@ export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
   }
 
   async function printToPath(html: string, path: string) {
-    await putFile(path, await printing.toPdf({html: html + PRINT_STYLE}))
+    await putFile(path, await printing.toPdf({html: html + PRINT_STYLE, prepare: fitFormulas}))
     return {success: true, path} as const
   }
 

@@ -35,7 +35,7 @@ export class BrowserPrinting implements Printing {
     private readonly limit = 180_000,
   ) {}
 
-  async toPdf({file, html}: PrintSource, {signal: givenSignal}: {signal?: AbortSignal} = {}) {
+  async toPdf({file, html, prepare = ""}: PrintSource, {signal: givenSignal}: {signal?: AbortSignal} = {}) {
     givenSignal?.throwIfAborted()
     const timeout = AbortSignal.timeout(this.limit)
     const signal = givenSignal ? AbortSignal.any([givenSignal, timeout]) : timeout
@@ -53,7 +53,7 @@ export class BrowserPrinting implements Printing {
       const path = file === undefined ? join(folder, "document.html") : resolve(file)
       if (file === undefined) await writeFile(path, html ?? "")
       await browser.start()
-      return await print(await openPage(browser, pathToFileURL(path).href))
+      return await print(await openPage(browser, pathToFileURL(path).href), prepare)
     } catch (error) {
       signal.throwIfAborted()
       throw error
@@ -85,8 +85,9 @@ async function openPage(browser: Browser, url: string): Promise<Session> {
 const atMost = (limit: number, work: Promise<unknown>) =>
   Promise.race([work, sleep(limit, undefined, {ref: false})])
 
-async function print(page: Session): Promise<Uint8Array> {
-  for (const {limit, expression} of waits)
+async function print(page: Session, prepare: string): Promise<Uint8Array> {
+  await page.send("Emulation.setEmulatedMedia", {media: "print"})
+  for (const {limit, expression} of [...waits, {limit: 2000, expression: prepare}])
     await atMost(limit, page.send("Runtime.evaluate", {expression, awaitPromise: true}))
   const {stream} = await page.send("Page.printToPDF", {
     ...{...paper, printBackground: true, transferMode: "ReturnAsStream"},
