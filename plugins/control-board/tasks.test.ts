@@ -64,6 +64,8 @@ it("adds a task behind the last one", () => {
     ["- [ ] a\n  - [ ] b\n  - c\n\n  d\n\ne", "- [ ] a\n  - [ ] b\n  - c\n\n  d\n- [ ] new\n\ne"],
   ] as const
   for (const [text, changed] of cases) expect(addTask(text, "new")).toBe(changed)
+  for (const words of ["- [ ] new", "* [x] new", "- new", "[ ] new"])
+    expect(addTask("", words)).toBe("- [ ] new\n")
 })
 
 it("reminds when it is time, and not of what is long past", () => {

@@ -89,10 +89,10 @@ function endOfItem(lines: readonly string[], item: number): number {
   return end
 }
 
-/** The text with another task behind the last one. */
+/** The text with another task behind the last one. Its words may come from a list, with their box. */
 export function addTask(markdown: string, words: string): string {
   const lineEnd = markdown.includes("\r\n") ? "\r\n" : "\n"
-  const task = `- [ ] ${words}`
+  const task = `- [ ] ${words.replace(/^(?:[-*+] +)?(?:\[[ xX]\] +)?/, "")}`
   const lines = markdown.split("\n")
   const last = lines.findLastIndex(line => item.test(line))
   if (last < 0) return `${markdown.trimEnd()}${markdown.trim() ? lineEnd + lineEnd : ""}${task}${lineEnd}`
