@@ -153,10 +153,18 @@ it.each([
   ["sub/x.md", "/sub/", "sub/Note.md,sub/x.md"],
   ["x.md", "p.p", "p.png"],
   ["x.md", "📌", "📌.md"],
+  ["x.md", "Caf\u00e9", "Cafe\u0301.md"],
   ["x.md", "../n", ""],
   ["x.md", "n".repeat(201), ""],
 ])("suggests in %s for %s", async (source, typed, found) => {
-  await open({"Note.md": "", "p.png": "", "sub/Note.md": "", "sub/x.md": "", "📌.md": ""})
+  await open({
+    "Note.md": "",
+    "p.png": "",
+    "sub/Note.md": "",
+    "sub/x.md": "",
+    "📌.md": "",
+    "Cafe\u0301.md": "",
+  })
   expect((await links.suggest(source, typed)).sort().join()).toBe(found)
 })
 

@@ -228,13 +228,14 @@ describe("text", () => {
 })
 
 it("finds files by their names, the best first", async () => {
-  await write({"a/plan b.md": "", "Plan.md": "", "airplane.png": "", "plan/x.md": "", "note.md": ""})
+  await write({"a/plan b.md": "", "Plan.md": "", "airplane.png": "", "plan/x.md": "", "Cafe\u0301.md": ""})
   unsaved = [unsavedText("plan c.md", "")]
   const names = async (pattern: string, query: Partial<SearchRequest> = {}) =>
     (await search("files", {pattern, ...query})).matches.map(({relativePath}) => relativePath)
   expect(await names("plan")).toEqual(["Plan.md", "a/plan b.md", "airplane.png"])
   expect(await names("plan/")).toEqual(["plan/x.md"])
   expect(await names("*.png")).toEqual(["airplane.png"])
+  expect(await names("caf\u00e9"), "an accent that the disk stores by itself").toEqual(["Cafe\u0301.md"])
   expect(await names("", {maxResults: 2})).toHaveLength(2)
 })
 

@@ -16,11 +16,12 @@ function expressionFor({pattern, regex, wholeWord}: SearchRequest): string {
  */
 export function createNameFilter(query: SearchRequest): (relativePath: string) => boolean {
   const expression = new RegExp(
-    expressionFor(query),
+    expressionFor(query).normalize(),
     (query.caseSensitive ? "" : "i") + (query.regex ? "" : "u"),
   )
   const looksAtPath = query.pattern.includes("/")
-  return path => expression.test(looksAtPath ? path : path.slice(path.lastIndexOf("/") + 1))
+  // Some systems store an accent, or a part of a Korean letter, as a character of its own.
+  return path => expression.test((looksAtPath ? path : path.slice(path.lastIndexOf("/") + 1)).normalize())
 }
 
 /** Names that begin with the pattern come first, then shorter paths, then the order of the alphabet. */

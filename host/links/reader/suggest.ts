@@ -1,4 +1,4 @@
-import type {WorkspaceFile} from "../../../editor/markdown/wiki/resolve-file"
+import {nameKey, type WorkspaceFile} from "../../../editor/markdown/wiki/resolve-file"
 import {normalizeWikiPath} from "../../../editor/markdown/wiki/target"
 import {folderOf} from "../../../packages/core"
 
@@ -9,7 +9,7 @@ const longestQuery = 200
 function isLike(text: string, query: string): boolean {
   const letters = [...query]
   let at = 0
-  for (const letter of text.toLowerCase()) if (letter === letters[at]) at++
+  for (const letter of nameKey(text)) if (letter === letters[at]) at++
   return at === letters.length
 }
 
@@ -26,7 +26,7 @@ export function suggestFiles(
   if (typed.length > longestQuery) return []
   const query = typed.replaceAll("\\", "/")
   const slash = query.lastIndexOf("/")
-  const needle = query.slice(slash + 1).toLowerCase()
+  const needle = nameKey(query.slice(slash + 1))
   const notesOnly = isWiki && !/\../.test(query.slice(slash + 1))
   const folder =
     slash < 0
@@ -43,7 +43,7 @@ export function suggestFiles(
     if (notesOnly && !/\.md$/i.test(name)) continue
     if (folder && !path.startsWith(`${folder}/`)) continue
     if (!isLike(slash < 0 ? path : name, needle)) continue
-    const at = name.toLowerCase().indexOf(needle)
+    const at = nameKey(name).indexOf(needle)
     found[at < 0 ? 2 : at > 0 ? 1 : 0].push(path)
     if (found[0].length === mostSuggestions) break
   }
