@@ -130,6 +130,31 @@ it.each([
     "```js\na\n```",
   ],
   [
+    "code in a block with a bar of its own",
+    '<pre><div>bash</div><div><div><button>Copy</button></div></div><div><code class="language-sh">a</code></div><ul><li>1</li></ul></pre>',
+    "",
+    "```sh\na\n```",
+  ],
+  [
+    "the name of a language above its code",
+    "<div><span>Python</span><button><i>copy</i></button></div><div><pre><code>a</code></pre></div>",
+    "",
+    "```python\na\n```",
+  ],
+  [
+    "a language that is named around the code",
+    '<div class="highlight highlight-source-shell"><pre>a</pre></div>',
+    "",
+    "```shell\na\n```",
+  ],
+  [
+    "bullets in lists of their own",
+    "<ul><li>a</li></ul> <ul><li>b</li></ul>c<ul><li>d</li></ul>",
+    "",
+    "- a\n- b\n\nc\n\n- d",
+  ],
+  ["an empty line below the first of a mail", "a<div><br></div><div><b>b</b></div>", "", "a\n\n**b**"],
+  [
     "code in a table of lines",
     '<table><tr><td>1<td style="white-space: pre"><b>a</b>:<tr><td><td style="white-space: pre"><tr><td>3<td style="white-space: pre">  b</table>',
     "",

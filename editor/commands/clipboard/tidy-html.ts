@@ -8,8 +8,9 @@ function unwrap(element: Element) {
 
 const styleOf = (element: Element) => element.getAttribute("style") ?? ""
 
-/** Anchors beside headings, without a text to click on. */
-function removeEmptyLinks(content: DocumentFragment) {
+/** Anchors beside headings, without a text to click on, or to edit them with. */
+function removeHeadingTools(content: DocumentFragment) {
+  for (const tool of content.querySelectorAll(".mw-editsection")) tool.remove()
   for (const link of content.querySelectorAll("a"))
     if (!link.textContent?.trim() && !link.querySelector("img")) link.remove()
 }
@@ -76,6 +77,18 @@ function nestLists(content: DocumentFragment) {
   }
 }
 
+/** Bullets that stand each in a list of its own. */
+function joinLists(content: DocumentFragment) {
+  for (const list of content.querySelectorAll("ul + ul")) {
+    const before = list.previousElementSibling!
+    let between = before.nextSibling
+    while (between !== list && !between!.textContent!.trim()) between = between!.nextSibling
+    if (between !== list) continue
+    before.append(...list.childNodes)
+    list.remove()
+  }
+}
+
 /** What web pages put beside code to copy it with, and the bar that it stands on. */
 function removeCodeButtons(content: DocumentFragment) {
   const besideCode = "pre + button, pre + div button, button:has(+ pre), div:has(+ pre) button"
@@ -91,7 +104,7 @@ function removeCodeButtons(content: DocumentFragment) {
 function removeLooseBreaks(content: DocumentFragment) {
   for (const lineBreak of content.querySelectorAll("br")) {
     const {previousElementSibling: before, nextElementSibling: after, parentElement: line} = lineBreak
-    const isBetween = line?.previousElementSibling && line.nextElementSibling
+    const isBetween = line?.previousSibling && line.nextSibling
     if (isBetween && line.matches("p, div") && line.childNodes.length === 1) line.remove()
     else if (before?.matches(block) && (!after || after.matches(block))) lineBreak.remove()
   }
@@ -182,9 +195,10 @@ export function tidyHtml(content: DocumentFragment, plain = "") {
   // Before styles are read: a marker's own style isn't the item's.
   readOfficeLists(content)
   nestLists(content)
+  joinLists(content)
   removeEmptyItems(content)
   removePassingPictures(content)
-  removeEmptyLinks(content)
+  removeHeadingTools(content)
   readTextStyles(content)
   formatEachBlock(content)
   // After the elements that held blocks together are gone.
