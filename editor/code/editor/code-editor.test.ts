@@ -149,6 +149,20 @@ describe("in a page", () => {
     expect(refusal[1]).toContain("Selection is stale")
   })
 
+  it("leaves the lines of the text whole where it offers another one behind some text", async () => {
+    const [shown, lines] = await page.evaluate(() => {
+      const {code} = assistant
+      code.setContent("a\nb\n")
+      code.revealSelection(3)
+      const {documentId, revision: baseRevision} = code.getDocumentInfo()
+      const {selectionId: cursorId} = code.getSelection()
+      const edits = [{type: "insertAtCursor" as const, cursorId, text: "c\n"}]
+      code.reviewChanges({documentId, baseRevision, edits})
+      return [code.view.contentDOM.querySelectorAll(":scope > .cm-line").length, code.view.state.doc.lines]
+    })
+    expect(shown).toBe(lines)
+  })
+
   it("breaks the line at Enter while words are offered, and takes the marked one or the first", async () => {
     await page.evaluate(() => {
       assistant.code.setContent("hello\n")

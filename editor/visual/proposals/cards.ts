@@ -28,10 +28,11 @@ class InsertionMark extends WidgetType {
 }
 
 /** What marks the place of an edit in the text. */
-function placeOf({from, to, insert}: ReviewOperation): Range<Decoration> {
+function placeOf({doc}: EditorState, {from, to, insert}: ReviewOperation): Range<Decoration> {
   if (from < to) return original.range(from, to)
-  const isBelow = /^[\r\n]/.test(insert)
-  const isBetweenLines = isBelow || /[\r\n]$/.test(insert)
+  const line = doc.lineAt(from)
+  const isBelow = from === line.to && /^[\r\n]/.test(insert)
+  const isBetweenLines = isBelow || (from === line.from && /[\r\n]$/.test(insert))
   const side = isBelow || !isBetweenLines ? 1 : -1
   return Decoration.widget({widget: new InsertionMark(isBetweenLines), block: isBetweenLines, side}).range(
     from,
@@ -64,7 +65,7 @@ export function proposalCards(
         const widget = new ReviewChangeWidget(host, change)
         const line = state.doc.lineAt(at)
         const card = Decoration.widget({widget, block: true, side: isBelow ? 1 : -1})
-        return [card.range(isBelow ? line.to : line.from), placeOf(operation)]
+        return [card.range(isBelow ? line.to : line.from), placeOf(state, operation)]
       })
       return Decoration.set(decorations, true)
     }),
