@@ -145,7 +145,7 @@ function drawDots(context: Context, {nodes, colours}: GraphDrawing, spots: Spot[
 }
 
 /** The most linked files are named first; the others as far as there is room. */
-function drawTitles(context: Context, {nodes, view, colours, font}: GraphDrawing, spots: Spot[]) {
+function drawTitles(context: Context, {nodes, view, width, colours, font}: GraphDrawing, spots: Spot[]) {
   const hasRoom = createRoom()
   const isRoomy = view.zoom >= ROOMY_ZOOM || nodes.length <= FEW_NODES
   const order = [...nodes.keys()]
@@ -163,11 +163,14 @@ function drawTitles(context: Context, {nodes, view, colours, font}: GraphDrawing
     const {x, y, radius} = spots[at]!
     const text = shorten(title)
     const baseline = y + radius + 11
-    if (!hasRoom(x, baseline, context.measureText(text).width + 4, 12)) continue
+    const room = context.measureText(text).width + 4
+    // At the edge of the picture, the whole title still shows.
+    const middle = x < 0 || x > width ? x : Math.max(room / 2, Math.min(x, width - room / 2))
+    if (!hasRoom(middle, baseline, room, 12)) continue
     context.globalAlpha = isMuted ? 0.5 : 1
     context.strokeStyle = colours.ground
-    context.strokeText(text, x, baseline)
+    context.strokeText(text, middle, baseline)
     context.fillStyle = colours.title
-    context.fillText(text, x, baseline)
+    context.fillText(text, middle, baseline)
   }
 }
