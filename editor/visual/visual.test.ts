@@ -55,8 +55,11 @@ describe("marks", () => {
     await begins("b d**c** c c")
   })
 
-  it("leave the line's breaks as they are without them", async () => {
-    await open("|a\n\n好的**重点**，看[链接](b)。好的[[笔记]]！好的`代码`，好的**重点**。")
+  it.each([
+    "好的**重点**，看[链接](b)。好的[[笔记]]！好的`代码`，好的**重点**。",
+    "好的$x$，看看这个$y+z$。好的$a$！好的$x$，好的看$b$，好的$x$，看看这个$y+z$。好的$a$！",
+  ])("leave the line's breaks as they are without them: %s", async line => {
+    await open(`|a\n\n${line}`)
     for (const width of [300, 316, 332, 348, 364]) {
       await page.setViewportSize({width, height: 800})
       await settle()

@@ -28,4 +28,5 @@ export function decorateFormula(pass: InlinePass, node: SyntaxNode) {
     to,
     widget: new InlineHtmlWidget(editor, source, to - from, {markdown: true, math: true}),
   })
+  list.glue(from, to)
 }
