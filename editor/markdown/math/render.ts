@@ -9,18 +9,26 @@ const adaptColors = (html: string) =>
     return `${ground ?? ""}color:light-dark(${color}, oklch(from ${color} ${lightness} c h))`
   })
 
+/** A line may break within a formula, but not between it and the comma behind it. */
+function keepEnd(html: string): string {
+  const last = html.lastIndexOf('<span class="katex-base">')
+  const end = html.length - "</span></span>".length
+  if (last < 0) return html
+  return `${html.slice(0, last)}<span style="white-space:nowrap">${html.slice(last, end)}</span>${html.slice(end)}`
+}
+
 /** Typesets TeX as HTML. Errors show in their place; the source can't make links, pictures or HTML. */
-export const typesetMath = (source: string, displayMode: boolean, throwOnError = false) =>
-  adaptColors(
-    katex.renderToString(source, {
-      displayMode,
-      throwOnError,
-      // The library's own can't be read on dark pages.
-      errorColor: "light-dark(#cf222e, #f85149)",
-      strict: throwOnError ? "ignore" : "warn",
-      trust: false,
-    }),
-  )
+export function typesetMath(source: string, displayMode: boolean, throwOnError = false): string {
+  const html = katex.renderToString(source, {
+    displayMode,
+    throwOnError,
+    // The library's own can't be read on dark pages.
+    errorColor: "light-dark(#cf222e, #f85149)",
+    strict: throwOnError ? "ignore" : "warn",
+    trust: false,
+  })
+  return adaptColors(displayMode ? html : keepEnd(html))
+}
 
 const delimiters = [
   ["$$", "$$"],

@@ -18,15 +18,6 @@ interface InlineHtmlOptions {
   math?: boolean
 }
 
-/** A line may break within a formula, but not between it and the comma behind it. */
-function keepEnd(formula: Element) {
-  const last = formula.querySelector(".katex-html > .katex-base:last-child")
-  const end = document.createElement("span")
-  end.className = "qz-formula-end"
-  last?.replaceWith(end)
-  if (last) end.append(last)
-}
-
 /** What goes on in elements whose HTML has pictures, and ends with them. */
 const pictures = new WeakMap<HTMLElement, () => void>()
 
@@ -77,15 +68,14 @@ export class InlineHtmlWidget extends WidgetType {
       place.textContent = "\u200b"
       element.append(place)
     }
-    if (this.math) {
-      keepEnd(element)
+    if (this.math)
       element.addEventListener("mousedown", event => {
         if (event.button !== 0 || editor.isReadOnly()) return
         claim(event)
         const offset = inlineMathOffsetAtX(text, element.getBoundingClientRect(), event.clientX)
         selectFromWidget(view, view.posAtDOM(element) + offset)
       })
-    } else
+    else
       element.addEventListener("dblclick", () => {
         const from = view.posAtDOM(element)
         // In a cell of a table the source shows where the caret is.
