@@ -57,7 +57,7 @@ const isUnsaved = ({state}: DocumentSession) => isDocumentDirty(state)
 export class KeptDrafts {
   private readonly copies = new Map<DocumentSession, KeptCopy>()
   /** Copies that this run can't read, as on a drive that is not there: a later one may. */
-  private readonly unread: Copy[] = []
+  private readonly unread = new Set<Copy>()
   /** The unsaved documents of the last look, each with the revision that was on disk. */
   private unsaved = new Map<DocumentSession, number>()
   private timer?: NodeJS.Timeout
@@ -79,16 +79,22 @@ export class KeptDrafts {
   /** Takes over what an earlier run has left. */
   async restore() {
     const listed = await this.list.read().catch(() => [])
-    for (const copy of Array.isArray(listed) ? listed.filter(isCopy) : [])
-      await this.restoreCopy(copy).catch(async error => {
-        if (isMissing(error) && (await exists(dirname(copy.path)))) return
-        logErrorEvent("documents.draft.unreadable", error)
-        this.unread.push(copy)
-      })
+    const copies = Array.isArray(listed) ? listed.filter(isCopy) : []
+    await Promise.all(copies.map(copy => this.restoreCopy(copy)))
   }
 
-  private async restoreCopy({path, document}: Copy) {
-    const draft: unknown = JSON.parse((await readWhole(path)).toString())
+  private async restoreCopy(copy: Copy) {
+    this.unread.add(copy)
+    try {
+      this.takeOver(copy, JSON.parse((await readWhole(copy.path)).toString()))
+    } catch (error) {
+      if (!isMissing(error)) return logErrorEvent("documents.draft.unreadable", error)
+      if (!(await exists(dirname(copy.path)))) return
+    }
+    this.unread.delete(copy)
+  }
+
+  private takeOver({path, document}: Copy, draft: unknown) {
     if (!isDraft(draft)) throw new Error("The file holds no draft")
     const {text, base} = draft
     const session = createSession(document, base === undefined ? undefined : ChunkedText.of(base))

@@ -24,6 +24,8 @@ interface DocumentIpcOptions {
   onReady(window: ShellWindow): void
 }
 
+const RECOVERY_MS = 5000
+
 /** Removes what a crash left beside the documents. */
 async function recoverTransactions(userData: string) {
   const journal = new TransactionJournal(join(userData, "document-transactions.json"))
@@ -35,11 +37,11 @@ async function recoverTransactions(userData: string) {
 export function registerDocumentIpc(options: DocumentIpcOptions) {
   const {shell, ipc, documentService: service, protocol} = options
   const ask = createAsk(shell.dialogs)
-  /** Documents open only after that. */
-  const recovery = Promise.all([
-    recoverTransactions(shell.app.folders.userData),
-    options.keptDrafts.restore(),
-  ])
+  /** Documents open only after that, or when a drive with something to recover takes too long. */
+  const recovery = isDoneWithin(
+    RECOVERY_MS,
+    Promise.all([recoverTransactions(shell.app.folders.userData), options.keptDrafts.restore()]),
+  )
 
   ipc.serve(documents, {
     ready(window) {

@@ -3,12 +3,22 @@ import * as files from "../../packages/core/channels/files"
 import type {Dialogs, ShellWindow} from "../../shell"
 import type {DocumentProtocol, DocumentService, WriteCoordinator} from "../documents"
 import type {Ipc} from "../ipc"
+import {isDoneWithin} from "../patience"
 import {createFileApi, toResult} from "./file-api"
 import {type FileObserver, FolderWatches} from "./folder-watches"
 import {createTrash} from "./trash"
 import {watchSingleFolder} from "./watch-folder"
 
 const done = {success: true, data: true} as const
+
+/** Milliseconds that a drive may take to say what is there: it may have to wake up first. */
+const PATIENCE_MS = 15_000
+
+/** Fails when the drive doesn't answer: whoever asks can offer something else then. */
+async function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  if (await isDoneWithin(PATIENCE_MS, answer)) return answer
+  throw new Error("ETIMEDOUT: the drive doesn't answer")
+}
 
 interface FsIpcOptions {
   ipc: Ipc
@@ -46,10 +56,10 @@ export function registerFsIpc(options: FsIpcOptions) {
   ipc.serve(files, {
     readFile: (_, path) => fileApi.read(path),
     readBinaryFile: (_, path) => fileApi.readBinary(path),
-    readDir: (_, path) => fileApi.readDir(path),
+    readDir: (_, path) => inTime(fileApi.readDir(path)),
     readDirs: (_, paths) => Promise.all(paths.map(path => fileApi.readDir(path).catch(toError))),
-    stat: (_, path) => fileApi.stat(path),
-    exists: (_, path) => fileApi.exists(path),
+    stat: (_, path) => inTime(fileApi.stat(path)),
+    exists: (_, path) => inTime(fileApi.exists(path)),
     isWritable: (_, path) => fileApi.isWritable(path),
     identify: (_, paths) => fileApi.identify(paths),
     realPath: (_, path) => fileApi.realPath(path),
