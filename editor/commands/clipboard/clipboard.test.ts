@@ -206,9 +206,10 @@ it.each([
   ],
   ["Markdown that a page shows as written", "<div># a</div><div>- b</div>", "# a\n- b", "# a\n- b"],
   ["a button that is text", "<h3><button>a</button></h3><p>b</p>", "", "### a\n\nb"],
-])("reads %s as it is meant", async (_name, html, plain, markdown) =>
-  expect((await paste("|", html, plain)).replace("|", "")).toBe(markdown),
-)
+])("reads %s as it is meant", async (_name, html, plain, markdown) => {
+  await paste("|", html, plain)
+  expect(await page.evaluate(() => window.editor.view.state.doc.toString())).toBe(markdown)
+})
 
 it("stores pictures that come as data, while the user writes on", async () => {
   const picture =

@@ -27,15 +27,22 @@ function withoutEscapesInAddresses({parser}: Language, markdown: string): string
   return text + markdown.slice(end)
 }
 
+/** A bar is only escaped in tables, and none is one before that. A backtick in one cell might end code with one in another. */
+function isNeededInTable({from, parent}: SyntaxNode, markdown: string): boolean {
+  const sign = markdown[from + 1]
+  if (sign !== "`") return sign === "|"
+  for (let node = parent; node; node = node.parent) if (node.name === "TableCell") return true
+  return false
+}
+
 /** Markdown without the backslashes in front of signs that are text anyway. */
 export function withoutNeedlessEscapes(dialect: Language, source: string): string {
   const {parser} = dialect
   const markdown = withoutEscapesInAddresses(dialect, source)
   let escapes: number[] = []
   parser.parse(markdown).iterate({
-    enter({name, from}) {
-      // A bar is only escaped in tables, and none is one before that.
-      if (name === "Escape" && markdown[from + 1] !== "|") escapes.push(from)
+    enter({name, from, node}) {
+      if (name === "Escape" && !isNeededInTable(node, markdown)) escapes.push(from)
     },
   })
   while (true) {

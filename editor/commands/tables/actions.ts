@@ -78,11 +78,8 @@ async function copyTable(table: TableView) {
 function convert(table: TableView) {
   table.closeCell()
   const {model, editor} = table
-  table.replace(
-    model.html
-      ? withoutNeedlessEscapes(editor.view.state.facet(language)!, tableAsMarkdown(model))
-      : tableAsHtml(model, editor.parser),
-  )
+  const tidy = (cell: string) => withoutNeedlessEscapes(editor.view.state.facet(language)!, cell)
+  table.replace(model.html ? tableAsMarkdown(model, tidy) : tableAsHtml(model, editor.parser))
 }
 
 function merge(table: TableView) {

@@ -55,15 +55,18 @@ export const cellAsMarkdown = (html: string): string =>
 
 const delimiters: Record<string, string> = {center: ":---:", right: "---:"}
 
-/** A merged cell keeps its text in the first of its places. */
-export function tableAsMarkdown(table: HtmlTable): string {
+/**
+ * A merged cell keeps its text in the first of its places.
+ * @param tidy gets the Markdown of each cell
+ */
+export function tableAsMarkdown(table: HtmlTable, tidy = (markdown: string) => markdown): string {
   const {grid} = table
   const written = new Set<TableCell>()
   const textAt = (row: number, column: number) => {
     const cell = grid.at(row, column)
     if (!cell || written.has(cell)) return ""
     written.add(cell)
-    return cellAsMarkdown(table.value(cell))
+    return tidy(cellAsMarkdown(table.value(cell)))
   }
   const columns = Array.from({length: grid.width}, (_, column) => column)
   const [head, ...body] = grid.rows.map((_, row) => writePipeRow(columns.map(column => textAt(row, column))))
