@@ -43,6 +43,8 @@ describe("the find bar", () => {
     const text = "# Word\r\n\r\n**word** and word\r\n\r\n| word | b |\r\n| --- | --- |\r\n| a | b |\r\n"
     const workbench = await begin({"a.md": text})
     const {page} = workbench
+    // As half a screen, with little room for the bar.
+    await page.setViewportSize({width: 800, height: 700})
     await workbench.open("a.md")
     if (mode === "source") {
       await page.keyboard.press("Control+Shift+3")
