@@ -76,6 +76,19 @@ it("shows nothing behind the line numbers, however far the text is scrolled", as
   expect((await editor.locator(".cm-gutters").screenshot()).equals(numbers)).toBe(true)
 })
 
+it("colours a file by its name, also after a new one", async () => {
+  const workbench = await begin({"a.txt": "let a = 1"})
+  const {page} = workbench
+  await open(workbench, "a.txt")
+  const words = (name: string) => page.locator(`${host(name)} .cm-line span`).getByText("let", {exact: true})
+  expect(await words("a.txt").count()).toBe(0)
+  await page.locator('.file-tree-row[data-file-path$="/a.txt"]').click()
+  await page.keyboard.press("F2")
+  await page.getByRole("textbox", {name: "Rename"}).fill("a.js")
+  await page.keyboard.press("Enter")
+  await words("a.js").waitFor()
+})
+
 it("keeps the text that it could not save, and offers ways out", async () => {
   const workbench = await startWorkbench({
     files: {"a.js": "one"},

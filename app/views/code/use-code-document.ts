@@ -127,7 +127,8 @@ export function useCodeDocument(
     })
     editor = shown
     const left = codeEditorStateCache.take(path, document.text)
-    if (left) shown.restoreState({...left, fileName: path})
+    // The file may have another name by now, and with it another language.
+    if (left) shown.restoreState({...left, fileName: path, language: shown.language.id})
     document.show(shown)
     listener.onReady()
     listener.onText()
