@@ -12,18 +12,23 @@ interface SaveShortcutHooks {
   report(error: unknown): unknown
 }
 
-/** Handles Ctrl+S and Cmd+S; one save at a time. */
+/** Handles Ctrl+S and Cmd+S; one save at a time, and one more for whoever has asked meanwhile. */
 export function createSaveShortcutHandler(hooks: SaveShortcutHooks) {
   let isSaving = false
+  let isAskedAgain = false
   return async (event: KeyboardEvent) => {
     if (!(event.ctrlKey || event.metaKey) || keyName(event) !== "s" || !hooks.available()) return
     event.preventDefault()
+    isAskedAgain = isSaving
     if (isSaving) return
     if (hooks.conflicted()) return void hooks.openConflict()
     if (hooks.blocked()) return
     isSaving = true
     try {
-      await hooks.save()
+      do {
+        isAskedAgain = false
+        await hooks.save()
+      } while (isAskedAgain)
     } catch (error) {
       if (hooks.conflicted()) hooks.openConflict()
       else hooks.report(error)
