@@ -33,6 +33,6 @@ it("tells which tags, commands and languages are available", () => {
     "drawing-mermaid",
     "inline.bold",
   ])
-  const languages = ["sql", "latex", "katex", "abc"]
+  const languages = ["sql", "latex", "katex", "math", "abc"]
   expect(languages.filter(language => isSpecialLanguageEnabled(options, language))).toEqual(["sql", "abc"])
 })

@@ -57,7 +57,7 @@ export function isSyntaxEnabled<Group extends SyntaxGroup>(
   return enabled && items[item] !== false
 }
 
-const mathLanguages = new Set(["latex", "katex", "tex"])
+const mathLanguages = new Set(["latex", "katex", "tex", "math"])
 
 /** Whether a fence of this language holds TeX math. */
 export const isMathLanguage = (language: string) => mathLanguages.has(language.toLowerCase())

@@ -41,7 +41,7 @@ const iconTable: readonly (readonly [icon: string, aliases: string, extensions: 
   ["haskell", "hs", "hs lhs"],
   ["scala", "", "scala sc"],
   ["julia", "jl", "jl"],
-  ["tex", "latex stex katex", "tex latex sty cls"],
+  ["tex", "latex stex katex math", "tex latex sty cls"],
   ["graphql", "gql", "graphql gql"],
   ["toml", "", "toml"],
   ["ocaml", "ml", "ml mli"],

@@ -9,6 +9,7 @@ it.each([
   ["docker", "Dockerfile"],
   ["postgres", "SQL"],
   ["conf", "Properties files"],
+  ["math", "LaTeX"],
   ["text", undefined],
   ["pyth", undefined],
 ])("colours code of the language %s as %s", (name, language) =>
