@@ -3,6 +3,9 @@ import {basename, dirname, join} from "node:path"
 
 const namePattern = /^\.([\s\S]+)\.[0-9a-f-]{36}\.tmp$/i
 
+/** Whether the application has written the file for itself, beside one of the user's. */
+export const isTemporaryName = (name: string) => namePattern.test(name)
+
 /** Most file systems take names of up to 255 bytes. */
 const longestStem = 255 - `..${randomUUID()}.tmp`.length
 

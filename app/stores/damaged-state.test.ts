@@ -6,6 +6,7 @@ import {toFilePath} from "../../packages/core"
 import * as application from "../../packages/core/channels/application"
 import * as desktopWindow from "../../packages/core/channels/window"
 import {startPageHost} from "../../testing/page-host"
+import {documentsApi} from "../services"
 import {
   FileNode,
   useAppStore,
@@ -114,4 +115,14 @@ it("keeps the settings also when their folder was deleted meanwhile", async () =
   await closeWindow()
   expect(await read("settings.json")).toMatchObject({"editor.preferences": {minimapWidth: 200}})
   expect((await read("state.json")).recentDirs).toEqual([notes])
+})
+
+it("the tab of a deleted file comes back only while there is text for it", async () => {
+  await rm(join(notes, "a.md"))
+  await startWindow()
+  expect(tabs()).toEqual([])
+  await documentsApi.open(join(notes, "a.md"), {createOnSave: true})
+  disposePinia(stores)
+  await startWindow()
+  expect(tabs()).toEqual(["a.md"])
 })

@@ -57,6 +57,10 @@ export function registerDocumentIpc(options: DocumentIpcOptions) {
       }
       return withRight(state, window)
     },
+    async isHeld(_, path) {
+      await recovery
+      return (await service.within([path])).length > 0
+    },
     edit: (window, edit) => withRight(service.edit(edit, window.id), window),
     patch: (window, edit) => withRight(service.patch(edit, window.id), window),
     freeze: window => service.freeze(window.id, true),

@@ -4,6 +4,7 @@ import type {WatchEvent, WatchEventName} from "../../packages/core/channels/file
 import type {ShellWindow} from "../../shell"
 import {logErrorEvent, logEvent} from "../logging"
 import type {Entry} from "../read-folder"
+import {isTemporaryName} from "../temporary-file"
 import {entriesOf} from "./entries"
 import {linkTarget} from "./link-target"
 import type {FolderChange, FolderSubscription, PathKind} from "./tree-watcher"
@@ -48,8 +49,6 @@ async function examine(changes: FolderChange[]): Promise<Map<string, PathKind>> 
   await Promise.all([...unknown].map(look))
   return found
 }
-
-const temporaryFile = /^\..+\.[0-9a-f-]{36}\.tmp$/i
 
 interface GatheredChange extends FolderChange {
   at: number
@@ -210,7 +209,7 @@ export class FolderWatches {
       this.releaseWatch(entry.folder)
       return
     }
-    const changes = this.takeSettled(entry).filter(({path}) => !temporaryFile.test(basename(path)))
+    const changes = this.takeSettled(entry).filter(({path}) => !isTemporaryName(basename(path)))
     this.scheduleFlush(entry)
     if (!changes.length) return
 

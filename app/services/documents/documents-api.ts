@@ -58,6 +58,8 @@ export function createDocumentsApi(bridge: BridgeGetter = getBridge) {
     /** The current text of a document that this window has open, else the file's text. */
     read: requester(documents.read, bridge),
 
+    isHeld: requester(documents.isHeld, bridge),
+
     async open(path: string, options?: OpenOptions): Promise<DocumentState> {
       const sent = options?.createOnSave === true ? [{createOnSave: true}] : []
       return remember(await ask(bridge(), documents.open, path, ...sent))

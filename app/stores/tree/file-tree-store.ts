@@ -180,11 +180,12 @@ export const useFileTreeStore = defineStore("window-file-tree-store", () => {
   async function findFile(path: FilePath): Promise<FileNode | undefined> {
     const node = treeManager.value?.findNode(path)
     if (node) return node
-    try {
-      return (await fsApi.stat(path)).isFile ? FileNode.file(path) : undefined
-    } catch {
-      return undefined
-    }
+    const isFile = await fsApi.stat(path).then(
+      status => status.isFile,
+      // What was typed in a file that is gone by now may still be there.
+      () => documentsApi.isHeld(path),
+    )
+    return isFile ? FileNode.file(path) : undefined
   }
 
   /** Several paths may lead to one file by now. No other machine than those that the user works with is asked. */

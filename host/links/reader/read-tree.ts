@@ -2,6 +2,7 @@ import {lstat} from "node:fs/promises"
 import {join} from "node:path"
 import {childPath, isDeviceName, isHiddenPath} from "../../../packages/core"
 import {readFolder} from "../../read-folder"
+import {isTemporaryName} from "../../temporary-file"
 
 const deepestFolder = 64
 
@@ -36,7 +37,8 @@ export async function readTree(root: string, folder = ""): Promise<Map<string, S
     const found = await Promise.all(
       [...entries].map(async ([name, entry]) => {
         const own = relative ? childPath(relative, name) : name
-        const isRead = entry.isFile() && !isHiddenPath(own) && !isDeviceName(name)
+        const isUsers = !isHiddenPath(own) && !isDeviceName(name) && !isTemporaryName(name)
+        const isRead = entry.isFile() && isUsers
         const signature = isRead ? await signatureOf(join(root, own)) : undefined
         return {own, signature, isFolder: entry.isDirectory() && !isHiddenPath(own)}
       }),

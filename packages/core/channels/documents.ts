@@ -32,6 +32,8 @@ export const read = request<[path: string], string>("documents/read")
 export const open = request<[path: string, options?: {createOnSave?: boolean}], DocumentState>(
   "documents/open",
 )
+/** Whether the host holds a text for the path, if only that of a file that is gone. */
+export const isHeld = request<[path: string], boolean>("documents/isHeld")
 export const edit = request<[edit: ContentRequest], DocumentState>("documents/edit")
 /** The answer has no text when the batches produced the newest revision. */
 export const patch = request<[edit: PatchRequest], SentDocumentState>("documents/patch")
