@@ -55,8 +55,9 @@ function languageOf(pre: Element, code: Element): string | undefined {
   return names.find(name => name && findFenceLanguage(name))
 }
 
-/** As far out from its code a page may put the language's name above it. */
+/** As far out from its code a page may put the language's name above it, and as long as that is with all beside it. */
 const farthestLabel = 4
+const longestLabel = 100
 
 /** Takes the name of a language away that stands above a block of code, with the buttons beside it. */
 function takeLabel(pre: Element): string | undefined {
@@ -64,7 +65,7 @@ function takeLabel(pre: Element): string | undefined {
   for (let depth = 0; place && !place.previousElementSibling && depth < farthestLabel; depth++)
     place = place.parentElement
   const label = place?.previousElementSibling
-  if (label?.nodeName !== "DIV") return
+  if (label?.nodeName !== "DIV" || label.textContent!.length > longestLabel) return
   const copy = label.cloneNode(true) as Element
   for (const button of copy.querySelectorAll("button")) button.remove()
   const name = copy.textContent!.trim().toLowerCase()
