@@ -213,3 +213,16 @@ it("fetches nothing for a proposed text before the user has agreed", async () =>
   await eventually(async () => expect(asked).toContainEqual(expect.stringContaining("evil.example")))
   await page.unroute(outside)
 })
+
+it("offers a line in an empty line of code, which stays whole", async () => {
+  await editor.open("```\n|\n```")
+  const hasPlace = await editor.page.evaluate(() => {
+    const {documentId, revision: baseRevision} = visual.getDocumentInfo()
+    const {selectionId: cursorId} = visual.getSelection()
+    const edits = [{type: "insertAtCursor" as const, cursorId, markdown: "new\n"}]
+    visual.reviewChanges({documentId, baseRevision, edits}, {locale: "en"})
+    // The framework throws where its picture of the page has a hole.
+    return visual.view.coordsAtPos(4) !== null
+  })
+  expect([hasPlace, await cards()]).toEqual([true, ["Proposed change 1 / 1"]])
+})

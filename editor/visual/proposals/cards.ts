@@ -32,7 +32,9 @@ function placeOf({doc}: EditorState, {from, to, insert}: ReviewOperation): Range
   if (from < to) return original.range(from, to)
   const line = doc.lineAt(from)
   const isBelow = from === line.to && /^[\r\n]/.test(insert)
-  const isBetweenLines = isBelow || (from === line.from && /[\r\n]$/.test(insert))
+  const isAbove = from === line.from && /[\r\n]$/.test(insert)
+  // An empty line is a place by itself.
+  const isBetweenLines = line.length > 0 && (isBelow || isAbove)
   const side = isBelow || !isBetweenLines ? 1 : -1
   return Decoration.widget({widget: new InsertionMark(isBetweenLines), block: isBetweenLines, side}).range(
     from,
