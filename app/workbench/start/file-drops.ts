@@ -1,7 +1,7 @@
 import {baseName, errorFrom, hasCode, toFilePath} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
-import {filePathApi, fsApi} from "../../services"
+import {enterText, filePathApi, fsApi} from "../../services"
 import {openFileByPath, useFileTreeStore} from "../../stores"
 import {copyWithUniqueName, targetFolderFor} from "../explorer/file-operations"
 import {installFileDropHandler} from "../explorer/install-file-drop-handler"
@@ -35,7 +35,7 @@ export function acceptFileDrops(enabled: () => boolean) {
     enabled,
     isTaken: isInNote,
     getPathForFile: filePathApi.getPathForFile,
-    openFile: path => openFileByPath(path, {temporary: true}),
+    openFile: path => enterText(path, {open: () => openFileByPath(path, {temporary: true})}),
     getDropHandler(target) {
       const element = target instanceof Element ? target : null
       if (!element?.closest("[data-file-tree-drop]") || !useFileTreeStore().treeManager) return undefined

@@ -1,11 +1,10 @@
 import {onOpenWorkspaceFile} from "../../../packages/plugin-core"
 import {onApplicationOpenFiles} from "../../services"
-import type {OpenFileOptions} from "../../stores"
-import {openAskedFile} from "./open-asked-file"
+import {enterAskedFile, openAskedFile} from "./open-asked-file"
 
 /** Files that the host and plugins ask to open; they wait until the window is ready. */
 export function queueForwardedFiles(isReady: () => boolean) {
-  let queue: {path: string; options?: OpenFileOptions}[] = []
+  let queue: (() => Promise<unknown>)[] = []
   let opening = Promise.resolve()
 
   function drain() {
@@ -13,16 +12,16 @@ export function queueForwardedFiles(isReady: () => boolean) {
     const taken = queue
     queue = []
     opening = opening.then(async () => {
-      for (const {path, options} of taken) await openAskedFile(path, options)
+      for (const open of taken) await open()
     })
   }
 
   onApplicationOpenFiles(paths => {
-    queue.push(...paths.map(path => ({path})))
+    queue.push(...paths.map(path => () => enterAskedFile(path)))
     drain()
   })
   const stop = onOpenWorkspaceFile((path, options) => {
-    queue.push({path, options})
+    queue.push(() => openAskedFile(path, options))
     drain()
   })
   return {drain, stop}

@@ -1,9 +1,12 @@
 import {baseName, hasCode} from "../../../packages/core"
 import {showNotice} from "../../elements/feedback"
 import {failureText, t} from "../../i18n"
-import {fsApi} from "../../services"
+import {enterText, fsApi} from "../../services"
 import {type OpenFileOptions, openFileByPath} from "../../stores"
 import {openFolderInNewWindow} from "../explorer/open-in-new-window"
+
+/** Opens a file that the user has named on the command line or chosen in the desktop, to write in it. */
+export const enterAskedFile = (path: string) => enterText(path, {open: () => openAskedFile(path)})
 
 /**
  * Opens a file that was asked for outside the window; a folder gets a window of its own. What can't be opened is told of,

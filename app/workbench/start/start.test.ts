@@ -46,9 +46,11 @@ it("asks for agreement at the first start, opens the welcome note, and goes stra
 it("opens what it was started with, a folder in a window of its own, and works on when a file is not there", async () => {
   const workbench = await startWorkbench({files: {"a.md": "a", "sub/b.md": "b"}})
   await workbench.quit()
-  await workbench.start([workbench.path("missing.md"), workbench.path("sub")])
+  await workbench.start(["missing.md", "a.md", "sub"].map(workbench.path))
   await workbench.page.locator(".wb-toast").getByText("missing.md").first().waitFor()
-  await workbench.open("a.md")
+  await workbench.page.waitForSelector('.tab.active[data-tab-path$="/a.md"]')
+  await workbench.page.keyboard.type("x")
+  await workbench.holds("a.md", "xa")
   const other = await workbench.application.until(() =>
     workbench.windows().find(window => window !== workbench.page),
   )

@@ -8,7 +8,7 @@ import {
   useRecentOpenStore,
   useWorkspaceStore,
 } from "../../stores"
-import {openAskedFile} from "./open-asked-file"
+import {enterAskedFile} from "./open-asked-file"
 
 /** The folder to begin with: the chosen one, the window's own, the latest, or the notes folder, made if need be. */
 async function startFolder(notesFolder: string | undefined): Promise<string> {
@@ -47,7 +47,7 @@ async function bootstrapWorkspace(notesFolder?: string): Promise<void> {
   await runTimedPhase("workspace.open", () => useWorkspaceStore().openWorkSpace(folder, restores))
 
   const asked = windowApi.getOpenFile()
-  if (asked && (await openAskedFile(asked))) await app.saveState()
+  if (asked && (await enterAskedFile(asked))) await app.saveState()
   else if (isFirstRun || notesFolder !== undefined) await openWelcomeNote(folder, welcomeNote)
 }
 
