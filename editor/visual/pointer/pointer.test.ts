@@ -146,3 +146,12 @@ it.each(["| a | b |\n| --- | --- |\n| word | c |", "<table><tr><td>word</td></tr
     expect(await top()).toBe(before)
   },
 )
+
+it("a double click that opens what is drawn selects the word that it hits, not one from a click before", async () => {
+  const note = "first words\n\n> | a | b |\n> |---|---|\n> | last | c |"
+  await open(`|${note}`)
+  await page.getByText("first").click({position: {x: 8, y: 10}})
+  await page.getByText("last").dblclick()
+  await settle()
+  expect(await text()).toBe(note.replace("last", "‹last›"))
+})

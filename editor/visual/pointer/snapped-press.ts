@@ -1,13 +1,19 @@
-import {EditorSelection, type EditorState} from "@codemirror/state"
+import {EditorSelection, type EditorState, type Text} from "@codemirror/state"
 import {EditorView, type MouseSelectionStyle} from "@codemirror/view"
 import {visualModeFacet} from "../../syntax"
-import {isFar, pointOf, snapPress} from "./snapping"
+import {isFar, type Point, pointOf, snapPress} from "./snapping"
 
 const hasModifier = ({shiftKey, ctrlKey, metaKey, altKey}: MouseEvent) =>
   shiftKey || ctrlKey || metaKey || altKey
 
-/** Where the text was pressed before its marks came to be seen, which may have moved it. */
-const firstPress = new WeakMap<EditorView, number>()
+/** Where a text was pressed before its marks came to be seen, which may have moved it. */
+const firstPress = new WeakMap<EditorView, {doc: Text; point: Point; position: number}>()
+
+/** The position that the first of two clicks hit, unless that went to something else than the text. */
+function pressedFirst(view: EditorView, press: MouseEvent): number | undefined {
+  const first = firstPress.get(view)
+  return first?.doc === view.state.doc && !isFar(first.point, press) ? first.position : undefined
+}
 
 const wordAt = (state: EditorState, position: number) =>
   state.wordAt(position) ?? EditorSelection.cursor(position)
@@ -15,7 +21,7 @@ const wordAt = (state: EditorState, position: number) =>
 /** Two clicks select the word that the first one hit, and a drag that follows whole words. */
 function wordSelection(view: EditorView, press: MouseEvent): MouseSelectionStyle {
   const pressed = pointOf(press)
-  let start = firstPress.get(view) ?? view.posAtCoords(pressed, false)
+  let start = pressedFirst(view, press) ?? view.posAtCoords(pressed, false)
   return {
     update({changes}) {
       start = changes.mapPos(start)
@@ -37,7 +43,8 @@ export const snappedPress = EditorView.mouseSelectionStyle.of((view, press) => {
   if (!state.facet(visualModeFacet) || press.detail > 2 || press.button !== 0 || hasModifier(press))
     return null
   const pressed = pointOf(press)
-  if (press.detail === 1) firstPress.set(view, view.posAtCoords(pressed, false))
+  if (press.detail === 1)
+    firstPress.set(view, {doc: state.doc, point: pressed, position: view.posAtCoords(pressed, false)})
   const snapped = state.readOnly ? undefined : snapPress(view, press.target as Element, pressed)
   // Clicking on at a line's end means the caret there, not the last word.
   const {main} = state.selection
