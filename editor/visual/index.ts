@@ -23,7 +23,7 @@ export {bindBlockWidgetKeys} from "./navigation/widget-keys"
 export {dropPosition} from "./pointer/snapping"
 export {searchMatchField, showQzEditorSearchMatch} from "./search-match"
 export type {CaretStep} from "./tables/cell-input"
-export {HtmlInput} from "./tables/html-input"
+export {caretHolder, HtmlInput} from "./tables/html-input"
 export {cellExtension, MarkdownInput, markCellBreak} from "./tables/markdown-input"
 export {focusedTable, type TableView, tableExtension} from "./tables/table-view"
 export {

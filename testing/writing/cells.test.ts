@@ -7,7 +7,7 @@ import {type Random, randomBy} from "../random"
 import {isLetter, letters} from "./notes"
 
 /** New ones with WRITING_SESSIONS=1000, from WRITING_SEED on. */
-const count = Math.min(1000, Number(process.env.WRITING_SESSIONS ?? 12))
+const count = Math.min(1000, Number(process.env.WRITING_SESSIONS ?? 8))
 const first = Number(process.env.WRITING_SEED ?? 1)
 
 let page: Page
@@ -52,33 +52,49 @@ const emptyClipboard = () => page.evaluate(() => navigator.clipboard.writeText("
 
 type Moment = Awaited<ReturnType<typeof now>>
 
-const formats = [
-  ["**", "**"],
-  ["*", "*"],
-  ["~~", "~~"],
-  ["`", "`"],
-  ["==", "=="],
-  ["[", "](u)"],
-  ["<u>", "</u>"],
-] as const
+/** How a table is written: its rows, and what formats text in its cells. */
+const kinds = {
+  Markdown: {
+    formats: [
+      ["**", "**"],
+      ["*", "*"],
+      ["~~", "~~"],
+      ["`", "`"],
+      ["==", "=="],
+      ["[", "](u)"],
+      ["<u>", "</u>"],
+    ],
+    write: (rows: string[][]) =>
+      [rows[0]!, rows[0]!.map(() => "---"), ...rows.slice(1)].map(row => `| ${row.join(" | ")} |`).join("\n"),
+    pattern: /^above\n\n(?:\|.*\|\n)+\nbelow$/,
+  },
+  HTML: {
+    formats: [
+      ["<b>", "</b>"],
+      ["<em>", "</em>"],
+      ["<code>", "</code>"],
+      ['<a href="u">', "</a>"],
+      ["<p>", "</p>"],
+    ],
+    write: (rows: string[][]) =>
+      `<table>\n${rows.map(row => `<tr><td>${row.join("</td><td>")}</td></tr>`).join("\n")}\n</table>`,
+    pattern: /^above\n\n<table>[\s\S]*<\/table>\n\nbelow$/,
+  },
+} as const
+type Kind = (typeof kinds)[keyof typeof kinds]
 
-function randomTable(random: Random): string {
+function randomTable(random: Random, {formats, write}: Kind): string {
   const letter = letters("written")
-  const words = () =>
-    Array.from({length: 1 + random.below(4)}, () => (random.chance(0.3) ? " " : "") + letter())
+  const repeat = <Part>(least: number, most: number, make: () => Part) =>
+    Array.from({length: least + random.below(most - least + 1)}, make)
   const part = () => {
-    const [open, close] = random.chance(0.4) ? random.pick(formats) : ["", ""]
-    return open + words().join("").trim() + close
+    const [open, close] = random.chance(0.4) ? random.pick<readonly [string, string]>(formats) : ["", ""]
+    const words = repeat(1, 4, () => (random.chance(0.3) ? " " : "") + letter())
+    return open + words.join("").trim() + close
   }
-  const cell = () =>
-    random.chance(0.15)
-      ? ""
-      : Array.from({length: 1 + random.below(2)}, part).join(random.pick([" ", "<br>"]))
+  const cell = () => (random.chance(0.15) ? "" : repeat(1, 2, part).join(random.pick([" ", "<br>"])))
   const columns = 1 + random.below(3)
-  const row = (cell: () => string) => `| ${Array.from({length: columns}, cell).join(" | ")} |`
-  return [row(cell), row(() => "---"), ...Array.from({length: 1 + random.below(2)}, () => row(cell))].join(
-    "\n",
-  )
+  return write(repeat(2, 3, () => Array.from({length: columns}, cell)))
 }
 
 /** What each key may take of a cell's letters where none are selected. */
@@ -98,7 +114,13 @@ const isMove = (key: string) => /Tab|Arrow|Home|End|Control\+a/.test(key)
 
 const lettersIn = (text: string) => [...text].filter(isLetter)
 
-function complaint(key: string, typed: string, before: Moment, after: Moment): string | undefined {
+function complaint(
+  {pattern}: Kind,
+  key: string,
+  typed: string,
+  before: Moment,
+  after: Moment,
+): string | undefined {
   const [old, written] = [lettersIn(before.text), lettersIn(after.text)]
   const lost = old.filter(letter => !written.includes(letter))
   const isSelected = lost.every(letter => before.selected.includes(letter))
@@ -108,14 +130,14 @@ function complaint(key: string, typed: string, before: Moment, after: Moment): s
   if (typed && !after.beforeCaret.endsWith(typed)) return "what was typed stands elsewhere"
   if (lettersIn(after.cells.join("")).join("") !== written.join("")) return "the page shows something else"
   if (!after.isOpen && !isMove(key)) return "the cell is closed"
-  if (!/^above\n\n(?:\|.*\|\n)+\nbelow$/.test(after.text)) return "the table is none any more"
+  if (!pattern.test(after.text)) return "the table is none any more"
 }
 
 /** Presses keys in a random table, up to the first one that a person would complain of. */
-async function session(seed: number): Promise<string | undefined> {
+async function session(kind: Kind, seed: number): Promise<string | undefined> {
   const random = randomBy(seed)
   const nextLetter = letters("typed")
-  const table = `above\n\n${randomTable(random)}\n\nbelow`
+  const table = `above\n\n${randomTable(random, kind)}\n\nbelow`
   await page.evaluate(table => window.editor.setContent(table), table)
   await emptyClipboard()
   await drawn()
@@ -140,7 +162,7 @@ async function session(seed: number): Promise<string | undefined> {
     steps.push(`${typed || key}: ${after.beforeCaret}‸${after.afterCaret}\n${after.text}`)
     // Backspace takes an empty table away.
     if (key === "Backspace" && !after.cells.length && !before.cells.join("").trim()) return
-    const found = complaint(key, typed, before, after)
+    const found = complaint(kind, key, typed, before, after)
     if (found) return fault(found)
     before = after
   }
@@ -158,11 +180,15 @@ async function session(seed: number): Promise<string | undefined> {
     return fault("drawn anew, the table shows something else")
 }
 
-it("keys in a table's cells do what a person expects", async () => {
-  const faults: string[] = []
-  for (let seed = first; seed < first + count; seed++) {
-    const fault = await session(seed)
-    if (fault) faults.push(fault)
-  }
-  expect(faults.toSorted((a, b) => a.length - b.length)).toEqual([])
-}, 3_600_000)
+it.each(Object.entries(kinds))(
+  "keys in the cells of %s tables do what a person expects",
+  async (_name, kind) => {
+    const faults: string[] = []
+    for (let seed = first; seed < first + count; seed++) {
+      const fault = await session(kind, seed)
+      if (fault) faults.push(fault)
+    }
+    expect(faults.toSorted((a, b) => a.length - b.length)).toEqual([])
+  },
+  3_600_000,
+)

@@ -1,3 +1,4 @@
+import type {ChangeSet, StateCommand} from "@codemirror/state"
 import {codeContextAt} from "../../syntax"
 import {HtmlInput, MarkdownInput, type TableView} from "../../visual"
 import {createFormatCommand} from "../format"
@@ -36,6 +37,19 @@ function insertBelow(table: TableView, {text, caret}: {text: string; caret: numb
   view.focus()
 }
 
+/** Formats don't reach from one paragraph to the next: each gets its own. */
+function formatParagraphs({view, selectedParagraphs}: MarkdownInput, command: StateCommand): boolean {
+  if (selectedParagraphs.length === 1) return command(view)
+  const {state} = view
+  const changes: ChangeSet[] = []
+  for (const {from, to} of selectedParagraphs) {
+    const paragraph = state.update({selection: {anchor: from, head: to}, filter: false}).state
+    if (from < to) command({state: paragraph, dispatch: transaction => changes.push(transaction.changes)})
+  }
+  view.dispatch({changes, userEvent: "input.format"})
+  return true
+}
+
 /** Runs a formatting command on the open cell of a table. */
 export function runCellCommand(table: TableView, id: string): boolean {
   const input = table.open?.input
@@ -44,7 +58,7 @@ export function runCellCommand(table: TableView, id: string): boolean {
   if (block) insertBelow(table, block)
   if (id.startsWith("block.")) return true
   if (input instanceof MarkdownInput)
-    return codeContextAt(input.view.state) !== undefined || createFormatCommand(id)(input.view)
+    return codeContextAt(input.view.state) !== undefined || formatParagraphs(input, createFormatCommand(id))
   const element = elements[id]
   return element !== undefined && input instanceof HtmlInput && toggleInlineElement(input.dom, element)
 }

@@ -1,7 +1,10 @@
 // Formatting in the cells of HTML tables, which the browser edits.
 import {elementOf, isElement} from "../../page-nodes"
+import {caretHolder} from "../../visual"
 
 const synonyms: Readonly<Record<string, string>> = {strong: "strong, b", em: "em, i"}
+
+const paragraphs = "p, li, h1, h2, h3, h4, h5, h6, div:not(:has(p, li, div))"
 
 const hasContent = (fragment: DocumentFragment) =>
   Boolean(fragment.textContent || fragment.querySelector("img, br"))
@@ -42,7 +45,10 @@ function unwrap(element: Element, selected: Range): Range {
     return [copy]
   }
   const before = rest({endContainer: startContainer, endOffset: startOffset})
-  const nodes = [...contentOf(element, selected).childNodes]
+  const isCaret = selected.collapsed
+  const nodes = isCaret
+    ? [document.createTextNode(caretHolder)]
+    : [...contentOf(element, selected).childNodes]
   const behind = rest({startContainer: endContainer, startOffset: endOffset})
   const range = document.createRange()
   range.selectNode(element)
@@ -51,20 +57,24 @@ function unwrap(element: Element, selected: Range): Range {
     range.setStartBefore(nodes[0]!)
     range.setEndAfter(nodes.at(-1)!)
   }
+  if (isCaret) range.selectNodeContents(nodes[0]!)
   return range
 }
 
 function wrap(name: string, attributes: Readonly<Record<string, string>>, selected: Range): Range {
   const element = document.createElement(name)
   for (const [attribute, value] of Object.entries(attributes)) element.setAttribute(attribute, value)
-  element.append(selected.extractContents())
+  if (selected.collapsed) {
+    element.append(caretHolder)
+    // It keeps an empty line open, and would be a line break behind text.
+    const line = elementAt(selected)?.closest(paragraphs)
+    if (line && !line.textContent) line.querySelector("br")?.remove()
+  } else element.append(selected.extractContents())
   selected.insertNode(element)
   const range = document.createRange()
   range.selectNodeContents(element)
   return range
 }
-
-const paragraphs = "p, li, h1, h2, h3, h4, h5, h6, div:not(:has(p, li, div))"
 
 /** Lets a range that holds nothing but an element begin and end in it. */
 function enterOnlyElement(range: Range): Range {
@@ -107,7 +117,7 @@ export function toggleInlineElement(
   if (!root.contains(selected.commonAncestorContainer)) return false
   const code = elementAt(selected)?.closest("code, pre")
   if (code && root.contains(code) && name !== "code") return false
-  const {endContainer: end, endOffset: offset} = selected
+  const {collapsed: isCaret, endContainer: end, endOffset: offset} = selected
   const isBackward = selection.anchorNode === end && selection.anchorOffset === offset
   const aroundAll = (range: Range) => {
     const around = attributes ? null : elementAt(range)?.closest(synonyms[name] ?? name)
@@ -122,8 +132,8 @@ export function toggleInlineElement(
   })
   const {startContainer, startOffset} = done[0]!
   const {endContainer, endOffset} = done.at(-1)!
-  if (isBackward && !selection.isCollapsed)
-    selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset)
+  if (isCaret) selection.collapse(endContainer, endOffset)
+  else if (isBackward) selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset)
   else selection.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset)
   root.dispatchEvent(new InputEvent("input", {bubbles: true, inputType: "formatBold"}))
   return true

@@ -156,6 +156,24 @@ describe("by keys alone", () => {
     expect(await doc()).toContain("| c | d*x* |")
   })
 
+  it.each([
+    ["in a cell of nothing but blanks", "<td>\n  </td>", ["x"], "<td>x</td>"],
+    [
+      "bold, and then plain",
+      "<td></td>",
+      ["Control+b", "x", "Control+b", "y"],
+      "<td><strong>x</strong>y</td>",
+    ],
+    ["over code without its looks", "<td><code>b</code> c</td>", ["Control+a", "x"], "<td>x</td>"],
+    ["behind a format that got no text", "<td></td>", ["Control+b", "Shift+Tab"], "<td></td>"],
+    ["above an empty line", "<td></td>", ["Control+Delete", "x", "Enter"], "<td>x<div><br></div></td>"],
+  ])("writes %s", async (_name, cell, keys, written) => {
+    await show(`<table><tr><td>a</td>${cell}</tr></table>`)
+    await clickCell("a")
+    await press("Tab", ...keys)
+    expect(await doc()).toBe(`<table><tr><td>a</td>${written}</tr></table>`)
+  })
+
   it("copies a part of formatted text with its marks, and pastes it between others", async () => {
     await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
     await show(around(table.replace("c", "c **de** f").replace("d |", "**gh** |")))
@@ -175,6 +193,8 @@ describe("by keys alone", () => {
     // Formats don't reach from one paragraph to the next.
     await press("End", "Control+b", "g", "Enter", "h")
     expect(await doc()).toContain("| <p>ef**g**</p><p>h</p> | d |")
+    await press("Control+a", "Control+i")
+    expect(await doc()).toContain("| <p>*ef**g***</p><p>*h*</p> | d |")
   })
 
   it.each([table, html])("takes in no paragraph that undo and redo bring back beside it: %#", async text => {

@@ -1,5 +1,5 @@
 import {isSyntaxEnabled} from "../../markdown"
-import {elementOf, isText} from "../../page-nodes"
+import {elementOf, isElement, isText} from "../../page-nodes"
 import {restoreLocalImages, showRenderedText} from "../../references"
 import {editorTexts} from "../../texts"
 import {caretRect} from "../navigation/caret-rect"
@@ -17,11 +17,36 @@ import {showWikiSources, unwrapWikiLinks, wrapWikiLinks} from "./wiki-source"
 const blocks = "p, div, pre, ul, ol, blockquote, table, h1, h2, h3, h4, h5, h6"
 const objects = "img, svg, math, input, textarea, br, hr"
 
+const styledText = "font, span[style]"
+
 /** What a typed change is called in the framework's words. */
 function userEventOf({inputType}: InputEvent) {
   if (inputType === "insertCompositionText") return "input.type.compose"
   if (inputType === "insertText") return "input.type"
   return inputType.startsWith("delete") ? "delete.backward" : "input"
+}
+
+/** Gives the caret a place between elements, or in one without text: the browser would put it into the text beside. */
+export const caretHolder = "\u200b"
+
+/** Takes them away, and the elements that have got no text. */
+function removeCaretHolders(root: HTMLElement) {
+  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  const held: Text[] = []
+  while (texts.nextNode())
+    if (texts.currentNode.nodeValue!.includes(caretHolder)) held.push(texts.currentNode as Text)
+  for (const text of held) {
+    text.data = text.data.replaceAll(caretHolder, "")
+    for (
+      let node: Node = text;
+      node !== root && !node.textContent && !(isElement(node) && node.matches(blocks));
+    ) {
+      const parent: Node = node.parentNode!
+      parent.removeChild(node)
+      node = parent
+    }
+  }
+  root.normalize()
 }
 
 const isEmptyLine = ({childNodes, textContent}: Element) =>
@@ -36,6 +61,8 @@ export class HtmlInput implements CellInput {
   /** Whether the content had no paragraph of its own and was put into one, so that Enter makes another. */
   private isWrapped = false
   private releasePictures?: () => void
+  /** The styled text that was there before the last change. */
+  private styled = new Set<Element>()
 
   constructor(
     private readonly owner: CellInputOwner,
@@ -51,9 +78,15 @@ export class HtmlInput implements CellInput {
     dom.addEventListener("beforeinput", event => {
       // The document has a history and formatting commands of its own, and these may be switched off.
       if (/^(?:history|format)/.test(event.inputType)) event.preventDefault()
+      if (!this.composing) this.knowStyles()
     })
     dom.addEventListener("input", event => {
-      if (!this.composing) this.onInput(userEventOf(event as InputEvent))
+      if (this.composing) return
+      if (event.isTrusted) this.removeNewStyles()
+      const {focusNode} = dom.ownerDocument.getSelection()!
+      if (focusNode && isText(focusNode) && focusNode.length > 1 && focusNode.data.startsWith(caretHolder))
+        focusNode.deleteData(0, 1)
+      this.onInput(userEventOf(event as InputEvent))
     })
     dom.ownerDocument.addEventListener("selectionchange", this.onSelect)
     dom.addEventListener("compositionstart", () => this.setComposing(true))
@@ -64,11 +97,30 @@ export class HtmlInput implements CellInput {
   private setComposing(composing: boolean) {
     const {editor} = this.owner
     this.composing = composing
-    if (composing) editor.composing = true
-    else {
+    if (composing) {
+      editor.composing = true
+      this.knowStyles()
+    } else {
+      this.removeNewStyles()
       this.onInput("input.type.compose")
       editor.finishComposition()
     }
+  }
+
+  private knowStyles() {
+    this.styled = new Set(this.dom.querySelectorAll(styledText))
+  }
+
+  /** The browser gives new text and joined lines the look of what stood there, in styles that nobody asked for. */
+  private removeNewStyles() {
+    const {dom, styled} = this
+    const added = [...dom.querySelectorAll(styledText)].filter(element => !styled.has(element))
+    // In place of styled text they are wanted.
+    if (!added.length || [...styled].some(element => !dom.contains(element))) return
+    const selection = dom.ownerDocument.getSelection()!
+    const {focusNode, focusOffset} = selection
+    for (const element of added) element.replaceWith(...element.childNodes)
+    if (isText(focusNode) && dom.contains(focusNode)) selection.collapse(focusNode, focusOffset)
   }
 
   private get showsWikiLinks() {
@@ -94,8 +146,10 @@ export class HtmlInput implements CellInput {
       paragraph.append(...dom.childNodes)
       dom.append(paragraph)
     }
+    // The browser has no place for a caret in a paragraph of nothing but blanks.
     for (const paragraph of dom.querySelectorAll("p"))
-      if (!paragraph.childNodes.length) paragraph.append(document.createElement("br"))
+      if (!paragraph.textContent.trim() && !paragraph.querySelector(objects))
+        paragraph.replaceChildren(document.createElement("br"))
     if (this.showsWikiLinks) wrapWikiLinks(dom)
     this.read = {source, html: this.content().innerHTML}
   }
@@ -108,6 +162,7 @@ export class HtmlInput implements CellInput {
     // The browser writes a blank at an edge as one that doesn't break, and leaves it so.
     if (!/&nbsp;|\u00a0/.test(this.read.source))
       copy.innerHTML = copy.innerHTML.replace(/(?<! |&nbsp;)&nbsp;(?! |&nbsp;)/g, " ")
+    if (!this.read.source.includes(caretHolder)) removeCaretHolders(copy)
     return copy
   }
 
@@ -115,8 +170,9 @@ export class HtmlInput implements CellInput {
     const {read, isWrapped} = this
     const dom = this.content()
     if (dom.innerHTML === read.html) return read.source
-    const only = dom.childElementCount === 1 ? dom.firstElementChild! : undefined
-    if (!dom.childNodes.length || (only && isEmptyLine(only))) return ""
+    const [first, second] = dom.childNodes
+    const only = !second && isElement(first) ? first : undefined
+    if (!first || (only && isEmptyLine(only))) return ""
     return isWrapped && only?.localName === "p" ? only.innerHTML : dom.innerHTML
   }
 

@@ -198,6 +198,19 @@ export class MarkdownInput implements CellInput {
     })
   }
 
+  /** The selected part of each paragraph. */
+  get selectedParagraphs(): TextRange[] {
+    const {state} = this.view
+    let {from, to} = state.selection.main
+    const ranges: TextRange[] = []
+    for (const {at, markup} of state.field(breaksField).breaks.toSorted((a, b) => a.at - b.at)) {
+      if (markup !== paragraphBreak || at < from || at >= to) continue
+      ranges.push({from, to: at})
+      from = at + 1
+    }
+    return [...ranges, {from, to}]
+  }
+
   focus() {
     this.view.focus()
   }
