@@ -5,7 +5,9 @@ import type {InsertionTarget, MenuOwner} from "../context"
 import {linkDestination, linkLabel} from "../markdown/destination"
 import {reportError} from "../report-error"
 import {editorTexts} from "../texts"
+import {focusedTable} from "../visual"
 import {createButton, createDialog} from "./dialog"
+import {existingLink} from "./existing-link"
 import {createPart} from "./floating"
 
 export type LinkKind = "image" | "link"
@@ -27,12 +29,16 @@ function createField(page: Document, {label, placeholder, value}: Field) {
   return {field, input}
 }
 
-/** Asks for the text and the address of a link or picture, and inserts it in place of the selection. */
+/** No link can stand in another one. */
+const withoutLinks = (source: string) => source.replace(/(?<!!)\[([^[\]]*)\]\([^()]*\)/g, "$1")
+
+/** Asks for the text and the address of a link or picture, and inserts it in place of the selection or of the link there. */
 export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKind) {
   const {view} = editor
   const page = view.dom.ownerDocument
   const {linkDialog: texts, insertions} = editorTexts(editor.preferences.locale)
   const own = texts[kind]
+  const existing = kind === "link" && !focusedTable(view) ? existingLink(editor) : undefined
   const place = captureInsertion(editor)
 
   const dialog = createDialog(editor, "qz-link-dialog")
@@ -50,9 +56,13 @@ export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKi
   const text = createField(page, {
     label: own.text,
     placeholder: own.text,
-    value: place.selected.replace(/\s+/g, " "),
+    value: (existing?.text ?? withoutLinks(place.selected)).replace(/\s+/g, " "),
   })
-  const address = createField(page, {label: own.address, placeholder: own.placeholder, value: ""})
+  const address = createField(page, {
+    label: own.address,
+    placeholder: own.placeholder,
+    value: existing?.address ?? "",
+  })
   Object.assign(address.input, {required: true, spellcheck: false, autocapitalize: "none"})
   const hint = page.createElement("p")
   hint.className = "qz-link-dialog-hint"
@@ -89,10 +99,11 @@ export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKi
     event.preventDefault()
     const target = linkDestination(address.input.value.trim())
     if (!target) return address.input.focus()
-    if (!place.isValid()) return showFailure(insertions.placeGone)
+    if (!(existing ?? place).isValid()) return showFailure(insertions.placeGone)
     const label = linkLabel(text.input.value) || (kind === "link" ? target : "")
     // The text has the keyboard again when the link comes: the caret goes along with it.
     close()
+    if (existing) return existing.replace(`[${label}](${target}${existing.rest})`)
     inserting = place
       .insert(`${kind === "image" ? "!" : ""}[${label}](${target})`)
       .catch(error => reportError(view.dom, error))
@@ -100,4 +111,5 @@ export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKi
   page.body.append(dialog)
   dialog.showModal()
   address.input.focus()
+  address.input.select()
 }
