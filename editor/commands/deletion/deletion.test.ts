@@ -179,6 +179,14 @@ it.each([
   check(target => deleteStructure(target, direction, false), before, after),
 )
 
+it.each([
+  ["1. a\n   1. |\n   2. b\n   3. c\n2. d", "1. a\n\n   |\n   1. b\n   2. c\n2. d"],
+  ["1. a\n\n   |\n   2. b\n2. d", "1. a|\n   1. b\n2. d"],
+  ["a\n\n|\n\n5. b\n6. c", "a|\n\n5. b\n6. c"],
+])("lets a list that comes right below an item's text count from 1: %j", (before, after) =>
+  check(target => deleteStructure(target, -1, false), before, after),
+)
+
 it("does nothing in a read-only document, or while an input method composes", () => {
   const state = stateOf("one\n\n|two")
   for (const lock of [EditorState.readOnly.of(true), composingField.init(() => true)]) {

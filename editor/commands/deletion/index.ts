@@ -3,6 +3,7 @@ import type {CommandTarget} from "../target"
 import {codeBodyBackspace, codeBodyDelete, keepBlockEnds} from "./code-blocks"
 import {joinBlocksCommand} from "./join-blocks"
 import {deleteEmptiedLine, joinAnyLines, joinLines} from "./lines"
+import {countListBelow} from "./list-below"
 import {deleteListIndentSpace, deleteListMarkerBackward, outdentItemBackward} from "./lists"
 import {deleteEmptyMarks, deleteTextMark, fromWithinMarks} from "./marks"
 import {
@@ -57,5 +58,11 @@ export function deleteStructure(target: CommandTarget, direction: -1 | 1, showsS
   const rules = direction < 0 ? backspaceRules : deleteRules
   const tryRules = (on: CommandTarget) =>
     rules.some(([rule, inSource]) => (inSource || !showsSource) && rule(on))
-  return tryRules(target) || (!showsSource && fromWithinMarks(direction, tryRules)(target))
+  const counting: CommandTarget = {
+    get state() {
+      return target.state
+    },
+    dispatch: transaction => target.dispatch(countListBelow(transaction)),
+  }
+  return tryRules(counting) || (!showsSource && fromWithinMarks(direction, tryRules)(counting))
 }
