@@ -76,11 +76,18 @@ it("goes to what a search has found, also in a note that comes back as it was le
   while ((await partAtTop(200)) !== "Part 15");
   // Not at its edge.
   await partAtTop(200)
-  await workbench.open("b.md")
-  await workbench.quit()
-  await workbench.start()
-  await workbench.open("a.md")
-  await workbench.application.until(async () => (await partAtTop()) === "Part 15")
+  const openPlugin = async () => {
+    await workbench.page.getByRole("button", {name: "Plugin library"}).click()
+    await workbench.page.getByText("Control board").first().click()
+    await workbench.page.locator(".markdown-view").waitFor({state: "hidden"})
+  }
+  for (const leave of [openPlugin, () => workbench.open("b.md")]) {
+    await leave()
+    await workbench.quit()
+    await workbench.start()
+    await workbench.open("a.md")
+    await workbench.application.until(async () => (await partAtTop()) === "Part 15")
+  }
   const location = {path: workbench.path("a.md"), start: 0, end: 5, normalizedStart: 0, normalizedEnd: 5}
   expect(await reveal(workbench, location)).toBe(true)
   for (let frames = 0; frames < 10; frames++) expect(await partAtTop()).toBe("Part 0")

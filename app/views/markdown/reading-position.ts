@@ -27,7 +27,8 @@ export function readingPosition(view: EditorView): ReadingPosition {
   const seen = scrollTop + clientHeight * Math.max(0, 1 - (range - scrollTop) / last)
   const within = seen - view.documentPadding.top
   const {from, length, top, height} = view.lineBlockAtHeight(within)
-  return from + length * Math.min(1, Math.max(0, within - top) / (height || 1))
+  // With the line's break, as empty lines have a height, too.
+  return from + (length + 1) * Math.min(1, Math.max(0, within - top) / (height || 1))
 }
 
 /** The scroll position at which an editor shows a place. */
@@ -37,7 +38,7 @@ export function scrollTopAt(view: EditorView, position: ReadingPosition): number
   if (position <= 0) return 0
   if (position >= doc.length) return range
   const {from, length, top, height} = view.lineBlockAt(Math.floor(position))
-  const seen = view.documentPadding.top + top + (height * (position - from)) / (length || 1)
+  const seen = view.documentPadding.top + top + (height * (position - from)) / (length + 1)
   const start = range - last
   return seen <= start ? seen : start + (seen - start) / (1 + clientHeight / last)
 }

@@ -4,7 +4,13 @@ import type {ChangeBatch} from "../../../packages/core"
 import {publishPluginOutline} from "../../../packages/plugin-core"
 import {documentPluginSignature} from "../../plugins/note-embeds/document-plugins"
 import {documentLifecycle, type OpenDocument, setCurrentDocumentText} from "../../services"
-import {type FileNode, useEditorPreferencesStore, useFileTreeStore, useThemeStore} from "../../stores"
+import {
+  type FileNode,
+  useEditorPreferencesStore,
+  useExtensionTabsStore,
+  useFileTreeStore,
+  useThemeStore,
+} from "../../stores"
 import {createDocumentAnalysis} from "../analysis/document-analysis"
 import {DocumentError} from "../document-error"
 import {DocumentSessionCache} from "./document-sessions"
@@ -115,6 +121,11 @@ export function useMarkdownView(
   watch(
     () => preferences.minimap,
     () => analysis.update(),
+  )
+  // The page of a plugin or theme is about to hide the document, and the window may close behind it.
+  watch(
+    () => useExtensionTabsStore().activeId,
+    () => editorRepo.saveEditorState(),
   )
   // The caret comes back when a load or another operation is over.
   watch(

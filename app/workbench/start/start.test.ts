@@ -103,20 +103,31 @@ it("remembers caret and scroll position of each note, also after a restart", asy
   const text = Array.from({length: 200}, (_, line) => `Line ${line} of the note`).join("\n\n")
   const workbench = await startWorkbench({files: Object.fromEntries(names.map(name => [name, text]))})
   const scroller = () => workbench.page.locator(".markdown-wysiwyg .cm-scroller >> visible=true").first()
-  const scrollTop = () => scroller().evaluate(element => element.scrollTop)
-  const left = new Map<string, number>()
+  /** The line at the top, and how far below the edge it stands. */
+  const place = () =>
+    scroller().evaluate(element => {
+      const {top} = element.getBoundingClientRect()
+      const lines = [...element.querySelectorAll(".cm-line")].filter(line => line.textContent)
+      const first = lines.find(line => line.getBoundingClientRect().bottom > top)
+      return {line: first?.textContent, y: first ? first.getBoundingClientRect().top - top : Number.NaN}
+    })
+  const left = new Map<string, Awaited<ReturnType<typeof place>>>()
   for (const [index, name] of names.entries()) {
     await workbench.open(name)
     await scroller().evaluate((element, top) => element.scrollTo(0, top), 500 + index * 300)
     await workbench.text.getByText(`Line ${20 + index * 8} of`).click()
     await workbench.page.keyboard.press("End")
-    left.set(name, await scrollTop())
+    left.set(name, await place())
   }
   /** Types where the caret was left. */
   const goOn = async (name: string, typed: string) => {
     await workbench.page.click(`.tab[data-tab-path$="/${name}"]`)
     await workbench.page.waitForSelector(`.tab.active[data-tab-path$="/${name}"]`)
-    await workbench.application.until(async () => Math.abs((await scrollTop()) - left.get(name)!) <= 2)
+    const {line, y} = left.get(name)!
+    await workbench.application.until(async () => {
+      const now = await place()
+      return now.line === line && Math.abs(now.y - y) <= 2
+    })
     await workbench.application.until(() =>
       workbench.text.evaluate(element => element.contains(document.activeElement)),
     )

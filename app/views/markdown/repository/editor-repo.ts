@@ -190,9 +190,10 @@ export class QzEditorRepo {
 
   // ------------------------------------------------------------------------------ how a document was seen
 
+  /** Answers nothing while something else stands before the document: then it has no place. */
   captureViewState(): ViewState | undefined {
     const {current} = this
-    if (!current) return undefined
+    if (!current?.editor.view.scrollDOM.clientHeight) return undefined
     current.scroll = current.editor.view.scrollSnapshot()
     return captureView(current.document, current.editor)
   }
