@@ -83,11 +83,12 @@ export class Keyboard {
       ({relatedTarget}) => !relatedTarget && page.hasFocus() && queueMicrotask(() => this.drop()),
     )
     on("focus", ({target}) => target === window && this.drop())
-    on("pointerdown", () => {
+    on("pointerdown", ({target}) => {
       const element = page.activeElement as HTMLElement | null
-      // Also on what shows no text, but hands on what is typed.
-      const isInText = (isText(element) && !element.matches("input")) || Boolean(element?.editContext)
-      this.press = {wasWriting: isInText || this.keeper.hasKeyboard}
+      const isInText = isText(element) && !element.matches("input")
+      // Such as the list of notes: it keeps the keyboard until the user goes into a text.
+      const isHandedOn = Boolean(element?.editContext) && !(target as Element).closest(".cm-editor")
+      this.press = {wasWriting: isInText || isHandedOn || this.keeper.hasKeyboard}
       this.move("looked")
     })
     for (const type of ["pointerup", "pointercancel", "dragend"] as const) on(type, () => this.release())
