@@ -48,6 +48,15 @@ it("has the field written in that was opened with a click, not the note", async 
   await button("Search").click()
   await page.keyboard.press("Backspace")
   await until(async () => (await page.getByPlaceholder(fields.Search).inputValue()) === "")
+  // Whoever hides the panel is back in the text, too.
+  const toggle = page.getByRole("button", {name: "Toggle Primary Side Bar"})
+  await toggle.click()
+  await page.getByPlaceholder(fields.Search).waitFor({state: "hidden"})
+  await page.keyboard.type("?")
+  await workbench.holds("b.md", "a needle\n\n[[a]]?\n")
+  await page.keyboard.press("Backspace")
+  await workbench.holds("b.md", "a needle\n\n[[a]]\n")
+  await toggle.click()
 })
 
 it("goes to what was found, to write there, also after the file was corrected", async () => {
