@@ -245,7 +245,11 @@ export class Keyboard {
   /** Who presses a button with the mouse goes on writing. A field may wait for being left. */
   private pressMouse(event: MouseEvent) {
     const pressed = (event.target as Element).closest(pressable)
-    if (this.press?.wasWriting && pressed && !pressed.closest("[draggable=true]")) event.preventDefault()
+    if (!this.press?.wasWriting || !pressed || pressed.closest("[draggable=true]")) return
+    // From what only hands on what is typed, a button in a text leads into that text.
+    const {activeElement} = this.page
+    const editor = isText(activeElement) ? null : pressed.closest(".cm-editor")
+    if (!editor || editor.contains(activeElement)) event.preventDefault()
   }
 
   private pressKey(event: KeyboardEvent) {
