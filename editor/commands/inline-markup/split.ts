@@ -1,6 +1,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {breakWidth, lineContentStart, nodeAt, outward} from "../../syntax"
+import {furtherLineStart} from "../lists/items"
 import {type FormattableBlock, formattableBlocks} from "./blocks"
 import {type Markup, piecesOf} from "./pieces"
 
@@ -27,12 +28,20 @@ function besideIndivisible(state: EditorState, caret: number) {
   return /^(?:\$|!\[?|\[\[?(?:[^|]*\|)?)$/.test(state.sliceDoc(whole.from, caret)) ? whole.from : whole.to
 }
 
+/** Where the text of a caret's line begins: the blanks that quotes and lists put before it are none. */
+function lineStartAt(state: EditorState, block: FormattableBlock | undefined, caret: number): number {
+  const line = state.doc.lineAt(caret)
+  return block && block.node.from < line.from
+    ? furtherLineStart(state, block.node.parent, line)
+    : (lineContentStart(state, caret)?.to ?? line.from)
+}
+
 /** Where text is broken at a caret so that both parts keep their formatting. */
 export function splitPointAt(state: EditorState, position: number): SplitPoint {
   const caret = besideIndivisible(state, position)
   const [block] = formattableBlocks(state, {from: caret, to: caret})
   const line = state.doc.lineAt(caret)
-  const lineStart = lineContentStart(state, caret)?.to ?? line.from
+  const lineStart = lineStartAt(state, block, caret)
   const split = splitFormatting(state, block, caret)
   const isLineStart = Math.min(caret, split.from) === lineStart
   if (!isLineStart || !block || block.node.from >= line.from) return split
@@ -72,12 +81,13 @@ function splitFormatting(state: EditorState, block: FormattableBlock | undefined
   if (!around.length) return {from: caret, to: caret, close: "", open: ""}
 
   const line = state.doc.lineAt(caret)
+  const start = lineStartAt(state, block, caret)
   let [from, place, to] = [caret, caret, caret]
   let close = ""
   let open = ""
   // At an end of formatting the break goes outside.
   for (const markup of around) {
-    from = line.from + line.text.slice(0, from - line.from).trimEnd().length
+    from = Math.max(start, line.from + line.text.slice(0, from - line.from).trimEnd().length)
     to = line.to - line.text.slice(to - line.from).trimStart().length
     if (from <= markup.innerFrom) from = place = to = markup.from
     else if (to >= markup.innerTo) from = place = to = markup.to

@@ -19,6 +19,7 @@ describe("Enter", () => {
     ["leaves a picture whole", "a ![b|](c) d", "a ![b](c)\n\n| d"],
     ["breaks outside of marks", "a **b|** c", "a **b**\n\n| c"],
     ["moves a heading down", "# |Title", "\n\n# |Title"],
+    ["takes it also in a format that goes on", "> **a\\\n> |b c**", "> **a**\n> \n> **|b c**"],
     ["takes the place of a line break", "one  \n|two", "one\n\n|two"],
     ["keeps a heading's rest out of the text below", "# one|two\nthree", "# one\n\n|two\n\nthree"],
     ["keeps a footnote's rest out of the one below", "[^1]: a|b\n[^2]: c", "[^1]: a\n\n|b\n\n[^2]: c"],
