@@ -48,7 +48,7 @@ export const frontMatterDashesFilter = visualFilter(
     })
     if (!text.trim()) return transaction
     const beside = doc.line(isAbove ? 2 : closing.number - 1)
-    const isFree = !beside.length && beside.number > 1 && beside.number < closing.number
+    const isFree = !beside.length
     const from = isFree || isAbove ? beside.from : closing.from
     return {
       changes: {from, insert: isFree ? text : `${text}\n`},
