@@ -202,7 +202,8 @@ export class HtmlInput implements CellInput {
   /** What is selected in the cell. */
   get selectedText(): string {
     const selection = this.dom.ownerDocument.getSelection()
-    return selection && this.dom.contains(selection.anchorNode) ? selection.toString() : ""
+    const text = selection && this.dom.contains(selection.anchorNode) ? selection.toString() : ""
+    return text.replaceAll(caretHolder, "")
   }
 
   /** Whether nothing stands before the caret in its paragraph. */
