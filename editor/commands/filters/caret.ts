@@ -8,6 +8,7 @@ import {
   sourceRangeOf,
   type TextRange,
 } from "../../syntax"
+import {changeAwayFromCaret, isHistory} from "../../undo-history"
 import {visualFilter} from "./visual-filter"
 
 /** Moves a caret, keeping what the framework remembers of it. */
@@ -64,9 +65,6 @@ function withoutMarker(source: TextRange | null, state: EditorState, range: Sele
   )
 }
 
-const isHistory = (transaction: Transaction) =>
-  transaction.isUserEvent("undo") || transaction.isUserEvent("redo")
-
 /** Whether a selection holds text that a transaction has just brought. Its ends may have changed sides with that. */
 function holdsNewText({changes}: Transaction, {from, to}: SelectionRange) {
   let isNew = from > to
@@ -95,7 +93,7 @@ export function fixUndoSelection(transactions: readonly Transaction[]): readonly
   const correction = state.update({
     selection: EditorSelection.create(ranges, state.selection.mainIndex),
     annotations: Transaction.addToHistory.of(false),
-    scrollIntoView: last.scrollIntoView,
+    scrollIntoView: last.scrollIntoView && !changeAwayFromCaret(last),
     // What is tidied up where a caret leaves would be missing in the history: the next undo would put text elsewhere.
     filter: false,
   })

@@ -119,6 +119,19 @@ describe("the menu of a block", () => {
     expect(await text()).toBe("a\n\n|\n\n# C")
   })
 
+  it("shows what undo and redo do to a block far from the caret", async () => {
+    await open(`first\n\nsecond\n\n${"further\n\n".repeat(60)}last|`)
+    await page.mouse.move(300, 300)
+    await page.mouse.wheel(0, -10_000)
+    await line("first").waitFor()
+    await run("first", "delete")
+    for (const key of ["Control+z", "Control+y"]) {
+      await press(key)
+      await settle()
+      expect(await line("second").boundingBox()).toMatchObject({y: expect.toSatisfy(y => y > 0 && y < 300)})
+    }
+  })
+
   it("offers nothing that would harm front matter", async () => {
     await open("---\na: 1\n---\n\nb|")
     await page.locator(".qz-front-matter-header").hover()
