@@ -255,6 +255,12 @@ describe("in the real browser", () => {
       ["ArrowUp", "'c"],
       "a\n\n```\nc|\n```\n\nb",
     ],
+    [
+      "in front of an item's second paragraph once the first is gone",
+      "1. |a|\n\n   b\n2. c",
+      ["Delete", "Backspace", "'d"],
+      "1. d|b\n2. c",
+    ],
     ["below a list that ends the text", "- a|\n", ["ArrowDown", "'b"], "- a\n\nb|"],
     [
       "over the edge of code",

@@ -92,7 +92,10 @@ export const deleteEmptiedLine =
     const gap = deletionGapOf(state)
     if (caret === undefined || !gap) return false
     const line = doc.lineAt(caret)
-    if (!isBlankQuoteLine(line.text)) return false
+    // What an item holds below its emptied first line takes the place of that.
+    const isItemLine = !isBlankQuoteLine(line.text)
+    if (isItemLine && gap.from === caret && gap.to > line.to) return deleteText(target, direction, gap)
+    if (isItemLine) return false
     const isFirst = gap.from === line.from
     if (direction < 0) {
       const above = textLineBeside(doc, line, -1)
