@@ -1,3 +1,4 @@
+import {Prec} from "@codemirror/state"
 import {EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {rememberWidgetHeight} from "./heights"
@@ -196,9 +197,12 @@ class BlockKeeper implements PluginValue {
 }
 
 export const blockKeeper = ViewPlugin.define(view => new BlockKeeper(view), {
+  // What is only held in its place has been handled before.
   provide: plugin =>
-    EditorView.scrollHandler.of((view, {head}, {y}) => {
-      if (y !== "nearest") view.plugin(plugin)?.arrive(head)
-      return false
-    }),
+    Prec.low(
+      EditorView.scrollHandler.of((view, {head}, {y}) => {
+        if (y !== "nearest") view.plugin(plugin)?.arrive(head)
+        return false
+      }),
+    ),
 })
