@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {breakWidth, lineContentStart, nodeAt, outward} from "../../syntax"
+import {breakWidth, lineContentStart, nodeAt, outward, readItemLine} from "../../syntax"
 import {furtherLineStart} from "../lists/items"
 import {type FormattableBlock, formattableBlocks} from "./blocks"
 import {type Markup, piecesOf} from "./pieces"
@@ -31,7 +31,9 @@ function besideIndivisible(state: EditorState, caret: number) {
 /** Where the text of a caret's line begins: the blanks that quotes and lists put before it are none. */
 function lineStartAt(state: EditorState, block: FormattableBlock | undefined, caret: number): number {
   const line = state.doc.lineAt(caret)
-  return block && block.node.from < line.from
+  // An item without text is read as a part of the text above it.
+  const isFurther = block && block.node.from < line.from && !readItemLine(line.text)
+  return isFurther
     ? furtherLineStart(state, block.node.parent, line)
     : (lineContentStart(state, caret)?.to ?? line.from)
 }
