@@ -232,7 +232,7 @@ it("holds the text under the pointer when a block above it grows", async () => {
   expect(Math.abs(moved)).toBeLessThanOrEqual(1)
 })
 
-it.each(["heading", "found word"])("stays at a %s while the pictures above it come", async goal => {
+it.each(["heading", "found word", "caret"])("stays at a %s while the pictures above it come", async goal => {
   await open(`|a\n\n${`![](${dot})\n\n`.repeat(3)}# b\n\n${"c\n\n".repeat(100)}`)
   const moved = await page.evaluate(async goal => {
     const frames = async () => {
@@ -240,7 +240,8 @@ it.each(["heading", "found word"])("stays at a %s while the pictures above it co
     }
     const from = visual.view.state.doc.toString().indexOf("# b")
     if (goal === "heading") visual.jumpToPosition(from)
-    else visual.goToFound(from + 2, from + 3)
+    else if (goal === "found word") visual.goToFound(from + 2, from + 3)
+    else visual.view.dispatch({selection: {anchor: from + 3}, scrollIntoView: true})
     await frames()
     // Between two frames, so that the framework sees it first.
     await new Promise(resolve => setTimeout(resolve))

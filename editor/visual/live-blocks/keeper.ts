@@ -43,8 +43,8 @@ class BlockKeeper implements PluginValue {
   private readonly resting = new Map<string, {block: LiveBlock; bytes: number}>()
   private readonly stop = new AbortController()
   /**
-   * Where the pointer was when the wheel last turned, or where a place stands that was jumped to; nothing once the user
-   * has done something else.
+   * Where the pointer was when the wheel last turned, or where a place stands that the view scrolled to, such as that
+   * of the caret; nothing once the user has done something else.
    */
   private readingAt?: number
 
@@ -200,8 +200,8 @@ export const blockKeeper = ViewPlugin.define(view => new BlockKeeper(view), {
   // What is only held in its place has been handled before.
   provide: plugin =>
     Prec.low(
-      EditorView.scrollHandler.of((view, {head}, {y}) => {
-        if (y !== "nearest") view.plugin(plugin)?.arrive(head)
+      EditorView.scrollHandler.of((view, {head}) => {
+        view.plugin(plugin)?.arrive(head)
         return false
       }),
     ),
