@@ -66,8 +66,11 @@ describe("the find bar", () => {
     // The window remembers it.
     const preserveCase = page.getByRole("button", {name: "Preserve case", pressed: false})
     if (await preserveCase.count()) await preserveCase.click()
-    await page.getByRole("button", {name: "Replace current match"}).click()
+    const field = page.getByRole("textbox", {name: "Replace"})
+    if (mode === "page") await page.getByRole("button", {name: "Replace current match"}).click()
+    else await field.press("Enter")
     await count.getByText("1/3").waitFor()
+    if (mode === "source") await field.and(page.locator(":focus")).waitFor()
     await page.getByRole("button", {name: "Replace all"}).click()
     await count.getByText("0/0").waitFor()
     const replaced = text.replaceAll("word", "term").replace("Word", "Term")
