@@ -1,12 +1,12 @@
 import type {Extension} from "@codemirror/state"
 import {keyName} from "../../shortcuts"
 import {isComposing} from "../../syntax"
-import {cellExtension, runKey, type TableView, tableExtension} from "../../visual"
+import {cellExtension, runKey, type TableView, tableExtension, writesText} from "../../visual"
 import {cellEditing} from "./cell-editing"
 import {copyFromTable, pasteIntoTable} from "./clipboard"
 import {bindColumnResize} from "./column-resize"
 import {onTableContext, type TableContext} from "./context-events"
-import {tableKeymap, tableScope} from "./keymap"
+import {openActiveCell, tableKeymap, tableScope} from "./keymap"
 import {bindPointer} from "./pointer"
 
 export {reshapeTable, runTableAction, type TableAction} from "./actions"
@@ -29,7 +29,11 @@ function onKeyDown(table: TableView, event: KeyboardEvent) {
     return
   }
   if (!/^Arrow(?:Up|Down)$/.test(event.key)) table.goalX = undefined
-  if (!runKey(view, event, tableScope)) return
+  if (!runKey(view, event, tableScope)) {
+    // The browser then puts the letter there.
+    if (writesText(event)) openActiveCell(table)
+    return
+  }
   event.preventDefault()
   event.stopPropagation()
 }

@@ -57,7 +57,8 @@ function finishCell(table: TableView): boolean {
   return true
 }
 
-function openActiveCell(table: TableView): boolean {
+/** Goes on with the text of the chosen cell. */
+export function openActiveCell(table: TableView): boolean {
   const {active} = table.selection
   if (table.open || !active || table.isReadOnly) return false
   table.openCell(active, {edge: "end"})

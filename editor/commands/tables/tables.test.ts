@@ -592,6 +592,18 @@ describe("the clipboard", () => {
     expect(await doc()).toBe(around(table))
   })
 
+  it.each([
+    [table, "d", "| c | def |"],
+    [html, "head", ">headef</th>"],
+  ])("goes on with the text of a chosen cell when somebody types", async (text, cell, expected) => {
+    await show(around(text))
+    await clickCell(cell)
+    await press("Control+Enter")
+    await page.keyboard.type("ef")
+    await settle()
+    expect(await doc()).toContain(expected)
+  })
+
   it("fills marked cells from the first of them on, whichever was touched last", async () => {
     await show(around(table))
     await clickCell("d")

@@ -20,7 +20,7 @@ export function runHistoryKey(view: EditorView, event: KeyboardEvent): boolean {
 }
 
 /** Whether a key writes a letter. */
-function writesText(event: KeyboardEvent) {
+export function writesText(event: KeyboardEvent) {
   const isShortcut = event.ctrlKey || event.metaKey || event.altKey
   return /^\S$/u.test(event.key) && (!isShortcut || event.getModifierState("AltGraph"))
 }
