@@ -75,6 +75,19 @@ it("moves, deletes, indents and comments lines within the block", async () => {
   expect(await after("Control+Shift+K", "Control+Shift+K")).toBe("> ```js\n>   b|\n> ```")
 })
 
+it.each(["", "> ", "  "])("indents code between braces that is typed behind %j", async prefix => {
+  const block = (...lines: string[]) =>
+    ["```js", ...lines, "```"]
+      .map(line => prefix + line)
+      .join("\n")
+      .replace(/^ {2}/, "- ")
+  await show(block("if (a)|"))
+  await page.waitForFunction(() => window.hasLanguage())
+  for (const key of [" {", "Enter", "b", "Enter", "}", "Enter", "c"])
+    await (key === "Enter" ? press(key) : page.keyboard.type(key))
+  expect(await text()).toBe(block("if (a) {", "  b", "}", "c|"))
+})
+
 it("offers languages behind an opening fence, and closes it", async () => {
   await show("|")
   await page.keyboard.type("```yam")

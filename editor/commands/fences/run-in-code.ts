@@ -1,5 +1,5 @@
 import {insertNewlineAndIndent, isolateHistory} from "@codemirror/commands"
-import {ensureSyntaxTree} from "@codemirror/language"
+import {ensureSyntaxTree, getIndentation, indentString} from "@codemirror/language"
 import {EditorSelection, EditorState, type StateCommand, Transaction} from "@codemirror/state"
 import {type CodeContext, codeBodyDocument, rawLineStart} from "../../syntax"
 import {findFenceLanguage} from "../../syntax/languages"
@@ -135,4 +135,14 @@ export function codeBlockEnter(target: CommandTarget, context: CodeContext): boo
   // Without a prefix the document's own tree, which is there already, gives the same indentation.
   const needsCopy = context.prefix && !isLarge && target.state.selection.ranges.length === 1
   return needsCopy ? runInCodeBlock(target, context, insertNewlineAndIndent) : insertNewlineAndIndent(target)
+}
+
+/** Gives the line of the caret the indentation that the code's language asks for. */
+export const indentCodeLine: StateCommand = ({state, dispatch}) => {
+  const {from, text} = state.doc.lineAt(state.selection.main.head)
+  const columns = getIndentation(state, from)
+  if (columns === null) return false
+  const insert = indentString(state, columns)
+  dispatch(state.update({changes: {from, to: from + text.search(/\S|$/), insert}}))
+  return true
 }

@@ -1,8 +1,9 @@
 import {isolateHistory} from "@codemirror/commands"
-import {Transaction} from "@codemirror/state"
+import {Transaction, type TransactionSpec} from "@codemirror/state"
 import {clearDraftFence, closingFence, codeContextAt, draftFence, isEmptyClosedFence} from "../../syntax"
 import {fenceAutoCloseInsertion} from "../fences/closing"
 import {extendFencesOnEdit} from "../fences/extend"
+import {indentCodeLine, runInCodeBlock} from "../fences/run-in-code"
 import {visualFilter} from "./visual-filter"
 
 /** Puts text typed into an empty block of code on a line of its own, above the closing fence. */
@@ -50,6 +51,23 @@ export const fenceCloseOnLeaveFilter = visualFilter(transaction => {
 
 /** Keeps a line typed or pasted into a block of code from closing the block. */
 export const fenceExtensionFilter = visualFilter(extendFencesOnEdit)
+
+/** What closes a block of code, such as "}", goes back to where that began, as in the code editor. */
+export const codeIndentFilter = visualFilter(transaction => {
+  const {startState, newDoc, newSelection} = transaction
+  if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
+  const rules = startState.languageDataAt<RegExp>("indentOnInput", startState.selection.main.head)
+  const code = rules.length ? codeContextAt(startState) : undefined
+  if (!code?.fenced) return transaction
+  const {head} = newSelection.main
+  const typed = newDoc.sliceString(newDoc.lineAt(head).from + code.prefix.length, head)
+  const typedCode = rules.some(rule => rule.test(typed)) ? codeContextAt(transaction.state) : undefined
+  if (!typedCode) return transaction
+  const specs: TransactionSpec[] = [transaction]
+  const dispatch = ({changes}: Transaction) => specs.push({changes, sequential: true})
+  runInCodeBlock({state: transaction.state, dispatch}, typedCode, indentCodeLine)
+  return specs
+})
 
 /**
  * Formulas get their closing "$$" with the opening one. Who types it all the same, right above it, means to leave the

@@ -3,6 +3,7 @@ import {deletionGapField, emptyMarksField} from "../../syntax"
 import {editGate} from "../replace/gate"
 import {caretClampFilter, outsideFormatsFilter} from "./caret"
 import {
+  codeIndentFilter,
   emptyFenceTypingFilter,
   fenceCloseOnLeaveFilter,
   fenceExtensionFilter,
@@ -39,6 +40,7 @@ export const inputFilters: Extension = [
   outsideFormatsFilter,
   caretClampFilter,
   mathCloseFilter,
+  codeIndentFilter,
   frontMatterEndFilter,
   frontMatterDashesFilter,
   editGate,
