@@ -36,7 +36,7 @@ export class FilePicker {
   private newFolder?: string
   /** What the user has to answer before anything else. The second button goes on. */
   private question?: {message: string; detail?: string; buttons: string[]; goOn?: () => void}
-  /** The folder that is on its way; false when it can't be shown. */
+  /** The folder that is on its way; false when it can't be shown. Whoever is faster than the disk means that one. */
   private opening?: Promise<boolean>
 
   constructor(
@@ -51,7 +51,8 @@ export class FilePicker {
     const [places] = await Promise.all([listPlaces(), this.open(this.options.startPath)])
     this.places = places
     this.update()
-    if (this.options.kind !== "save" || this.fileName !== (this.listing?.fileName ?? "")) return
+    if (this.options.kind !== "save" || this.newFolder !== undefined) return
+    if (this.fileName !== (this.listing?.fileName ?? "")) return
     const input = document.querySelector<HTMLInputElement>("#file-name")!
     input.focus()
     input.setSelectionRange(0, this.fileName.length - (extensionOf(this.fileName).length + 1 || 0))
@@ -90,6 +91,7 @@ export class FilePicker {
 
   /** What is typed next is meant for the entries or the name, not for the button that led here. */
   private takeKeyboard() {
+    if (this.newFolder !== undefined) return
     const field = this.options.kind === "save" ? "#file-name" : "[role=listbox]"
     document.querySelector<HTMLElement>(field)?.focus()
   }
@@ -108,6 +110,7 @@ export class FilePicker {
   }
 
   private async makeFolder() {
+    if (this.opening && !(await this.opening)) return
     const name = this.newFolder?.trim()
     if (!name || !this.listing) return this.stopTyping()
     const {path, prefix} = this.listing
@@ -146,7 +149,6 @@ export class FilePicker {
   }
 
   private async confirm() {
-    // Whoever is faster than the disk means the folder that comes.
     if (this.opening && !(await this.opening)) return
     if (!this.canConfirm) return
     const {kind, filters} = this.options
