@@ -123,7 +123,7 @@ const createTheme = (isDark: boolean) =>
         backgroundColor: "color-mix(in srgb,currentColor 14%,transparent)",
         color: "inherit",
       },
-      ".cm-cursor": {borderLeftColor: "currentColor"},
+      ".cm-cursor, .cm-dropCursor": {borderLeftColor: "currentColor"},
     },
     {dark: isDark},
   )
