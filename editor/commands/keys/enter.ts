@@ -33,6 +33,7 @@ import {continueListOnEnter} from "../lists/enter"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
 import {replacingSelection} from "../replace/selection"
 import type {CommandTarget} from "../target"
+import {finishTypedTable} from "./typed-table"
 
 const isOff = (target: CommandTarget) =>
   !target.state.facet(visualModeFacet) || isLocked(target.state) || target.state.selection.ranges.length > 1
@@ -94,6 +95,7 @@ export function visualEnter(target: CommandTarget): boolean {
     const around = continuationPrefix(state, state.selection.main.head)
     return insertStructure(target, {from: table.to, insert: `\n${around.trimEnd()}\n${around}`})
   }
+  if (finishTypedTable(target)) return true
   // A heading without text becomes a paragraph, as an empty item does.
   const mark = emptyHeadingAt(state)
   if (mark) return insertStructure(target, {...mark, insert: ""})

@@ -91,6 +91,21 @@ describe("by keys alone", () => {
     expect(back).toEqual([...new Set(steps)].reverse().slice(1).concat("a"))
   })
 
+  it("comes from bars and dashes that are typed as text", async () => {
+    await show("")
+    await type("| a | b |")
+    await press("Enter")
+    await type("|---|:-:|")
+    const before = await doc()
+    await press("Enter")
+    await type("c")
+    await press("Tab")
+    await type("d")
+    expect(await doc()).toBe(lines("| a | b |", "| --- | :-: |", "| c | d |"))
+    for (let step = 0; step < 3; step++) await press("Control+z")
+    expect(await doc()).toBe(before)
+  })
+
   it("leads into a table and out of it on every side", async () => {
     await show(around(table))
     await press("ArrowDown")

@@ -14,7 +14,7 @@ export {cellAsHtml, cellAsMarkdown, tableAsHtml, tableAsMarkdown} from "./conver
 export type {GridPosition, TableCell} from "./grid"
 export {readHtmlTable} from "./html-source"
 export {cellsInSource, undrawnRow} from "./html-table"
-export {type CellRange, splitPipeTableCells} from "./pipe-rows"
+export {type CellRange, splitPipeRow, splitPipeTableCells} from "./pipe-rows"
 export type {Alignment, Step, TableModel} from "./table-model"
 
 export type EditedTable = PipeTable | HtmlTable

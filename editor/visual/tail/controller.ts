@@ -54,8 +54,11 @@ export class VirtualTailController implements PluginValue {
   /** A document of nothing but a drawn block, such as the card of its properties, has no other line to write in. */
   private leaveLoneBlock() {
     const {state, hasFocus} = this.view
-    if (!hasFocus || !this.isEditable || sourceRangeOf(state) || !state.selection.main.empty) return
-    if (drawnBlockBeside(state, state.doc.length, -1)?.from === 0) this.focus()
+    const {head, empty} = state.selection.main
+    if (!hasFocus || !this.isEditable || sourceRangeOf(state) || !empty) return
+    // Within a table it is on the way to a cell.
+    const isWithin = head > 0 && head < state.doc.length
+    if (!isWithin && drawnBlockBeside(state, state.doc.length, -1)?.from === 0) this.focus()
   }
 
   update({selectionSet, focusChanged, docChanged}: ViewUpdate) {
