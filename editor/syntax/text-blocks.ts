@@ -104,7 +104,8 @@ export function quotedListContinuationLine(state: EditorState, number: number): 
     if (node.name !== "ListItem") continue
     const indent = listContinuationIndent(state, node)
     if (indent === undefined || !line.text.startsWith(indent)) continue
-    if (sameQuotePrefix(between, quotePrefixAt(state, node.from))) return node
+    // The line between may be indented as the item's text is.
+    if (withoutBlanks(between) === withoutBlanks(quotePrefixAt(state, node.from))) return node
   }
 }
 

@@ -57,6 +57,7 @@ describe("list markers", () => {
   it.each([
     ["an empty item becomes a line of the one above", "- a\n- |", "- a\n\n  |"],
     ["and that line goes next", "- a\n\n  |", "- a|"],
+    ["also below a line of blanks", "- a\n  \n  |\n- b", "- a|\n- b"],
     ["an empty first nested item joins its parent", "- a\n  - |", "- a\n\n  |"],
     ["text moves into an empty item above", "- \n- |a", "- |a"],
     ["surplus blanks go one by one", "-   |a", "-  |a"],
