@@ -116,7 +116,7 @@ it("finds files by their names", async () => {
     click(".activity-bar [aria-label=Search]")
   })
   await page.waitForSelector('.tab.active[data-tab-path$="/b.md"]')
-  expect(await rows("file").isVisible()).toBe(true)
+  await rows("file").waitFor()
 })
 
 it("draws how the notes hang together, follows other programs, and opens what is clicked", async () => {

@@ -294,6 +294,8 @@ describe("PlantUML", () => {
       images.map(image => getComputedStyle(image).backgroundColor === "rgb(255, 255, 255)"),
     )
     expect(await grounds).toEqual([false, true, false, true])
+    // Without the text: its pictures would be asked for once more, from the next test's server.
+    await page.evaluate(() => visual.setContent(""))
     await page.evaluate(() => visual.setTheme("github-light"))
   })
 
