@@ -12,8 +12,6 @@ export default defineConfig({
     exclude: ["node_modules/**", "dist*/**"],
     globalSetup: ["testing/global-setup.ts"],
     setupFiles: ["testing/setup.ts"],
-    // Most tests keep a browser busy beside their own process.
-    maxWorkers: "50%",
     // On a machine that others use too, a browser may come late.
     retry: process.env.CI ? 2 : 0,
     testTimeout: 90_000,
