@@ -31,6 +31,13 @@ describe("bold", () => {
     ["around a link that is selected whole", "|[a](b)|", "**|[a](b)|**"],
     ["a word in brackets", "[see |this|] [^1]", "\\[see **|this|**\\] [^1]"],
     ["an empty pair in brackets", "a [b |]", "a \\[b **|**\\]"],
+    [
+      "a word of a link whose address stands elsewhere",
+      "[a |b|][Site] c\n\n[site]: https://a.org",
+      "[a **|b|**][Site] c\n\n[site]: https://a.org",
+    ],
+    ["a word in brackets beside others", "[a |b|][c]", "\\[a **|b|**\\][c]"],
+    ["an empty pair in the head of an alert", "> [!no|te]\n> a", "> [!no**|**te]\n> a"],
     ["a whole text in brackets", "|[a]|", "**|[a]|**"],
     ["words from before brackets into them", "|a [b| c]", "**|a** \\[**b|** c\\]"],
     ["code by its outside", "`a|b`|", "`a`**`|b`|**"],

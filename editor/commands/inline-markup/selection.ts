@@ -9,15 +9,29 @@ export const formatted = (
   selection: EditorSelection,
 ): Transaction => state.update({changes, selection, scrollIntoView: true, userEvent: "input.format"})
 
+/** Whether the text defines where a link like "[text][label]" leads: other programs know such links. */
+function hasDefinition({doc}: EditorState, label: string): boolean {
+  const definitions = doc.toString().matchAll(/^[ >]*(\[[^[\]]+\]):/gm)
+  return [...definitions].some(([, defined]) => defined!.toLowerCase() === label.toLowerCase())
+}
+
+/** Whether brackets are mere text: no link, footnote, head of an alert or table of contents. */
+function isBracketedText(state: EditorState, {from, to}: SyntaxNode): boolean {
+  const text = state.sliceDoc(from, to)
+  if (!text.endsWith("]") || /^\[(?:[[^!]|toc\])/i.test(text)) return false
+  const [label] = /^\[[^[\]]+\]/.exec(state.sliceDoc(to, state.doc.lineAt(to).to)) ?? []
+  return !label || !hasDefinition(state, label)
+}
+
 /** Brackets without an address show all in them as it is written. Those around new marks are escaped. */
 export function withTextBrackets(state: EditorState, changes: readonly TextChange[]): TextChange[] {
   const brackets = new Set<number>()
   for (const {from, insert} of changes)
     for (const node of insert ? outward(nodeAt(state, from)) : []) {
-      const [opening, closing, address] = node.getChildren("LinkMark")
-      const isText = node.name === "Link" && !address && !/^\[[[^]/.test(state.sliceDoc(node.from, node.to))
-      if (isText && closing && opening!.to <= from && closing.from >= from)
-        brackets.add(opening!.from).add(closing.from)
+      if (node.name !== "Link") continue
+      const [opening, closing] = node.getChildren("LinkMark")
+      const isWithin = closing && opening!.to <= from && closing.from >= from
+      if (isWithin && isBracketedText(state, node)) brackets.add(opening!.from).add(closing.from)
     }
   // Behind a new mark in front of the closing bracket.
   return [...changes, ...Array.from(brackets, from => ({from, to: from, insert: "\\"}))]
