@@ -43,7 +43,7 @@ class SelectionToolbar implements PluginValue {
     page.addEventListener("pointerdown", event => this.onPress(event), options)
     for (const type of ["pointerup", "pointercancel"])
       window.addEventListener(type, () => this.onRelease(), options)
-    page.addEventListener("keydown", ({key}) => key === "Escape" && this.hide(), options)
+    page.addEventListener("keydown", event => event.key === "Escape" && this.onEscape(event), options)
     for (const type of ["scroll", "resize"]) window.addEventListener(type, hide, options)
     window.addEventListener("blur", event => event.target === window && this.hide(), options)
     view.dom.addEventListener("qz-block-actions-hide", hide, {signal})
@@ -62,6 +62,15 @@ class SelectionToolbar implements PluginValue {
     const pressed = target as Element
     if (this.isOwn(pressed) || pressed.closest?.(".qz-context-menu")) return
     this.isPressed = button === 0
+    this.hide()
+  }
+
+  /** Leaving a palette keeps the selection that it was opened for. */
+  private onEscape(event: KeyboardEvent) {
+    if (this.palette) {
+      event.preventDefault()
+      event.stopPropagation()
+    }
     this.hide()
   }
 
