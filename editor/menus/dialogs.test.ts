@@ -17,20 +17,24 @@ it("asks for a link's address, and writes it so that nothing in it ends the link
 })
 
 it.each([
-  ["see [li|nk](a.md) end", "link", "a.md", "see [link](b.md)| end"],
-  ['**|[a\\[b\\]](<x y.md> "t")|**', "a[b]", "x y.md", '**[a\\[b\\]](b.md "t")|**'],
-  ["[a](a.md)| end", "", "", "[a](a.md)[b.md](b.md)| end"],
-  ["|see [a](a.md)| end", "see a", "", "[see a](b.md)| end"],
-])("changes the link that the selection is in, and no other: %j", async (marked, label, address, result) => {
-  await show(marked)
-  await page.keyboard.press("Control+k")
-  const fields = dialog().locator("input")
-  expect([await fields.first().inputValue(), await fields.last().inputValue()]).toEqual([label, address])
-  await page.keyboard.type("b.md")
-  await page.keyboard.press("Enter")
-  await dialog().waitFor({state: "detached"})
-  expect(await text()).toBe(result)
-})
+  ["see [li|nk](a.md) end", "link", "a.md", "b.md", "see [link](b.md)| end"],
+  ['**|[a\\[b\\]](<x y.md> "t")|**', "a[b]", "x y.md", "b.md", '**[a\\[b\\]](b.md "t")|**'],
+  ["[a](a.md)| end", "", "", "b.md", "[a](a.md)[b.md](b.md)| end"],
+  ["|see [a](a.md)| end", "see a", "", "b.md", "[see a](b.md)| end"],
+  ["see | end", "", "", "www.a.org", "see [www.a.org](http://www.a.org)| end"],
+])(
+  "changes the link that the selection is in, else inserts one: %j",
+  async (marked, label, address, typed, result) => {
+    await show(marked)
+    await page.keyboard.press("Control+k")
+    const fields = dialog().locator("input")
+    expect([await fields.first().inputValue(), await fields.last().inputValue()]).toEqual([label, address])
+    await page.keyboard.type(typed)
+    await page.keyboard.press("Enter")
+    await dialog().waitFor({state: "detached"})
+    expect(await text()).toBe(result)
+  },
+)
 
 it("has the caret follow a link into the text from the line below the last block", async () => {
   await show("> |quote")

@@ -97,10 +97,12 @@ export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKi
   })
   form.addEventListener("submit", event => {
     event.preventDefault()
-    const target = linkDestination(address.input.value.trim())
-    if (!target) return address.input.focus()
+    const typed = linkDestination(address.input.value.trim())
+    if (!typed) return address.input.focus()
+    // As in plain text: without a scheme it would be a file's path.
+    const target = /^www\./i.test(typed) ? `http://${typed}` : typed
     if (!(existing ?? place).isValid()) return showFailure(insertions.placeGone)
-    const label = linkLabel(text.input.value) || (kind === "link" ? target : "")
+    const label = linkLabel(text.input.value) || (kind === "link" ? typed : "")
     // The text has the keyboard again when the link comes: the caret goes along with it.
     close()
     if (existing) return existing.replace(`[${label}](${target}${existing.rest})`)
