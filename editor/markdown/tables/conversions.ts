@@ -51,7 +51,7 @@ export function tableAsHtml(table: PipeTable, parser: TableParser): string {
 
 /** A cell's HTML as the Markdown of a pipe cell. */
 export const cellAsMarkdown = (html: string): string =>
-  convertHtmlToMarkdown(html, true).trim().replaceAll("\n", "<br>")
+  convertHtmlToMarkdown(html, true).trim().replace(/ *\n/g, "<br>")
 
 const delimiters: Record<string, string> = {center: ":---:", right: "---:"}
 

@@ -232,8 +232,8 @@ it("cuts merged cells where rows and columns go, as many as there are", () => {
   expect(change(model => model.reshape(2, 2))).toContain('<td rowspan="2" colspan="1">b</td>')
 })
 
-it("becomes HTML and Markdown again with its formulas and links", () => {
-  const source = lines("| $a^2$ | [[b\\|c]] [[d|e]] |", "| :---: | --- |", "| `f\\|g` | **h** \\* i |")
+it("becomes HTML and Markdown again with its formulas, links and line breaks", () => {
+  const source = lines("| $a^2$ | [[b\\|c]] [[d|e]] |", "| :---: | --- |", "| `f\\|g` | **h** \\* i<br>j |")
   const converted = tableAsHtml(open(source) as never, parser)
   expect(converted).toContain("[[d|e]]")
   expect(tableAsMarkdown(open(converted) as never)).toBe(source)
