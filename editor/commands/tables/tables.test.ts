@@ -151,6 +151,26 @@ describe("by keys alone", () => {
     expect((await doc()).split("\n")[2]).toBe("| y |  | a |")
   })
 
+  it.each([
+    ["a row", "c", "Shift+ArrowDown"],
+    ["a column", "c", "Shift+ArrowRight"],
+    ["a row that was moved up", "e", "Shift+ArrowUp"],
+    ["an added row", "f", "Tab"],
+  ])("keeps the caret in its cell while undo and redo move it: %s", async (_name, text, key) => {
+    const rows = `${table}\n| e | f |`
+    await show(around(rows))
+    await clickCell(text)
+    await press("End", key)
+    const moved = await cell()
+    await press("Control+z")
+    expect([await doc(), await cell()]).toEqual([around(rows), `${text}|`])
+    await press("Control+y")
+    expect(await cell()).toBe(moved)
+    await press("Control+z")
+    await type("!")
+    expect(await doc()).toBe(around(rows.replace(text, `${text}!`)))
+  })
+
   it("links what is selected in a cell", async () => {
     await show(around(table))
     await clickCell("c")

@@ -11,6 +11,7 @@ import {caretIntoTable} from "../tables/caret-entry"
 import {contextCells} from "../tables/context-cells"
 import {tableLinkMarks} from "../tables/link-marks"
 import {tableMapping} from "../tables/mapping"
+import {tableHistory} from "../tables/table-view"
 import {footnoteTooltip} from "../tooltips/footnote"
 import {visualDecorationField} from "./decoration-field"
 import {inlineDecorationPlugin} from "./inline-decorations"
@@ -33,6 +34,7 @@ export function visualModeExtension(editor: EditorContext): Extension {
     scrollAnchorHandler,
     showPageStart,
     tableMapping,
+    tableHistory,
     tableLinkMarks,
     contextCells,
     caretIntoTable,

@@ -1,6 +1,6 @@
-import {isolateHistory} from "@codemirror/commands"
+import {invertedEffects, isolateHistory} from "@codemirror/commands"
 import {ensureSyntaxTree} from "@codemirror/language"
-import {Facet, type StateCommand} from "@codemirror/state"
+import {Facet, type StateCommand, StateEffect} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {
@@ -49,6 +49,16 @@ export function tableMeasurementKey(source: string) {
   const lines = source.split("\n")
   return `table:${lines.length}:${lines[0]!.slice(0, 200)}`
 }
+
+/** From which cell of the focused table to which one the user goes with a change of rows, columns or whole cells. */
+const goesAlong = StateEffect.define<{from: GridPosition; to: GridPosition}>()
+
+/** Brings the user back to that cell with undo, and along with redo. */
+export const tableHistory = invertedEffects.of(({effects}) =>
+  effects
+    .filter(effect => effect.is(goesAlong))
+    .map(({value: {from, to}}) => goesAlong.of({from: to, to: from})),
+)
 
 let changing: EditorContext | undefined
 
@@ -348,7 +358,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   }
 
   /** Brings the document's text in line with the table. What is typed in one cell is undone together. */
-  write(userEvent = "input") {
+  write(userEvent = "input", effects: readonly StateEffect<unknown>[] = []) {
     const source = this.model.serialize()
     const {view, range} = this
     if (source === this.source || this.signal.aborted || this.editor.isReadOnly()) return
@@ -363,19 +373,20 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     // What the caret is kept from doing in the text isn't meant for what happens in a table.
     // The history would add what is composed to whatever its last step was.
     const event = isPhrase ? "input.type" : userEvent
-    this.changeText(() => view.dispatch({changes, userEvent: event, annotations, filter: false}))
+    this.changeText(() => view.dispatch({changes, effects, userEvent: event, annotations, filter: false}))
   }
 
   /** Changes rows, columns or whole cells, and goes on in the cell that is now at a position: open or chosen, as before. */
   restructure(change: (model: TableModel) => void, target?: GridPosition) {
     const {active} = this.selection
     const wasOpen = this.open !== undefined
-    const position = target ?? (active && this.model.grid.positionOf(active))
+    const from = active && this.model.grid.positionOf(active)
+    const position = target ?? from
     this.closeCell()
     this.selection.clear()
     this.thaw()
     change(this.model)
-    this.write()
+    this.write("input", from && position && [goesAlong.of({from, to: position})])
     if (!position) return
     if (wasOpen) return this.openAt(position, {edge: "end"})
     const cell = this.cellNear(position)
@@ -408,8 +419,10 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.flush()
     let isInside = false
     let to = range.to
+    let target: GridPosition | undefined
     const dispatch: Parameters<StateCommand>[0]["dispatch"] = transaction => {
-      const {state, changes} = transaction
+      const {state, changes, effects} = transaction
+      target = effects.find(effect => effect.is(goesAlong))?.value.to
       to = changes.mapPos(range.to, 1)
       // What comes back right beside the table is no part of it.
       const nodes = outward(ensureSyntaxTree(state, to, 1000)?.resolve(range.from, 1) ?? null)
@@ -423,22 +436,22 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
       else view.dispatch(transaction)
     }
     if (!command({state: view.state, dispatch})) return
-    if (isInside && this.dom.isConnected) this.adopt(view.state.sliceDoc(range.from, to))
+    if (isInside && this.dom.isConnected) this.adopt(view.state.sliceDoc(range.from, to), target)
     else {
       this.closeCell()
       view.focus()
     }
   }
 
-  /** Shows another text of the same table. The user goes on in the cell that was open or chosen. */
-  private adopt(source: string) {
+  /** Shows another text of the same table. The user goes on in the cell that was open or chosen, or at a position. */
+  private adopt(source: string, target?: GridPosition) {
     const {open, selection} = this
     const active = open?.cell ?? selection.active
     const position = active && this.model.grid.positionOf(active)
     const wasHtml = this.model.html
     this.show(source)
     if (!position) return
-    const cell = this.model.table.contains(active) ? active : this.cellNear(position)
+    const cell = !target && this.model.table.contains(active) ? active : this.cellNear(target ?? position)
     if (!open) return this.openCell(cell, {edge: "end"})
     if (this.model.html !== wasHtml) {
       this.open = undefined
