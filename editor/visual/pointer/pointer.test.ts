@@ -67,11 +67,14 @@ describe("marks that don't show", () => {
     expect(await text()).toBe(result)
   })
 
-  it("don't lead a double click astray", async () => {
-    await open("|a *it* c")
+  it.each([
+    ["a *it* c", "a *‹it›* c"],
+    ["a [it](b.md) c", "a [‹it›](b.md) c"],
+  ])("don't lead a double click astray: %s", async (note, result) => {
+    await open(`|${note}`)
     const {x, y} = await edgeOf("it", "start")
     await page.mouse.dblclick(x + 3, y)
-    expect(await text()).toBe("a *‹it›* c")
+    expect(await text()).toBe(result)
   })
 })
 
