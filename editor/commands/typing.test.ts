@@ -75,6 +75,14 @@ const session: [key: string, text: string, joined?: "joined"][] = [
   ["'```", "````js\nif (a) {\n  ```|\n````"],
   ["Control+Enter", "  ```\n````\n\n|"],
   ["'end", "````\n\nend|"],
+  ["Enter", "````\n\nend\n\n|"],
+  ["'- ```js", "end\n\n- ```js|"],
+  ["Enter", "- ```js\n  |\n  ```"],
+  ["'if (a) {", "- ```js\n  if (a) {|\n  ```"],
+  ["Enter", "- ```js\n  if (a) {\n    |\n  ```", "joined"],
+  ["'```", "- ````js\n  if (a) {\n    ```|\n  ````"],
+  ["Enter", "- ```js\n  if (a) {\n  ```\n\n  |"],
+  ["'so", "  ```\n\n  so|"],
 ]
 
 describe("in the real browser", () => {

@@ -3,6 +3,7 @@ import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {
+  type CodeContext,
   clearDraftFence,
   closingFence,
   continuedPrefix,
@@ -13,6 +14,8 @@ import {
   isOneLineFence,
   matchFenceOpener,
 } from "../../syntax"
+import {findFenceLanguage} from "../../syntax/languages"
+import {insertStructure} from "../insert"
 import type {CommandTarget} from "../target"
 
 interface FenceClosing {
@@ -96,6 +99,42 @@ export function openFenceAboveText({state, dispatch}: CommandTarget): boolean {
     }),
   )
   return true
+}
+
+/**
+ * Blocks of code get their closing fence with the opening one. Who types it all the same, below the code, and presses
+ * Enter means to go on below the block. Code that shows Markdown, or has fences of its own, keeps the line.
+ */
+export function leaveByTypedFence(target: CommandTarget, code: CodeContext): boolean {
+  const {state} = target
+  const {node, prefix, bodyFrom, to} = code
+  const opening = node.firstChild
+  const closing = closingFence(node)
+  const caret = state.selection.main.head
+  const line = state.doc.lineAt(caret)
+  if (!opening || !closing || code.math || caret !== to || caret !== line.to || line.from <= bodyFrom)
+    return false
+  const typed = /^\s*(`{3,}|~{3,})\s*$/.exec(line.text.slice(prefix.length))?.[1]
+  const fence = state.sliceDoc(opening.from, opening.to)
+  // The line has lengthened the fences, unless it is indented too far to close a block.
+  if (!typed || (fence !== typed && fence !== typed + typed[0])) return false
+  const above = state.sliceDoc(bodyFrom, line.from)
+  if (!above.trim() || /^[ \t>]*(?:`{3}|~{3})/m.test(above)) return false
+  if (findFenceLanguage(code.language.split(/\s/)[0]!)?.name === "Markdown") return false
+
+  const below = `\n${prefix.trimEnd()}\n${prefix}`
+  const further = [
+    {from: opening.from + typed.length, to: opening.to},
+    {from: line.from - 1, to: line.to},
+    {from: closing.from + typed.length, to: closing.to},
+  ]
+  const removed = further.reduce((sum, {from, to}) => sum + to - from, 0)
+  return insertStructure(target, {
+    from: closing.to,
+    insert: below,
+    caret: closing.to + below.length - removed,
+    further,
+  })
 }
 
 /** The text that closes a block of code to which nothing was added yet; never for math or a fence being typed. */

@@ -1,7 +1,7 @@
 import {describe, expect, it} from "vitest"
 import {codeContextAt, enclosing} from "../../syntax"
 import {check, markedText, parsed, stateOf} from "../testing"
-import {autoCloseFence, unclosedFenceInsertion} from "./closing"
+import {autoCloseFence, leaveByTypedFence, unclosedFenceInsertion} from "./closing"
 import {extendFencesOnEdit} from "./extend"
 import {codeBlockEnter} from "./run-in-code"
 import {codeBlockSource} from "./source"
@@ -50,6 +50,19 @@ describe("Enter in code", () => {
     ["keeps the code inside its item", "- ```\n  a|b\n  ```", "- ```\n  a\n  |b\n  ```"],
   ])("%s", (_name, before, after) =>
     check(target => codeBlockEnter(target, codeContextAt(target.state)!), before, after),
+  )
+})
+
+describe("Enter behind a closing fence that was typed", () => {
+  it.each([
+    ["leaves the block", "````js\na\n```|\n````", "```js\na\n```\n\n|"],
+    ["also where it is indented as code", "> ~~~\n> a\n>     ~~~|\n> ~~~", "> ~~~\n> a\n> ~~~\n>\n> |"],
+    ["not where it closes a fence in the code", "````js\n```\na\n```|\n````", null],
+    ["not without code", "````js\n```|\n````", null],
+    ["not in code that shows Markdown", "````md\na\n```|\n````", null],
+    ["not above more code", "````js\na\n```|\nb\n````", null],
+  ])("%s", (_name, before, after) =>
+    check(target => leaveByTypedFence(target, codeContextAt(target.state)!), before, after),
   )
 })
 

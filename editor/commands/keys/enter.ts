@@ -24,7 +24,7 @@ import {
 } from "../../syntax"
 import {breakParagraph, isEmptyAfterBreak} from "../break-paragraph"
 import {exitQuoteOnEnter} from "../deletion/quotes"
-import {autoCloseFence, openFenceAboveText} from "../fences/closing"
+import {autoCloseFence, leaveByTypedFence, openFenceAboveText} from "../fences/closing"
 import {codeBlockEnter} from "../fences/run-in-code"
 import {settledMarks} from "../inline-markup/edge-blanks"
 import {outsideMarksAt} from "../inline-markup/split"
@@ -85,7 +85,8 @@ export function visualEnter(target: CommandTarget): boolean {
   if (!state.selection.main.empty || settledMarks(state)) return replacingSelection(visualEnter)(target)
   if (!sourceRangeOf(state) && (autoCloseFence(target) || openFenceAboveText(target))) return true
   const code = codeContextAt(state)
-  if (code && !code.inline) return code.fenced && codeBlockEnter(target, code)
+  if (code && !code.inline)
+    return code.fenced && (leaveByTypedFence(target, code) || codeBlockEnter(target, code))
   if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return insertNewlineKeepIndent(target)
   if (isWritingTable(state)) return breakParagraph(target, "")
   if (sourceRangeOf(state)) return false
