@@ -148,6 +148,17 @@ describe("typing", () => {
     ["above code in a quote", "> |```\n> a\n> ```", "b", "> b|\n>\n> ```\n> a\n> ```"],
   ])("%s", (_name, before, text, expected) => expect(type(before, text)).toBe(expected))
 
+  it.each([
+    ["goes back to where the block began", "```py\n    ``|\n\na", "```py\n```|\n\na"],
+    ["also in an item's quote", "- > ~~~~\n  >     ~~~|", "- > ~~~~\n  > ~~~~|"],
+    ["not when it is none", "````md\n  ``|", "````md\n  ```|"],
+    ["nor behind code", "```\na ``|", "```\na ```|"],
+  ])("a closing fence in the source mode: %s", (_name, before, expected) => {
+    const state = stateOf(before, inputFilters, false)
+    const insert = before.includes("~") ? "~" : "`"
+    expect(markedText(apply(state, state.replaceSelection(insert), {userEvent: "input.type"}))).toBe(expected)
+  })
+
   it("closes a fence once the caret leaves its line", () => {
     const typed = stateWithFilters("|\n\nb")
     const draft = ["`", "`", "`"].reduce(

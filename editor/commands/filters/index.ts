@@ -8,6 +8,7 @@ import {
   fenceCloseOnLeaveFilter,
   fenceExtensionFilter,
   mathCloseFilter,
+  typedFenceFilter,
 } from "./fences"
 import {frontMatterDashesFilter, frontMatterEndFilter} from "./front-matter"
 import {renumberFilter, tornItemFilter} from "./lists"
@@ -41,6 +42,7 @@ export const inputFilters: Extension = [
   caretClampFilter,
   mathCloseFilter,
   codeIndentFilter,
+  typedFenceFilter,
   frontMatterEndFilter,
   frontMatterDashesFilter,
   editGate,

@@ -6,6 +6,8 @@ type Filter = (transaction: Transaction) => TransactionSpec | readonly Transacti
 interface Scope {
   /** Filters also while a block shows as source. */
   inSource?: boolean
+  /** Filters in the source mode too. */
+  inAllModes?: boolean
 }
 
 /** Whether the user's own typing, pasting or deleting changes the text, not a command that arranges it. */
@@ -14,11 +16,11 @@ export const isTextEdit = (transaction: Transaction) =>
   !["input.replace", "input.format", "input.indent"].some(event => transaction.isUserEvent(event))
 
 /** A transaction filter of the visual mode. */
-export const visualFilter = (filter: Filter, {inSource}: Scope = {}): Extension =>
+export const visualFilter = (filter: Filter, {inSource, inAllModes}: Scope = {}): Extension =>
   EditorState.transactionFilter.of(transaction => {
     const {startState} = transaction
     const isOff =
-      !startState.facet(visualModeFacet) ||
+      (!inAllModes && !startState.facet(visualModeFacet)) ||
       (!inSource && sourceRangeOf(startState) !== null) ||
       isComposing(startState)
     return isOff ? transaction : filter(transaction)
