@@ -62,11 +62,13 @@ describe("the find bar", () => {
     await count.getByText("4/4").waitFor()
 
     await page.getByRole("button", {name: "Toggle replace"}).click()
-    await page.getByRole("textbox", {name: "Replace"}).fill("term")
+    const field = page.getByRole("textbox", {name: "Replace"})
+    await field.and(page.locator(":focus")).waitFor()
+    await page.keyboard.type("term")
     // The window remembers it.
     const preserveCase = page.getByRole("button", {name: "Preserve case", pressed: false})
     if (await preserveCase.count()) await preserveCase.click()
-    const field = page.getByRole("textbox", {name: "Replace"})
+    await field.and(page.locator(":focus")).waitFor()
     if (mode === "page") await page.getByRole("button", {name: "Replace current match"}).click()
     else await field.press("Enter")
     await count.getByText("1/3").waitFor()
