@@ -67,6 +67,24 @@ it("saves every file, and shows each again as it was left", async () => {
   }
 })
 
+it("comes back to its place in a log that is too long to be kept", async () => {
+  const log = "2026-01-03 10:00 INFO started\n".repeat(CODE_STATE_CACHE_CHARACTERS / 29)
+  const workbench = await begin({"a.log": log, "b.js": "let b"})
+  const {page, application} = workbench
+  await open(workbench, "a.log")
+  await page.click(`${host("a.log")} .cm-line >> nth=3`)
+  await page.keyboard.press("Control+End")
+  await page.keyboard.type("read so far")
+  const place = () => page.locator(`${host("a.log")} .cm-activeLine`).boundingBox()
+  const left = await place()
+  await application.until(async () => (await workbench.read("a.log")).endsWith("read so far"))
+  await open(workbench, "b.js")
+  await page.locator(host("a.log")).waitFor({state: "detached"})
+  await open(workbench, "a.log")
+  await page.locator(`${host("a.log")} .cm-activeLine`, {hasText: "read so far"}).waitFor()
+  expect((await place())!.y).toBeCloseTo(left!.y, -1)
+})
+
 it("shows nothing behind the line numbers, however far the text is scrolled", async () => {
   const workbench = await begin({"a.txt": `${"m".repeat(999)}\n`.repeat(3)})
   await open(workbench, "a.txt")

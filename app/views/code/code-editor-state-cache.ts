@@ -1,4 +1,4 @@
-import type {CodeEditorSnapshot} from "../../../editor/code/editor"
+import {type CodeEditorPlace, type CodeEditorSnapshot, placeOf} from "../../../editor/code/editor"
 
 const CODE_STATE_CACHE_ENTRIES = 6
 export const CODE_STATE_CACHE_CHARACTERS = 4 * 1024 * 1024
@@ -12,10 +12,16 @@ interface SavedState {
 export class CodeEditorStateCache {
   /** The one left last stands last. */
   private readonly states = new Map<string, SavedState>()
+  /** Of texts that are too long to be kept, such as logs. */
+  private readonly places = new Map<string, CodeEditorPlace>()
 
   save(path: string, state: SavedState) {
     this.states.delete(path)
-    if (state.text.length > CODE_STATE_CACHE_CHARACTERS) return
+    this.places.delete(path)
+    if (state.text.length > CODE_STATE_CACHE_CHARACTERS) {
+      this.places.set(path, placeOf(state.snapshot))
+      return
+    }
     this.states.set(path, state)
     let characters = 0
     for (const {text} of this.states.values()) characters += text.length
@@ -32,6 +38,9 @@ export class CodeEditorStateCache {
     this.states.delete(path)
     return state?.text === text ? state.snapshot : undefined
   }
+
+  /** Where a long text was left. */
+  placeIn = (path: string) => this.places.get(path)
 }
 
 export const codeEditorStateCache = new CodeEditorStateCache()

@@ -129,6 +129,8 @@ export function useCodeDocument(
     const left = codeEditorStateCache.take(path, document.text)
     // The file may have another name by now, and with it another language.
     if (left) shown.restoreState({...left, fileName: path, language: shown.language.id})
+    const place = codeEditorStateCache.placeIn(path)
+    if (place) shown.returnTo(place)
     document.show(shown)
     listener.onReady()
     listener.onText()

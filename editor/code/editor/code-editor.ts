@@ -16,7 +16,7 @@ import {codeConfiguration, codeText} from "./configuration"
 import {findCodeLanguage} from "./find-language"
 import {findText} from "./find-text"
 import {codeCard} from "./proposal-card"
-import {assertSameFile, type CodeEditorSnapshot, createCodeSnapshot} from "./snapshot"
+import {assertSameFile, type CodeEditorPlace, type CodeEditorSnapshot, createCodeSnapshot} from "./snapshot"
 import "./code-editor.css"
 
 /** Longer texts, in characters, are reported as a whole only after a pause in typing, in milliseconds. */
@@ -212,6 +212,12 @@ export class QzCodeEditor extends TextEditor<ProposedTextEdit> {
     if (text.raw !== this.text.raw) throw new Error("Code editor snapshot is stale")
     this.show(text, snapshot)
     if (snapshot.language !== this.language.id) this.setLanguage(snapshot.language)
+  }
+
+  /** Goes to where the file was left, also if its text has changed since. */
+  returnTo({caret, scroll}: CodeEditorPlace) {
+    this.assertActive()
+    this.view.dispatch({selection: {anchor: Math.min(caret, this.view.state.doc.length)}, effects: scroll})
   }
 
   // ------------------------------------------------------------------------------ settings

@@ -1,2 +1,2 @@
 export {type CodeEditorOptions, createQzCodeEditor, QzCodeEditor} from "./code-editor"
-export type {CodeEditorSnapshot} from "./snapshot"
+export {type CodeEditorPlace, type CodeEditorSnapshot, placeOf} from "./snapshot"

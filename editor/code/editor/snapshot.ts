@@ -14,6 +14,17 @@ export interface CodeEditorSnapshot {
   readonly scroll: StateEffect<unknown>
 }
 
+/** Where a code file was left, without its text. */
+export interface CodeEditorPlace {
+  readonly caret: number
+  readonly scroll: StateEffect<unknown>
+}
+
+export const placeOf = ({state, scroll}: CodeEditorSnapshot): CodeEditorPlace => ({
+  caret: state.selection.main.head,
+  scroll,
+})
+
 export const createCodeSnapshot = (snapshot: Omit<CodeEditorSnapshot, "engine">): CodeEditorSnapshot => ({
   engine,
   ...snapshot,
