@@ -61,7 +61,8 @@ it("goes on after whatever has ended an answer", async () => {
     expect(asked.at(-1)!.messages.slice(-3)).toMatchObject([{role: "tool"}, {role: "tool"}, {role: "tool"}])
   }
   await say(calls(40), "The tool says")
-  await begin(calls(40))
+  // So many that the user can stop it in the midst, however busy the machine is.
+  await begin(calls(400))
   await page.getByText("Lists the files").nth(50).waitFor()
   await press("Stop")
   await idle()
