@@ -234,6 +234,18 @@ describe("in the real browser", () => {
       ["Enter", "'<details>", "Enter", "'b", "Enter", "'</details>"],
       "a\n\n<details>\nb\n</details>|",
     ],
+    [
+      "it also where text stands between blank lines",
+      "a|\n\nc",
+      ["Enter", "'<details>", "Enter", "Enter", "'b", "Enter", "'</details>"],
+      "a\n\n<details>\n\nb\n\n</details>|\n\nc",
+    ],
+    [
+      "a closing tag above that of another element",
+      "<div>\n\n<div>\n\na|\n\n</div>",
+      ["Enter", "'</div>"],
+      "<div>\n\n<div>\n\na\n\n</div>|\n\n</div>",
+    ],
     ["below a rule that it came to", "a|\n\n---\nb", ["ArrowDown", "'cd"], "a\n\n---\n\ncd|\n\nb"],
     ["below a formula", "a|", ["Enter", "'$$", "Control+End", "'b"], "a\n\n$$\n$$\n\nb|"],
     ["below front matter in a short text", "|\n\nb", ["'---", "ArrowDown", "'c"], "---\n\n---\n\nbc|"],

@@ -2,13 +2,20 @@ import type {EditorState} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
 import {enclosing} from "../nodes"
 
-/** Whether the elements of a name around a position are closed already. */
-function isClosed(state: EditorState, position: number, name: string) {
-  const block = enclosing(state, position, -1, "HTMLBlock", "Paragraph", "Task")
-  const text = block ? state.sliceDoc(block.from, block.to) : state.doc.lineAt(position).text
+/** Whether a text has a closing tag for each opening one of a name. */
+function isClosed(text: string, name: string) {
   const count = (pattern: string) => text.match(new RegExp(pattern, "gi"))?.length ?? 0
   return count(`</${name}>`) >= count(`<${name}(?=[\\s>])`)
 }
+
+/** The text in which a tag at a position is closed, unless blank lines stand in between. */
+function textAround(state: EditorState, position: number) {
+  const block = enclosing(state, position, -1, "HTMLBlock", "Paragraph", "Task")
+  return block ? state.sliceDoc(block.from, block.to) : state.doc.lineAt(position).text
+}
+
+/** How many blank lines may stand above a closing tag that is moved up, in characters. */
+const reach = 100
 
 /** An opening tag brings its closing one along. Who types that one too writes it in place of the first. */
 export const typeOverClosingTag = EditorView.inputHandler.of((view, from, to, text) => {
@@ -17,9 +24,13 @@ export const typeOverClosingTag = EditorView.inputHandler.of((view, from, to, te
   const line = state.doc.lineAt(from)
   const [typed, name] = /<\/([a-z][\w-]*)$/i.exec(line.text.slice(0, from - line.from)) ?? []
   if (!typed || !name) return false
-  const end = from + typed.length + 1
-  if (state.sliceDoc(from, end).toLowerCase() !== `${typed}>`.toLowerCase() || !isClosed(state, from, name))
-    return false
+  const next = state.sliceDoc(from, from + reach + typed.length + 1)
+  const [ready, blank = ""] = new RegExp(`^(\\s*)${typed}>`, "i").exec(next) ?? []
+  // Such as that of <details>, whose text stands between blank lines.
+  const isBelow = blank.includes("\n") && line.text.trim() === typed
+  if (!ready || (blank && !isBelow)) return false
+  if (!isClosed(isBelow ? state.doc.toString() : textAround(state, from), name)) return false
+  const end = from + ready.length
   view.dispatch({
     changes: {from, to: end, insert: ">"},
     selection: {anchor: from + 1},
