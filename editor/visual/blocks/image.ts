@@ -5,6 +5,7 @@ import {hasLinkDestination} from "../decorations/inline/links"
 import {renderCacheOf} from "../decorations/inline/render-cache"
 import {BlockWidget} from "../live-blocks/block-widget"
 import {InlineHtmlWidget} from "../widgets/inline-html"
+import {isBesidePicture} from "../widgets/pointer"
 import {ImageBlock, type Picture} from "./image-block"
 import type {BlockKind} from "./pass"
 import {overlapsSelection, type SelectionTest} from "./selection-tests"
@@ -68,6 +69,11 @@ class ImageWidget extends BlockWidget implements Picture {
     return (
       ["html", "source", "isAlone", "isPreview", "isReadOnly", "showsCaption", "locale"] as const
     ).every(field => other[field] === this[field])
+  }
+
+  /** The line beside it is the text's. */
+  override ignoreEvent(event: Event) {
+    return super.ignoreEvent(event) && !isBesidePicture(event.target as Element)
   }
 
   protected bringToLife(view: EditorView) {

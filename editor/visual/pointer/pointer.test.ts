@@ -107,6 +107,17 @@ describe("the edge of a line's text", () => {
     }
   })
 
+  it.each(["", "- ", "> "])("is outside of a picture that a click goes beside, behind %j", async prefix => {
+    const picture = `${prefix}![](data:image/gif;base64,R0lGODlhPAAeAPAAAAAA/wAAACH5BAAAAAAALAAAAAA8AB4AAAIqhI+py+0Po5y02ouz3rz7D4biSJbmiabqyrbuC8fyTNf2jef6zvf+LyoAADs=)`
+    await open(`|# first\n\n${picture}\n\nlast`)
+    const box = (await page.locator(".qz-image img").boundingBox())!
+    for (const distance of [3, 300]) {
+      await page.mouse.click(box.x + box.width + distance, box.y + box.height / 2)
+      expect(await text()).toBe(`# first\n\n${picture}|\n\nlast`)
+      await press("Control+Home")
+    }
+  })
+
   it("is where a click goes into a note that hasn't had the keyboard yet", async () => {
     await open("|**word** a")
     await page.evaluate(() => visual.view.contentDOM.blur())

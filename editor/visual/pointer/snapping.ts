@@ -2,6 +2,7 @@
 import type {EditorView, Rect} from "@codemirror/view"
 import type {SyntaxNode} from "@lezer/common"
 import {isTextEdge, quotePrefix, visualModeFacet} from "../../syntax"
+import {isBesidePicture} from "../widgets/pointer"
 import {inlineConstructsAt, shownRange} from "./inline-constructs"
 
 export interface Point {
@@ -79,9 +80,20 @@ function emptyParagraphEnd(view: EditorView, target: Element): number | undefine
   return text.slice(quotePrefix(text).length) ? undefined : to
 }
 
+/** The side of a picture that has its line for itself, where that line is pressed beside it. */
+function besidePicture(view: EditorView, target: Element, {x}: Point): number | undefined {
+  if (!isBesidePicture(target)) return
+  const position = view.posAtDOM(target)
+  const {left} = target.firstElementChild!.getBoundingClientRect()
+  return x < left ? position : view.state.doc.lineAt(position).to
+}
+
 /** The position that a press means, where that isn't simply the one under the pointer. */
 export const snapPress = (view: EditorView, target: Element, point: Point): number | undefined =>
-  emptyParagraphEnd(view, target) ?? endMarkAt(view, point) ?? nearestInlineBoundary(view, point)
+  besidePicture(view, target, point) ??
+  emptyParagraphEnd(view, target) ??
+  endMarkAt(view, point) ??
+  nearestInlineBoundary(view, point)
 
 /** Where something goes that is dropped: beside formatted text and links it stays outside of them, as a click would. */
 export function dropPosition(view: EditorView, event: MouseEvent): number {

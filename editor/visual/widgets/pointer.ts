@@ -12,6 +12,9 @@ export function copiesWidget({type, target}: Event): boolean {
   return /^(?:copy|cut)$/.test(type) && isWhole === true && page!.getSelection()?.isCollapsed !== false
 }
 
+/** Whether the pointer is on the line of a picture that has it for itself, and not on the picture. */
+export const isBesidePicture = (target: Element) => target.matches(".qz-image-block")
+
 /** Selects text for a click on a widget and gives the editor the focus. */
 export function selectFromWidget(view: EditorView, anchor: number, head = anchor) {
   view.dispatch({selection: {anchor, head}, userEvent: "select.pointer"})
