@@ -55,6 +55,8 @@ it("keeps plain text plain, and fits formatted text into its place", async () =>
   expect(await paste("**a |b|**", "<b>c</b>", "c")).toBe("**a c|**")
   expect(await paste("3. |\n4. x", "<ol><li>a</li><li>b</li></ol>")).toBe("3. a\n4. b|\n5. x")
   expect(await paste("- x|", "<ul><li>a</li><li>b</li></ul>")).toBe("- x\n- a\n- b|")
+  const tasks = "<ul><li><input type=checkbox> a\n<ul><li><input type=checkbox checked> b</ul><li>c</ul>"
+  expect(await paste("|", tasks)).toBe("- [ ] a\n  - [x] b\n- c|")
   expect(await paste("a|b", "<pre>x\ny</pre>")).toBe("a\n\n```\nx\ny|\n```\n\nb")
   expect(await paste("a |b", "<pre>x</pre>")).toBe("a `x|`b")
   expect(await paste("|", "<table><tr><td>one</td></tr></table>", "one")).toBe("one|")

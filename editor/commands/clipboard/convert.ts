@@ -47,7 +47,8 @@ function withTightLists({parser}: Language, markdown: string): string {
   parser.parse(markdown).iterate({
     enter({node}) {
       const above = node.prevSibling
-      if (!isList(node) || above?.name !== "Paragraph" || node.parent?.name !== "ListItem") return
+      const isText = above?.name === "Paragraph" || above?.name === "Task"
+      if (!isList(node) || !isText || node.parent?.name !== "ListItem") return
       const gap = /^\n\s*\n(?=[ \t]*$)/.exec(markdown.slice(above.to, node.from))
       if (!gap) return
       result += `${markdown.slice(position, above.to)}\n`

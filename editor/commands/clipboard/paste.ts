@@ -2,6 +2,7 @@ import {EditorView} from "@codemirror/view"
 import {withLineFeeds} from "../../../packages/core"
 import type {FileTarget} from "../../context"
 import {codeContextAt, visualModeFacet} from "../../syntax"
+import {isMadeOfMarkdown} from "../../visual"
 import {parseAtCaret} from "../keys/parsed-text"
 import {clipboardHtmlToMarkdown} from "./convert"
 import {copiedHere} from "./copy"
@@ -13,8 +14,14 @@ import {type Clip, pasteClip} from "./pasting/clip"
 import {isInSource} from "./pasting/code"
 import {readSlice, sliceOf, sliceOfPage} from "./slice"
 
-/** The HTML on a clipboard; another Markdown editor has a type of its own for it. */
-const htmlOf = (data: DataTransfer) => data.getData("text/html") || data.getData("text/markhtml")
+/**
+ * The HTML on a clipboard that says more than its plain text; another Markdown editor has a type of its own for it. What
+ * was made of a note's block says less.
+ */
+export function richHtmlOf(data: DataTransfer): string {
+  const html = data.getData("text/html") || data.getData("text/markhtml")
+  return isMadeOfMarkdown(html) ? "" : html
+}
 
 const holdsText = (html: string) => parseInert(extractHtmlFragment(html)).textContent.trim() !== ""
 
@@ -40,7 +47,7 @@ function pasteWithImages(
 
 /** Pastes what the application has to store first: files, and pictures that HTML holds as data. */
 export function pasteStored(editor: FileTarget, data: DataTransfer, place?: OpenPlace): boolean {
-  const html = htmlOf(data)
+  const html = richHtmlOf(data)
   // A spreadsheet's cells come with a picture of them: the text is what was copied.
   if (data.files.length && !holdsText(html) && pasteFiles(editor, data, place)) return true
   const storeImages = editor.options.onInsertImage && prepareClipboardImages(extractHtmlFragment(html))
@@ -51,7 +58,7 @@ export function pasteStored(editor: FileTarget, data: DataTransfer, place?: Open
 
 function readClip({options, view}: FileTarget, data: DataTransfer, asPlainText: boolean): Clip {
   const plain = withLineFeeds(data.getData("text/plain"))
-  const html = htmlOf(data)
+  const html = richHtmlOf(data)
   // Notes are never copied as HTML.
   const copied = plain && !html ? copiedHere(plain) : undefined
   const own = asPlainText ? undefined : (copied?.slice ?? readSlice(data))

@@ -2,6 +2,7 @@ import type {Extension} from "@codemirror/state"
 import {keyName} from "../../shortcuts"
 import {isComposing} from "../../syntax"
 import {cellExtension, runKey, type TableView, tableExtension, writesText} from "../../visual"
+import {richHtmlOf} from "../clipboard/paste"
 import {cellEditing} from "./cell-editing"
 import {copyFromTable, pasteIntoTable} from "./clipboard"
 import {bindColumnResize} from "./column-resize"
@@ -44,10 +45,9 @@ const asksForPlainText = (event: KeyboardEvent) =>
 function onPaste(table: TableView, event: ClipboardEvent, asPlainText: boolean) {
   const {clipboardData} = event
   if (!clipboardData || isInTools(event)) return
-  const read = (type: string) => clipboardData.getData(type)
   const files = [...clipboardData.files].filter(({type}) => type.startsWith("image/"))
-  const plain = read("text/plain")
-  const rich = {html: read("text/html") || read("text/markhtml"), plain, files}
+  const plain = clipboardData.getData("text/plain")
+  const rich = {html: richHtmlOf(clipboardData), plain, files}
   if (!pasteIntoTable(table, asPlainText ? {html: "", plain, files: []} : rich)) return
   event.preventDefault()
   event.stopPropagation()

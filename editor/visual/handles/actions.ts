@@ -8,12 +8,17 @@ import {type BlockTarget, bodyOf, withFolded} from "./target"
 
 export type BlockAction = "fold" | "delete" | "copy" | "cut" | "before" | "after"
 
+const markdownMark = "data-qz-markdown"
+
+/** Whether the plain text beside HTML is the Markdown that it was made of, which says more. */
+export const isMadeOfMarkdown = (html: string) => html.includes(`<div ${markdownMark}`)
+
 /** A block as other programs get it. */
 export function transferOf(editor: EditorWith<"parser" | "view">, target: BlockTarget) {
   const {state} = editor.view
   const body = bodyOf(state, target)
   const plain = target.prefix ? body : mathFencesToDollars(state, target.from, target.to)
-  return {plain, html: editor.parser.html(body)}
+  return {plain, html: `<div ${markdownMark}>${editor.parser.html(body)}</div>`}
 }
 
 async function copy(editor: EditorWith<"parser" | "preferences" | "view">, target: BlockTarget) {

@@ -119,6 +119,19 @@ describe("the menu of a block", () => {
     expect(await text()).toBe("a\n\n|\n\n# C")
   })
 
+  it.each([
+    ["nested tasks", "- [ ] one\n  - [x] b\n    - c\n- d"],
+    ["links to notes and pictures", "one ==a== [[b]] [c](d.md) ![e](f.png) H~2~O :smile:"],
+    ["an alert", "> [!TIP]\n> one\n> - a"],
+  ])("cuts and pastes a block as it was written: %s", async (_name, block) => {
+    await page.context().grantPermissions(["clipboard-read", "clipboard-write"])
+    await open(`|${block}\n\nend`)
+    await run("one", "cut")
+    await expect.poll(content).not.toContain("one")
+    await press("Control+v")
+    await expect.poll(content).toBe(`${block}\n\nend`)
+  })
+
   it("shows what undo and redo do to a block far from the caret", async () => {
     await open(`first\n\nsecond\n\n${"further\n\n".repeat(60)}last|`)
     await page.mouse.move(300, 300)

@@ -1,1 +1,2 @@
+export {isMadeOfMarkdown} from "./actions"
 export {blockHandles} from "./block-handles"
