@@ -52,6 +52,15 @@ it("keeps a submenu open for who goes straight into it, across other entries", a
   await press("Escape")
 })
 
+it("offers no headings for a task, nor the way back from one", async () => {
+  await show("- [ ] |one")
+  await openOn("one")
+  await entry("Paragraph").hover()
+  for (const name of ["Text", "Heading 1"])
+    expect(await page.getByRole("menuitemradio", {name}).isDisabled()).toBe(true)
+  await press("Escape")
+})
+
 it("opens on a drawing, wherever the last click was", async () => {
   await show("$$\na\n$$\n\n|one")
   await page.evaluate(() => {

@@ -70,15 +70,16 @@ function paragraphs({paragraph}: EditorTexts["contextMenu"], names: ReadonlySet<
   const levels = [1, 2, 3, 4, 5, 6]
   const containers = ["Blockquote", "BulletList", "OrderedList"]
   const isPlain = !levels.some(isHeading) && !containers.some(name => names.has(name))
+  // A task's text is never a heading.
+  const isIdle = names.has("Task")
   return [
-    {id: "block.paragraph", label: paragraph.text, icon: icons.paragraph, isActive: isPlain},
+    {id: "block.paragraph", label: paragraph.text, icon: icons.paragraph, isActive: isPlain, isIdle},
     ...levels.map(level => ({
       id: `block.heading${level}`,
       label: paragraph.headings[level - 1]!,
       icon: `H${level}`,
       isActive: isHeading(level),
-      // A task's text is never a heading.
-      isIdle: names.has("Task"),
+      isIdle,
     })),
     {
       id: "block.blockquote",
