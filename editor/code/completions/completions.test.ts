@@ -104,6 +104,8 @@ it("goes on in the next line of the source behind a fence's language", async () 
   for (const [typed, language] of [
     ["```py", "python"],
     ["```css", "css"],
+    // Rust, not the "rscript" that begins so.
+    ["```rs", "rs"],
   ] as const) {
     await offered("|", typed)
     await press("Enter")

@@ -4,7 +4,7 @@ import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import {autoCloseFence} from "../../commands"
 import {draftFence, nodeAt, outward, type TextRange, visualModeFacet} from "../../syntax"
-import {fenceLanguageNames} from "../../syntax/languages"
+import {fenceLanguageNames, findFenceLanguage} from "../../syntax/languages"
 
 const farthest = 512
 const opener = /^[>\s]*(?:(?:[-+*]|\d+[.)])[ \t]+)?(?:`{3,}|~{3,})([\p{L}\p{N}_#+.-]*)$/u
@@ -41,11 +41,22 @@ const insertLanguage =
     else insertNewlineAndIndent(view)
   }
 
+/** Names that begin with what was typed. One that is whole, as "rs" is, comes first: as it is, or written out. */
+function namesFor(typed: string): string[] {
+  const names = fenceLanguageNames.filter(name => typed && name.startsWith(typed.toLowerCase()))
+  const language = findFenceLanguage(typed)
+  if (!language || !names.length || names.includes(typed.toLowerCase())) return names
+  const same = names.filter(name => findFenceLanguage(name) === language)
+  return [...(same.length ? same : [typed]), ...names.filter(name => !same.includes(name))]
+}
+
 /** Languages that begin with what is typed behind an opening fence. */
 export function fenceLanguages(state: EditorState, {from, to}: TextRange): CompletionResult | null {
   const typed = state.sliceDoc(from, to)
-  const options = fenceLanguageNames
-    .filter(name => typed && name.startsWith(typed.toLowerCase()))
-    .map(name => ({label: name, type: "language", apply: insertLanguage(from, typed, name)}))
+  const options = namesFor(typed).map(name => ({
+    label: name,
+    type: "language",
+    apply: insertLanguage(from, typed, name),
+  }))
   return options.length ? {from, options, filter: false} : null
 }
