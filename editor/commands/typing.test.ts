@@ -246,6 +246,18 @@ describe("in the real browser", () => {
       ["Enter", "'</div>"],
       "<div>\n\n<div>\n\na\n\n</div>|\n\n</div>",
     ],
+    [
+      "below code that shows Markdown, closing its fence",
+      "|",
+      ["'```md", "Enter", "'a", "Enter", "'```", "Enter", "'b"],
+      "```md\na\n```\n\nb|",
+    ],
+    [
+      "below such code with fences of its own",
+      "|",
+      ["'````md", "Enter", "'```", "Enter", "'a", "Enter", "'```", "Enter", "'````", "Enter", "'b"],
+      "````md\n```\na\n```\n````\n\nb|",
+    ],
     ["below a rule that it came to", "a|\n\n---\nb", ["ArrowDown", "'cd"], "a\n\n---\n\ncd|\n\nb"],
     ["below a formula", "a|", ["Enter", "'$$", "Control+End", "'b"], "a\n\n$$\n$$\n\nb|"],
     ["below front matter in a short text", "|\n\nb", ["'---", "ArrowDown", "'c"], "---\n\n---\n\nbc|"],

@@ -17,6 +17,7 @@ import {
 import {findFenceLanguage} from "../../syntax/languages"
 import {insertStructure} from "../insert"
 import type {CommandTarget} from "../target"
+import {lengthenedField} from "./extend"
 
 interface FenceClosing {
   from: number
@@ -103,7 +104,7 @@ export function openFenceAboveText({state, dispatch}: CommandTarget): boolean {
 
 /**
  * Blocks of code get their closing fence with the opening one. Who types it all the same, below the code, and presses
- * Enter means to go on below the block. Code that shows Markdown, or has fences of its own, keeps the line.
+ * Enter means to go on below the block. The line stays where it may belong to a fence in the code.
  */
 export function leaveByTypedFence(target: CommandTarget, code: CodeContext): boolean {
   const {state} = target
@@ -119,8 +120,9 @@ export function leaveByTypedFence(target: CommandTarget, code: CodeContext): boo
   // The line has lengthened the fences, unless it is indented too far to close a block.
   if (!typed || (fence !== typed && fence !== typed + typed[0])) return false
   const above = state.sliceDoc(bodyFrom, line.from)
-  if (!above.trim() || /^[ \t>]*(?:`{3}|~{3})/m.test(above)) return false
-  if (findFenceLanguage(code.language.split(/\s/)[0]!)?.name === "Markdown") return false
+  if (!above.trim() || new RegExp(`^[ \\t>]*${typed}`, "m").test(above)) return false
+  const isMarkdown = findFenceLanguage(code.language.split(/\s/)[0]!)?.name === "Markdown"
+  if (isMarkdown && !state.field(lengthenedField, false)) return false
 
   const below = `\n${prefix.trimEnd()}\n${prefix}`
   const further = [

@@ -1,5 +1,22 @@
-import type {ChangeSpec, EditorState, Line, Transaction, TransactionSpec} from "@codemirror/state"
+import {
+  type ChangeSpec,
+  type EditorState,
+  type Line,
+  StateEffect,
+  StateField,
+  type Transaction,
+  type TransactionSpec,
+} from "@codemirror/state"
 import {type CodeContext, closingFence, codeContextAt} from "../../syntax"
+
+const lengthenedFences = StateEffect.define()
+
+/** Whether the last edit gave a block of code a line that would have closed it. */
+export const lengthenedField = StateField.define<boolean>({
+  create: () => false,
+  update: (value, {docChanged, effects}) =>
+    docChanged ? effects.some(effect => effect.is(lengthenedFences)) : value,
+})
 
 interface Block {
   code: CodeContext
@@ -94,5 +111,7 @@ export function extendFencesOnEdit(transaction: Transaction): Transaction | read
     lengthen(opening.to, opening.length)
     lengthen(closing.to, closing.to - closing.from)
   }
-  return insertions.length ? [transaction, {changes: insertions, sequential: true}] : transaction
+  return insertions.length
+    ? [transaction, {changes: insertions, effects: lengthenedFences.of(null), sequential: true}]
+    : transaction
 }

@@ -1,5 +1,6 @@
 import type {Extension} from "@codemirror/state"
 import {deletionGapField, emptyMarksField} from "../../syntax"
+import {lengthenedField} from "../fences/extend"
 import {editGate} from "../replace/gate"
 import {caretClampFilter, outsideFormatsFilter} from "./caret"
 import {
@@ -21,6 +22,7 @@ import {quoteSpacingFilter} from "./quote-spacing"
  * The framework asks the last filter first.
  */
 export const inputFilters: Extension = [
+  lengthenedField,
   emptyMarksField,
   deletionGapField,
   // After all that change what is deleted.
