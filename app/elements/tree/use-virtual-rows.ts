@@ -41,6 +41,8 @@ export function useVirtualRows<Row>(
 
   return {
     drawn,
+    /** How much of the list can be seen; 0 while it is hidden. */
+    height,
     offset: computed(() => first.value * rowHeight),
     totalHeight: computed(() => rows.value.length * rowHeight),
     /** Scrolls no further than needed to show a whole row. */

@@ -8,6 +8,7 @@ beforeAll(async () => {
   workbench = await startWorkbench({
     files: {
       "a.md": `# One\n\n### Same\n\n${filler}## Two\n\n### Same\n\n${filler}# Three\n\n### Same\n\n${filler}`,
+      "b.md": "# One\n\n# Two\n\n# Three",
     },
     // Left by a larger window.
     stored: {"appConfig/layout.json": {"layout.outlineHeight": 5000}},
@@ -37,6 +38,18 @@ it("leads to the right one of equal headings, in the page and in the source, and
     await application.until(async () => (await labels()).at(-1) === `Same${typed}`)
     expect((await labels()).slice(0, -1)).toEqual(all.slice(0, -1))
   }
+})
+
+it("marks the heading that was chosen, but none of the next note", async () => {
+  const {page, application} = workbench
+  const marked = () => page.locator(".explorer .outline-row[aria-selected=true]").allInnerTexts()
+  await page.locator(".explorer .outline-row", {hasText: "Three"}).click()
+  expect(await marked()).toEqual(["Three"])
+  await workbench.open("b.md")
+  await application.until(async () => (await labels()).join() === "One,Two,Three")
+  expect(await marked()).toEqual([])
+  await workbench.open("a.md")
+  await application.until(async () => (await labels()).length > 3)
 })
 
 it("remembers after a restart which headings were closed", async () => {

@@ -61,6 +61,7 @@ export const useOutline = createSharedComposable(() => {
   const collapseAll = () => setOpen([])
 
   return {
+    path,
     rows,
     allExpanded,
     expandAll,

@@ -142,3 +142,23 @@ it("draws how the notes hang together, follows other programs, and opens what is
   await page.waitForSelector('.tab.active[data-tab-path$="/a.md"], .tab.active[data-tab-path$="/d.md"]')
   expect(await page.locator(".graph footer strong").innerText()).toMatch(/^[ad]\.md$/)
 })
+
+it("has a note that was found here in view among the files, too", async () => {
+  const {page} = workbench
+  await workbench.write({
+    ...Object.fromEntries(Array.from({length: 80}, (_, index) => [`file ${index}.txt`, ""])),
+    "z.md": "far below",
+  })
+  await page.getByRole("tab", {name: "File search"}).click()
+  await page.getByRole("textbox", {name: "File search"}).fill("z.md")
+  await page.locator(".search-results").getByText("z.md").click()
+  await page.waitForSelector('.tab.active[data-tab-path$="/z.md"]')
+  await page.getByRole("navigation").getByRole("button", {name: "Local files"}).click()
+  const row = page.locator('.file-tree-row[data-file-path$="/z.md"]')
+  await until(() =>
+    row.evaluateAll(([row]) => {
+      const box = row?.getBoundingClientRect()
+      return box && row!.contains(document.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2))
+    }),
+  )
+})
