@@ -1,6 +1,5 @@
 import {closeCompletion} from "@codemirror/autocomplete"
 import type {EditorState} from "@codemirror/state"
-import {EditorView} from "@codemirror/view"
 import {PLANTUML_SERVER} from "../../config/plantuml"
 import {withLineFeeds} from "../../packages/core"
 import type {ProposedEdit} from "../agent/proposals"
@@ -10,7 +9,7 @@ import type {DocumentPlugin, EditorMode, EditorOptions, EditorPreferences} from 
 import {getMarkdownShortcutBindings, type ShortcutOverrides} from "../shortcuts"
 import {isDragging, refreshVisualEffect, setDragging, setSourceRange, sourceRangeOf} from "../syntax"
 import type {RawText} from "../syntax/raw-text"
-import {followTheme} from "../visual"
+import {followTheme, holdLine} from "../visual"
 import {TextEditor} from "../visual/text-editor"
 import {Composition} from "./composition"
 import {EditorConfiguration} from "./configuration"
@@ -245,8 +244,8 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> {
     if (!this.view || this.isComposing || this.dragging) return
     const {view} = this
     const keepsCaret = keepCaretVisible && isCaretVisible(view)
-    const scroll = keepsCaret ? [EditorView.scrollIntoView(view.state.selection.main.head, {yMargin: 0})] : []
-    view.dispatch({effects: [refreshVisualEffect.of(), ...scroll]})
+    const hold = keepsCaret ? [holdLine(view, view.state.selection.main.head)] : []
+    view.dispatch({effects: [refreshVisualEffect.of(), ...hold]})
   }
 
   visualDocument(state: EditorState) {

@@ -392,3 +392,45 @@ describe("an input method", () => {
     expect(await text()).toBe("- a\n\n你|")
   })
 })
+
+describe("a long note whose blocks become known", () => {
+  const end = "text\n\n".repeat(8000)
+  const blocks = "| a | b |\n| --- | --- |\n| c | d |\n\ntext\n\n".repeat(40)
+  const isRead = () => page.evaluate(() => visual.currentVisualDocument() !== undefined)
+  const caretTop = () =>
+    page.evaluate(() => visual.view.coordsAtPos(visual.view.state.selection.main.head)!.top)
+
+  /** Puts the caret before "here", so far below the top, and answers where it stands before the blocks are known. */
+  const show = (text: string, distance: number) =>
+    page.evaluate(
+      ([text, distance]) => {
+        visual.setContent(text)
+        const {view} = visual
+        view.focus()
+        const anchor = text.indexOf("here")
+        view.dispatch({selection: {anchor}})
+        // At once: the worker that reads the blocks has not answered yet.
+        for (let step = 0; step < 5; step++) {
+          view.scrollDOM.scrollTop = view.lineBlockAt(anchor).top - distance
+          ;(view as unknown as {measure(): void}).measure()
+        }
+        return {top: view.coordsAtPos(anchor)?.top, isRead: visual.currentVisualDocument() !== undefined}
+      },
+      [text, distance] as const,
+    )
+
+  it("keeps the caret where it is on the screen", async () => {
+    const before = await show(`${blocks}here\n\n${end}`, 150)
+    expect(before).toEqual({top: expect.any(Number), isRead: false})
+    await expect.poll(isRead).toBe(true)
+    await settle()
+    expect(Math.abs((await caretTop()) - before.top!)).toBeLessThan(3)
+  })
+
+  it("goes on showing its start", async () => {
+    expect((await show(`---\na: 1\nb: 2\n---\n\n# here\n\n${end}`, 400)).isRead).toBe(false)
+    await expect.poll(isRead).toBe(true)
+    await settle()
+    expect(await page.evaluate(() => visual.view.scrollDOM.scrollTop)).toBe(0)
+  })
+})

@@ -32,6 +32,15 @@ export const scrollAnchorHandler = EditorView.scrollHandler.of((view, {head}, {y
   return true
 })
 
+/**
+ * Keeps the line at a place where it is, also one that begins above the screen, while the text is drawn anew. A page
+ * that shows its start goes on showing it, as long as the place can be seen then.
+ */
+export const holdLine = (view: EditorView, position: number): StateEffect<unknown> =>
+  view.scrollDOM.scrollTop < 1
+    ? EditorView.scrollIntoView(position, {yMargin: 0})
+    : restoreScrollAnchor(view, captureScrollAnchor(view, position))
+
 /** Keeps a block at its height on the screen while the text around it is drawn anew, or else brings it there. */
 export function holdInPlace(view: EditorView, from: number): StateEffect<unknown> {
   const anchor = captureScrollAnchor(view, from)
