@@ -11,7 +11,12 @@ export {isMacPlatform, KEY_NAME_ALIASES, PHYSICAL_KEY_CHARACTERS} from "./keys"
 export {headingSpaceScale, listIndentValue, paragraphSpaceBefore} from "./layout"
 export {MountedBlockWidget} from "./live-blocks/mounted-block"
 export {holdInPlace, holdLine} from "./live-blocks/scroll-anchor"
-export {leaveBlockWidget, navigateAcrossBlocks, textEndBeforeBlock} from "./navigation/across-blocks"
+export {
+  enterPictureBeside,
+  leaveBlockWidget,
+  navigateAcrossBlocks,
+  textEndBeforeBlock,
+} from "./navigation/across-blocks"
 export {goalColumnOf, selectAndFocus} from "./navigation/caret"
 export {caretRect} from "./navigation/caret-rect"
 export {caretTargetIn} from "./navigation/caret-target"

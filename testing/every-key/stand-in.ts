@@ -7,6 +7,7 @@ import {
   type TransactionSpec,
 } from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
+import {vi} from "vitest"
 import {lineContentStart} from "../../editor/syntax"
 import {isLetter} from "../writing/notes"
 
@@ -15,6 +16,9 @@ export const settled = ({state}: Transaction): EditorState => {
   ensureSyntaxTree(state, state.doc.length, 10_000)
   return state.update({filter: false}).state
 }
+
+// Commands ask whether what they find in the page is an element.
+vi.stubGlobal("Node", {ELEMENT_NODE: 1})
 
 /** What commands ask of a view, without a page: all letters stand side by side, and no line wraps. */
 class StandIn {
@@ -29,6 +33,8 @@ class StandIn {
 
   plugin = () => null
   coordsAtPos = () => null
+  /** Nothing is drawn. */
+  domAtPos = () => ({node: null, offset: 0})
   requestMeasure = () => {}
   focus = () => {}
 

@@ -9,6 +9,7 @@ import {
 } from "@codemirror/commands"
 import type {Command, EditorView} from "@codemirror/view"
 import {sourceRangeOf} from "../../syntax"
+import {enterPictureBeside} from "../../visual"
 import {deleteStructure} from "../deletion"
 import {keepBlockEnds} from "../deletion/code-blocks"
 import type {Direction} from "../deletion/delete"
@@ -19,9 +20,15 @@ const isSourceShown = ({state}: EditorView) => sourceRangeOf(state) !== null
 /** Backspace (direction -1) and Delete: a letter, or what holds two lines or blocks apart. */
 export const deleteLetter =
   (direction: Direction): Command =>
-  view =>
-    deleteStructure(view, direction, isSourceShown(view)) ||
-    (direction < 0 ? deleteCharBackward : deleteCharForward)(view)
+  view => {
+    const {doc, selection} = view.state
+    if (!deleteStructure(view, direction, isSourceShown(view)))
+      return (direction < 0 ? deleteCharBackward : deleteCharForward)(view)
+    // A picture takes no text: the key leads to it, and the next one deletes it.
+    const isUnchanged = view.state.selection.eq(selection) && view.state.doc.eq(doc)
+    if (isUnchanged && selection.main.empty) enterPictureBeside(view, direction < 0)
+    return true
+  }
 
 /** @param inSource what does the same where a block shows as source */
 const deletingMore =

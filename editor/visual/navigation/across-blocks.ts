@@ -75,6 +75,17 @@ export function navigateAcrossBlocks(view: EditorView, backward: boolean, horizo
   return moveToLineOf(view, caretTargetIn(state, neighbour, backward), column)
 }
 
+/** From the edge of a text into the picture, or the like, that is the whole paragraph beside it. */
+export function enterPictureBeside(view: EditorView, backward: boolean): boolean {
+  const {state} = view
+  const {head} = state.selection.main
+  const block = topBlockAt(state, head, backward ? 1 : -1)
+  const neighbour = neighbourOf(state, block, backward)
+  if (!block || neighbour?.name !== "Paragraph" || head !== caretTargetIn(state, block, !backward))
+    return false
+  return enterBlockWidget(view, neighbour, backward)
+}
+
 /**
  * Moves on from the widget at a position to the neighbouring block.
  * @param column the one that the caret keeps, for keys that lead up or down

@@ -28,6 +28,17 @@ describe("a picture that is chosen", () => {
     await settle()
     expect(await text()).toBe(`one\n\n${picture}ab|\n\ntwo`)
   })
+
+  it.each([
+    ["Backspace", `one\n\n${picture}\n\n|two`],
+    ["Delete", `one|\n\n${picture}\n\ntwo`],
+  ])("is what %s in the text beside it comes to, and takes away the second time", async (key, note) => {
+    await open(note)
+    await press(key)
+    expect(await text()).toBe(`one\n\n‹${picture}›\n\ntwo`)
+    await press(key)
+    expect(await text()).toBe("one\n\n|\n\ntwo")
+  })
 })
 
 it("takes what is pasted on a drawn block behind it", async () => {
