@@ -1,6 +1,7 @@
 import {frontMatterValueText, parseFrontMatter, renderFrontMatterProperties} from "../../../markdown"
 import {editorTexts, failureText} from "../../../texts"
 import {focusQuietly} from "../../navigation/caret"
+import {writesText} from "../../navigation/widget-keys"
 
 type Column = "key" | "value"
 
@@ -204,8 +205,18 @@ export class PropertyCells {
     if (isHandled || cell === this.open?.cell) event.stopPropagation()
   }
 
-  private runCellKey({key, target}: KeyboardEvent, cell: HTMLElement): boolean {
+  /** Opens a cell with the caret behind its text. */
+  private goOn(cell: HTMLElement) {
+    this.edit(cell)
+    const {open} = this
+    if (open?.cell === cell) open.input.setSelectionRange(open.stored.length, open.stored.length)
+  }
+
+  private runCellKey(event: KeyboardEvent, cell: HTMLElement): boolean {
+    const {key, target} = event
     if (target !== cell) return false
+    // The browser then puts the letter there.
+    if (writesText(event) && !this.source.isReadOnly) this.goOn(cell)
     if (key === "Escape") this.source.focus()
     else if (key === "Enter" || key === " ") this.edit(cell)
     else return false

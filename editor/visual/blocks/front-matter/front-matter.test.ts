@@ -30,6 +30,16 @@ describe("the card of properties", () => {
     expect(await yaml()).toBe("title: Old # mine\ntags: [a, c]\ncount: 3\n")
   })
 
+  it("goes on with a value when somebody types after Enter", async () => {
+    await open("---\na: one\n---\n\ntext|")
+    await cell(0, "value").click()
+    await page.keyboard.type("two")
+    await press("Enter")
+    await page.keyboard.type("fold it")
+    await press("Enter")
+    expect(await text()).toBe("---\na: twofold it\n---\n\ntext|")
+  })
+
   it("stores what is being typed when it is asked for, and the caret stays", async () => {
     await open("---\na: one\n---\n\ntext|")
     await cell(0, "value").click()
