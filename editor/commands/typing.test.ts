@@ -258,6 +258,18 @@ describe("in the real browser", () => {
       ["'````md", "Enter", "'```", "Enter", "'a", "Enter", "'```", "Enter", "'````", "Enter", "'b"],
       "````md\n```\na\n```\n````\n\nb|",
     ],
+    [
+      "below a diagram whose source it has opened, closing the fence",
+      "a|\n\n```mermaid\ngraph TD\nA-->B\n```\n\nc",
+      ["ArrowDown", "Enter", "ArrowDown", "End", "Enter", "'```", "Enter", "'b"],
+      "a\n\n```mermaid\ngraph TD\nA-->B\n```\n\nb|\n\nc",
+    ],
+    [
+      "below a formula whose source it has opened, closing it",
+      "a|\n\n$$\nx\n$$\n\nc",
+      ["ArrowDown", "Enter", "End", "Enter", "'$$", "'b"],
+      "a\n\n$$\nx\n$$\n\nb|\n\nc",
+    ],
     ["below a rule that it came to", "a|\n\n---\nb", ["ArrowDown", "'cd"], "a\n\n---\n\ncd|\n\nb"],
     ["below a formula", "a|", ["Enter", "'$$", "Control+End", "'b"], "a\n\n$$\n$$\n\nb|"],
     ["below front matter in a short text", "|\n\nb", ["'---", "ArrowDown", "'c"], "---\n\n---\n\nbc|"],

@@ -56,8 +56,8 @@ export const fenceCloseOnLeaveFilter = visualFilter(transaction => {
   ]
 })
 
-/** Keeps a line typed or pasted into a block of code from closing the block. */
-export const fenceExtensionFilter = visualFilter(extendFencesOnEdit)
+/** Keeps a line typed or pasted into a block of code, or the open source of a diagram, from closing the block. */
+export const fenceExtensionFilter = visualFilter(extendFencesOnEdit, {inSource: true})
 
 /** What closes a block of code, such as "}", goes back to where that began, as in the code editor. */
 export const codeIndentFilter = visualFilter(
@@ -109,25 +109,28 @@ export const typedFenceFilter = visualFilter(
  * Formulas get their closing "$$" with the opening one. Who types it all the same, right above it, means to leave the
  * formula; a second one would open another, with all that follows in it.
  */
-export const mathCloseFilter = visualFilter(transaction => {
-  const {startState, newDoc, newSelection} = transaction
-  if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
-  const {doc, selection} = startState
-  const line = doc.lineAt(selection.main.head)
-  const code = line.text.endsWith("$") ? codeContextAt(startState) : undefined
-  const closing = code?.math ? closingFence(code.node) : undefined
-  if (!code || !closing || closing.from !== line.to + 1 + code.prefix.length) return transaction
-  if (newDoc.lineAt(newSelection.main.head).text !== `${code.prefix}$$`) return transaction
+export const mathCloseFilter = visualFilter(
+  transaction => {
+    const {startState, newDoc, newSelection} = transaction
+    if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
+    const {doc, selection} = startState
+    const line = doc.lineAt(selection.main.head)
+    const code = line.text.endsWith("$") ? codeContextAt(startState) : undefined
+    const closing = code?.math ? closingFence(code.node) : undefined
+    if (!code || !closing || closing.from !== line.to + 1 + code.prefix.length) return transaction
+    if (newDoc.lineAt(newSelection.main.head).text !== `${code.prefix}$$`) return transaction
 
-  const below = `\n${code.prefix}\n${code.prefix}`
-  return {
-    changes: [
-      {from: line.from - 1, to: line.to},
-      {from: closing.to, insert: below},
-    ],
-    selection: {anchor: closing.to + below.length - (line.to - line.from + 1)},
-    annotations: isolateHistory.of("full"),
-    userEvent: "input",
-    scrollIntoView: true,
-  }
-})
+    const below = `\n${code.prefix}\n${code.prefix}`
+    return {
+      changes: [
+        {from: line.from - 1, to: line.to},
+        {from: closing.to, insert: below},
+      ],
+      selection: {anchor: closing.to + below.length - (line.to - line.from + 1)},
+      annotations: isolateHistory.of("full"),
+      userEvent: "input",
+      scrollIntoView: true,
+    }
+  },
+  {inSource: true},
+)
