@@ -73,10 +73,7 @@ export function bindPointer(table: TableView) {
       // The press gives it the focus, so that the table keeps it.
       cell.tabIndex = -1
       if (event.shiftKey && selection.active && cell !== table.open?.cell) mark(cell)
-      else if (cell !== table.open?.cell) {
-        table.closeCell()
-        selection.select(cell)
-      }
+      else if (cell !== table.open?.cell) table.press(cell)
     },
     {signal},
   )
@@ -90,6 +87,8 @@ export function bindPointer(table: TableView) {
   )
   const release = ({type}: Event) => {
     if (type === "pointerup" && pressed && selection.isRange) rememberCells(table)
+    // A drag may end without a click.
+    if (pressed) setTimeout(() => table.release())
     pressed = undefined
   }
   for (const type of ["pointerup", "pointercancel"]) page.addEventListener(type, release, {signal})
@@ -113,6 +112,7 @@ export function bindPointer(table: TableView) {
     },
     {signal},
   )
+  dom.addEventListener("click", () => table.release(), {signal})
   page.addEventListener(
     "pointerdown",
     event => {

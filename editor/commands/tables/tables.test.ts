@@ -278,6 +278,28 @@ describe("by keys alone", () => {
     expect(await doc()).toBe(empty.replace("|  |", "| x |"))
   })
 
+  it("opens the clicked cell in its place, though a link's source makes all rows wrap otherwise", async () => {
+    const text = "words that wrap ".repeat(12)
+    const rows = Array.from(
+      {length: 40},
+      (_, row) => `| ${text} | x${row} | [link${row}](https://example.com) |`,
+    )
+    await show(around(lines("| a | b | c |", "| --- | --- | --- |", ...rows)))
+    for (const name of ["link20", "x20", "link21", "x22"]) {
+      const target = page.locator("[data-qz-table] td", {hasText: name})
+      await target.scrollIntoViewIfNeeded()
+      const middle = async () => {
+        const {x, y, height} = (await target.boundingBox())!
+        return {x: x + 6, y: y + height / 2}
+      }
+      const {x, y} = await middle()
+      await page.mouse.click(x, y)
+      await expect.poll(cell).toContain(name)
+      await settle()
+      expect(Math.abs((await middle()).y - y)).toBeLessThan(3)
+    }
+  })
+
   it("keeps the cell in its place while it grows in a table higher than the window", async () => {
     const rows = Array.from({length: 100}, (_, number) => `| ${number} | row ${number} |`)
     await show(around(lines("| a | b |", "| --- | --- |", ...rows)))

@@ -20,6 +20,12 @@ export function letGo(block: LiveBlock) {
   if (!keepers.get(block.dom)?.rest(block)) block.destroy()
 }
 
+/** Lets the framework see other heights at once. It may scroll then. */
+export function measureNow(view: EditorView) {
+  view.requestMeasure()
+  view.coordsAtPos(view.viewport.from)
+}
+
 /** A block that has another height now. */
 interface Growth {
   element: Element
@@ -127,14 +133,8 @@ class BlockKeeper implements PluginValue {
     change()
     if (!text) return
     this.heights.set(block, block.getBoundingClientRect().height)
-    this.measureNow()
+    measureNow(view)
     view.scrollDOM.scrollTop += text.getBoundingClientRect().top - before
-  }
-
-  /** Lets the framework see other heights at once. It may scroll then. */
-  private measureNow() {
-    this.view.requestMeasure()
-    this.view.coordsAtPos(this.view.viewport.from)
   }
 
   private onResize(entries: readonly ResizeObserverEntry[]) {
@@ -185,7 +185,7 @@ class BlockKeeper implements PluginValue {
       shift += growth.by
       last = growth
     }
-    this.measureNow()
+    measureNow(view)
     if (last) view.scrollDOM.scrollTop += last.element.getBoundingClientRect().top - last.top + shift
   }
 

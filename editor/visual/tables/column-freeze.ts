@@ -1,12 +1,11 @@
-/** From so many cells on, finding the widths of the columns anew takes longer than a key may. */
-const manyCells = 400
-
 /**
- * Holds the columns of a large table as wide as they are while somebody writes in it: what is typed wraps instead of
- * moving all cells. Answers the function that lets them go; nothing for a table that is small enough.
+ * From so many cells on, finding the widths of the columns anew takes longer than a key may: what is typed wraps instead
+ * of moving all cells.
  */
-export function freezeColumns(table: HTMLTableElement, cellCount: number): (() => void) | undefined {
-  if (cellCount < manyCells) return
+export const manyCells = 400
+
+/** Holds the columns of a table as wide as they are. Answers the function that lets them go. */
+export function freezeColumns(table: HTMLTableElement): () => void {
   const widths = Array.from(table.rows[0]?.cells ?? [], cell => cell.getBoundingClientRect().width)
   const columns = document.createElement("colgroup")
   for (const width of widths)

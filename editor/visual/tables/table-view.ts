@@ -14,6 +14,7 @@ import {
 import {outward, type TextRange} from "../../syntax"
 import {lineChanges, textDifference} from "../../syntax/raw-text"
 import {cachedWidgetHeight, rememberWidgetHeight} from "../live-blocks/heights"
+import {measureNow} from "../live-blocks/keeper"
 import type {Entry, LiveBlock} from "../live-blocks/live-block"
 import {liveBlocks} from "../live-blocks/live-block"
 import {focusWidget} from "../navigation/focus-widget"
@@ -21,7 +22,7 @@ import {tablePositionFromDom} from "../widget-registries"
 import {releaseCellContent, showCellContent} from "./cell-content"
 import type {CaretPlace, CellInput, CellInputOwner} from "./cell-input"
 import {CellSelection} from "./cell-selection"
-import {freezeColumns} from "./column-freeze"
+import {freezeColumns, manyCells} from "./column-freeze"
 import {HtmlInput} from "./html-input"
 import {MarkdownInput} from "./markdown-input"
 import {RowDrawing} from "./row-drawing"
@@ -60,6 +61,11 @@ export const tableHistory = invertedEffects.of(({effects}) =>
     .map(({value: {from, to}}) => goesAlong.of({from: to, to: from})),
 )
 
+function middleOf(cell: TableCell) {
+  const {top, bottom} = cell.getBoundingClientRect()
+  return (top + bottom) / 2
+}
+
 let changing: EditorContext | undefined
 
 /** Whether a table of the editor is changing its own text right now. */
@@ -80,6 +86,8 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   /** Where the document has what was selected in the cell that the keyboard has just left. */
   private left?: TextSelection
   private releaseColumns?: () => void
+  /** The cell that the mouse button went down on, and where its middle was in the window. */
+  private pressed?: {cell: TableCell; middle: number}
   private drawing?: RowDrawing
   /** Whether what is typed next is undone by itself. */
   private isNewStep = false
@@ -218,8 +226,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
         return
       }
       this.moveCaretHere()
-      if (!this.model.html)
-        this.releaseColumns ??= freezeColumns(this.model.table, this.model.grid.cells.length)
+      if (this.isLarge) this.holdColumns()
       const input = new (this.model.html ? HtmlInput : MarkdownInput)(this, this.model.value(cell))
       cell.replaceChildren(input.dom)
       this.open = {cell, input}
@@ -324,6 +331,42 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.left = undefined
     if (!left || editor.destroyed || view.dom.contains(view.root.activeElement)) return
     if (Math.max(left.anchor, left.head) <= view.state.doc.length) view.dispatch({selection: left})
+  }
+
+  private get isLarge() {
+    return this.model.grid.cells.length >= manyCells
+  }
+
+  private holdColumns() {
+    if (!this.model.html) this.releaseColumns ??= freezeColumns(this.model.table)
+  }
+
+  /**
+   * Chooses the cell that the mouse button went down on. A link's source makes its column wide, and comes and goes with
+   * the open cell: the columns wait for the button, or the click would meet another cell.
+   */
+  press(cell: TableCell) {
+    const middle = middleOf(cell)
+    this.holdColumns()
+    this.closeCell()
+    this.selection.select(cell)
+    this.pressed = {cell, middle}
+    this.bringBack()
+  }
+
+  /** The columns are as wide again as their cells want them. */
+  release() {
+    if (!this.isLarge) this.thaw()
+    // Who marks cells may have scrolled.
+    if (!this.selection.isRange) this.bringBack()
+    this.pressed = undefined
+  }
+
+  /** All rows may wrap otherwise now: the pressed cell's text goes back to its height in the window. */
+  private bringBack() {
+    if (!this.pressed?.cell.isConnected) return
+    measureNow(this.view)
+    this.view.scrollDOM.scrollTop += middleOf(this.pressed.cell) - this.pressed.middle
   }
 
   private thaw() {
