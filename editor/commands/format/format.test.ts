@@ -93,6 +93,11 @@ describe("blocks", () => {
   it.each([
     ["keeps the line below out", "# a|\nb", ["# a", "", row, "| --- | --- | --- |", row, row, "", "b"]],
     [
+      "takes the place of an empty paragraph",
+      "a\n\n|\n\nb",
+      ["a", "", row, "| --- | --- | --- |", row, row, "", "b"],
+    ],
+    [
       "stands below code, in the same item",
       "- ```\n  a|b\n  ```\n- c|",
       ["- ```", "  ab", "  ```", "", `  ${row}`, "  | --- | --- | --- |", `  ${row}`, `  ${row}`, "", "- c"],

@@ -1,12 +1,12 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
-import {continuedPrefix, isLocked, textBlockAt} from "../../syntax"
+import {continuedPrefix, isBlankQuoteLine, isLocked, textBlockAt} from "../../syntax"
 import {fenceFor} from "../fences/source"
 import {continuationPrefix} from "../lists/items"
 import {breakBehind, paragraphBreak} from "../paragraph-gaps"
 import type {CommandTarget} from "../target"
 import {isRawLine, linesOf, rawBlockOf} from "./lines"
-import {tableTemplate} from "./templates"
+import {insertTemplate, tableTemplate} from "./templates"
 
 const taskBox = /\[[ xX]\][ \t]+$/
 
@@ -68,11 +68,26 @@ const wrapInFence =
 export const wrapInCode = wrapInFence("code")
 export const wrapInMath = wrapInFence("math")
 
-/** Puts an empty table below the caret's block, with the caret in its first cell. */
+/** Puts an empty table below the caret's block, or in place of an empty paragraph, with the caret in its first cell. */
 export function insertTable(target: CommandTarget): boolean {
   if (isLocked(target.state)) return false
   const {state} = target
-  const {to, lineStart} = rawBlockAt(state) ?? selectedBlock(state)!
+  const {main} = state.selection
+  const rawBlock = rawBlockAt(state)
+  if (main.empty && !rawBlock && isBlankQuoteLine(state.doc.lineAt(main.head).text))
+    return insertTemplate(tableTemplate)({
+      state,
+      dispatch: ({changes, newSelection}) =>
+        target.dispatch(
+          state.update({
+            changes,
+            selection: {anchor: newSelection.main.head + 2},
+            scrollIntoView: true,
+            userEvent: "input.format",
+          }),
+        ),
+    })
+  const {to, lineStart} = rawBlock ?? selectedBlock(state)!
   const before = paragraphBreak(lineStart)
   const after = to < state.doc.length ? breakBehind(state, to, lineStart) : ""
   target.dispatch(
