@@ -41,6 +41,8 @@ class LinkPreview implements PluginValue {
   /** The link's own tooltip, which would lie over the preview. */
   private title: string | null = null
   private shown?: Preview
+  /** The text has changed since the pointer last moved: what comes under it then isn't pointed to. */
+  private isWritten = false
   private timer?: ReturnType<typeof setTimeout>
   private readonly stop = new AbortController()
 
@@ -50,6 +52,7 @@ class LinkPreview implements PluginValue {
   ) {
     const {signal} = this.stop
     view.dom.addEventListener("pointerover", event => this.onOver(event), {signal})
+    view.dom.addEventListener("pointermove", event => this.onMove(event), {signal})
     view.dom.addEventListener("pointerout", event => this.onOut(event), {signal})
     view.dom.addEventListener("pointerdown", () => this.close(), {signal})
     const window = view.dom.ownerDocument.defaultView!
@@ -68,7 +71,7 @@ class LinkPreview implements PluginValue {
   private onOver({target, buttons}: PointerEvent) {
     const link = (target as Element).closest(links)
     // Whoever drags selects text.
-    if (!link || buttons) return
+    if (!link || buttons || this.isWritten) return
     if (link === this.link) return clearTimeout(this.timer)
     if (!this.canPreview(link)) return
     this.close()
@@ -76,6 +79,12 @@ class LinkPreview implements PluginValue {
     this.title = link.getAttribute("title")
     link.removeAttribute("title")
     this.timer = setTimeout(() => this.open(link), openingPause)
+  }
+
+  private onMove(event: PointerEvent) {
+    if (!this.isWritten) return
+    this.isWritten = false
+    this.onOver(event)
   }
 
   private readonly onOut = ({relatedTarget}: PointerEvent) => {
@@ -132,9 +141,12 @@ class LinkPreview implements PluginValue {
 
   update({docChanged}: ViewUpdate) {
     const {shown, editor} = this
+    if (docChanged) {
+      this.isWritten = true
+      return this.close()
+    }
     if (!shown) return
-    const isOver = docChanged || shown.documentId !== editor.documentId
-    if (isOver || !this.canPreview(shown.link)) return this.close()
+    if (shown.documentId !== editor.documentId || !this.canPreview(shown.link)) return this.close()
     // When the text is drawn.
     queueMicrotask(() => this.place())
   }

@@ -32,3 +32,25 @@ it("shows a formula beside its source, or what is wrong with it", async () => {
   await press("End")
   await expect.poll(() => tooltip.count()).toBe(0)
 })
+
+it("shows what a link leads to, but not while somebody writes in it", async () => {
+  await page.clock.install()
+  await open("a\n\n[[Some note]] b|")
+  const preview = page.locator(".qz-wiki-preview")
+  await page.locator(".qz-wiki-link").hover()
+  await preview.waitFor()
+  await page.mouse.down()
+  await page.mouse.up()
+  await preview.waitFor()
+  await page.keyboard.type("xy")
+  expect(await preview.count()).toBe(0)
+  await settle()
+  // Longer than a preview takes to open.
+  await page.clock.runFor(400)
+  expect(await preview.count()).toBe(0)
+  const box = (await page.locator(".qz-wiki-source").boundingBox())!
+  await page.mouse.move(box.x + 30, box.y + box.height / 2)
+  await preview.waitFor()
+  await page.mouse.move(1, 1)
+  await preview.waitFor({state: "detached"})
+})
