@@ -13,6 +13,7 @@ export {codeShortcutGuard, formatShortcutKeymap, shiftedSignKeys} from "./format
 export {frontMatterAutoClose} from "./front-matter-closing"
 export {type StyledProperty, setTextStyle} from "./inline-markup/text-style"
 export {frameworkMoves} from "./keys/framework-keys"
+export {indentCodeOrInsertTab} from "./keys/indenting"
 export {parseAtCaret} from "./keys/parsed-text"
 export {ruleEditing} from "./keys/rules"
 export {linkClicks} from "./link-clicks"

@@ -270,6 +270,12 @@ describe("in the real browser", () => {
       ["ArrowDown", "Enter", "End", "Enter", "'$$", "'b"],
       "a\n\n$$\nx\n$$\n\nb|\n\nc",
     ],
+    [
+      "code that is indented as the rest of it",
+      "```js\nif (a) {\n    b()|\n}\n```",
+      ["Enter", "'if (c) {", "Enter", "'d", "Enter", "Tab", "'e"],
+      "```js\nif (a) {\n    b()\n    if (c) {\n        d\n            e|\n}\n```",
+    ],
     ["below a rule that it came to", "a|\n\n---\nb", ["ArrowDown", "'cd"], "a\n\n---\n\ncd|\n\nb"],
     ["below a formula", "a|", ["Enter", "'$$", "Control+End", "'b"], "a\n\n$$\n$$\n\nb|"],
     ["below front matter in a short text", "|\n\nb", ["'---", "ArrowDown", "'c"], "---\n\n---\n\nbc|"],

@@ -4,11 +4,11 @@ import type {Page} from "playwright-core"
 import {afterAll, beforeAll, beforeEach, describe, expect, it} from "vitest"
 import type {} from "../../../dev/agent/main"
 import {openPage} from "../../../testing/browser"
+import {indentationOf} from "../../syntax/languages"
 import {braceGuideRanges} from "./brace-guides"
 import {findCodeLanguage} from "./find-language"
 import {findText} from "./find-text"
 import {foldByIndentation} from "./fold-by-indentation"
-import {indentationOf} from "./indentation"
 import {logLanguage} from "./log-language"
 
 const docOf = (text: string) => EditorState.create({doc: text}).doc

@@ -30,13 +30,12 @@ import {
 } from "@codemirror/view"
 import {tabStaysInText} from "../../commands"
 import {drawnSelection} from "../../drawn-selection"
-import {codeTokenHighlightStyle} from "../../syntax/languages"
+import {codeTokenHighlightStyle, indentationOf} from "../../syntax/languages"
 import {type RawText, rawTextField} from "../../syntax/raw-text"
 import {undoHistory} from "../../undo-history"
 import {foundPlace} from "../../visual/found-place"
 import {braceGuides} from "./brace-guides"
 import {foldByIndentation} from "./fold-by-indentation"
-import {indentationOf} from "./indentation"
 import {typingAids} from "./typing-aids"
 
 const fold = (isOpen: boolean) => {

@@ -1,19 +1,11 @@
 // What Tab, brackets and quotes do beyond themselves, which depends on the language.
 import {acceptCompletion} from "@codemirror/autocomplete"
-import {indentLess, indentMore, insertTab} from "@codemirror/commands"
+import {indentLess, insertTab} from "@codemirror/commands"
 import {language} from "@codemirror/language"
 import {EditorState, type Extension} from "@codemirror/state"
-import {type Command, keymap} from "@codemirror/view"
+import {keymap} from "@codemirror/view"
+import {indentCodeOrInsertTab} from "../../commands"
 import {acceptFirst} from "../completions/accept-first"
-
-/** Indents the line in front of its text. */
-const indentOrInsertTab: Command = view => {
-  const {doc, selection} = view.state
-  const isBehindText = selection.ranges.every(
-    ({empty, head}) => empty && doc.sliceString(doc.lineAt(head).from, head).trim(),
-  )
-  return isBehindText ? insertTab(view) : indentMore(view)
-}
 
 /**
  * Where three quotes close themselves, the framework takes one for all of them, and the other two stay behind the string:
@@ -31,7 +23,7 @@ const inCode: Extension = [
   closingBrackets,
   keymap.of([
     {key: "Tab", run: acceptFirst},
-    {key: "Tab", run: indentOrInsertTab, shift: indentLess},
+    {key: "Tab", run: indentCodeOrInsertTab, shift: indentLess},
   ]),
 ]
 

@@ -1,9 +1,10 @@
 import {describe, expect, it} from "vitest"
 import {codeContextAt, enclosing} from "../../syntax"
+import {indentCodeOrInsertTab} from "../keys/indenting"
 import {check, markedText, parsed, stateOf} from "../testing"
 import {autoCloseFence, leaveByTypedFence, unclosedFenceInsertion} from "./closing"
 import {extendFencesOnEdit} from "./extend"
-import {codeBlockEnter} from "./run-in-code"
+import {codeBlockEnter, runInCodeBlock} from "./run-in-code"
 import {codeBlockSource} from "./source"
 
 describe("closing the fence on the caret's line", () => {
@@ -65,6 +66,18 @@ describe("Enter behind a closing fence that was typed", () => {
     check(target => leaveByTypedFence(target, codeContextAt(target.state)!), before, after),
   )
 })
+
+it.each([
+  ["the line in front of its text", "```\na:\n    b\n|c\n```", "```\na:\n    b\n    |c\n```"],
+  ["by tabs where the code has them", "> ```\n> \ta\n> |\n> ```", "> ```\n> \ta\n> \t|\n> ```"],
+  ["nothing behind text", "```\na|b\n```", "```\na\t|b\n```"],
+])("Tab indents %s", (_name, before, after) =>
+  check(
+    target => runInCodeBlock(target, codeContextAt(target.state)!, indentCodeOrInsertTab, true),
+    before,
+    after,
+  ),
+)
 
 it("copies a block as it would stand on its own", () => {
   const source = (marked: string) => {

@@ -1,8 +1,8 @@
 import {insertNewlineAndIndent, isolateHistory} from "@codemirror/commands"
-import {ensureSyntaxTree, getIndentation, indentString} from "@codemirror/language"
+import {ensureSyntaxTree, getIndentation, indentString, indentUnit} from "@codemirror/language"
 import {EditorSelection, EditorState, type StateCommand, Transaction} from "@codemirror/state"
 import {type CodeContext, codeBodyDocument, rawLineStart} from "../../syntax"
-import {findFenceLanguage} from "../../syntax/languages"
+import {findFenceLanguage, indentationOf} from "../../syntax/languages"
 import {smallestChange} from "../inline-markup/render"
 import {arranged} from "../replace/arranged"
 import type {CommandTarget} from "../target"
@@ -15,6 +15,13 @@ const patience = 15
 
 /** The language support of a block's language, if it is loaded. */
 const supportOf = ({language}: CodeContext) => findFenceLanguage(language.split(/\s/)[0]!)?.support ?? []
+
+/** As much of a block, in characters, shows how it is indented. */
+const sample = 10_000
+
+/** One step of the indentation that the code has. */
+const stepOf = (state: EditorState, context: CodeContext) =>
+  indentationOf(codeBodyDocument(state, {...context, to: Math.min(context.to, context.from + sample)}).doc)
 
 /** The lines of a selection in a body and the line on either side. */
 function aroundSelection(state: EditorState, context: CodeContext): CodeContext {
@@ -55,6 +62,7 @@ export function runInCodeBlock(
     extensions: [
       EditorState.allowMultipleSelections.of(true),
       EditorState.readOnly.of(state.readOnly),
+      indentUnit.of(stepOf(state, context)),
       supportOf(part),
     ],
   })
@@ -132,8 +140,10 @@ function changedLines({changes, newDoc, startState}: Transaction) {
 /** Enter in a fenced block: the code's language decides how the new line is indented. */
 export function codeBlockEnter(target: CommandTarget, context: CodeContext): boolean {
   const isLarge = context.to - context.bodyFrom > largeBody
-  // Without a prefix the document's own tree, which is there already, gives the same indentation.
-  const needsCopy = context.prefix && !isLarge && target.state.selection.ranges.length === 1
+  const {state} = target
+  // Elsewhere the document's own tree, which is there already, gives the same indentation.
+  const isOther = context.prefix || stepOf(state, context) !== state.facet(indentUnit)
+  const needsCopy = isOther && !isLarge && state.selection.ranges.length === 1
   return needsCopy ? runInCodeBlock(target, context, insertNewlineAndIndent) : insertNewlineAndIndent(target)
 }
 

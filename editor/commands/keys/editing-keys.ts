@@ -6,7 +6,6 @@ import {
   indentLess,
   indentMore,
   indentSelection,
-  insertTab,
   moveLineDown,
   moveLineUp,
   toggleBlockComment,
@@ -23,7 +22,7 @@ import {breakBehindCaret, breakLine, breakParagraph, leaveCodeOrBreakLine} from 
 import {blockOfCode} from "./code"
 import {deleteLetter, deleteLineBeside, deleteWordBeside} from "./deleting"
 import {doubleLine} from "./double-line"
-import {indentItems, indentItemsOrInsertTab, outdentItems} from "./indenting"
+import {indentCodeOrInsertTab, indentItems, indentItemsOrInsertTab, outdentItems} from "./indenting"
 import {parseAtCaret} from "./parsed-text"
 import {swapLetters} from "./swap-letters"
 
@@ -71,7 +70,7 @@ const editingKeys: readonly EditingKey[] = [
   {mac: "Ctrl-k", text: deleteLineBeside(1, true), codeLines: deleteCodeToLineEdge(1)},
   {key: "Shift-Mod-k", text: deleteLines, codeLines: deleteCodeLines},
 
-  {key: "Tab", text: indentItemsOrInsertTab, codeLines: insertTab},
+  {key: "Tab", text: indentItemsOrInsertTab, codeLines: indentCodeOrInsertTab},
   {key: "Shift-Tab", text: outdentItems, codeLines: indentLess},
   {key: "Mod-]", text: indentItems, codeLines: indentMore},
   {key: "Mod-[", text: outdentItems, codeLines: indentLess},

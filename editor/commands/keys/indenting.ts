@@ -1,7 +1,7 @@
-// Tab and its like in text, where only items can be indented.
+// Tab and its like: in text only items can be indented, in code every line.
 import {closeCompletion} from "@codemirror/autocomplete"
-import {insertTab} from "@codemirror/commands"
-import type {EditorState} from "@codemirror/state"
+import {indentMore, insertTab} from "@codemirror/commands"
+import type {EditorState, StateCommand} from "@codemirror/state"
 import type {Command} from "@codemirror/view"
 import {enclosing, sourceRangeOf} from "../../syntax"
 import {dedentLine, indentListItems} from "../lists/indent"
@@ -24,4 +24,13 @@ function isOutOfPlace(state: EditorState) {
 export const indentItemsOrInsertTab: Command = view => {
   closeCompletion(view)
   return indentItems(view) || (!sourceRangeOf(view.state) && isOutOfPlace(view.state)) || insertTab(view)
+}
+
+/** Tab in code: in front of a line's text it indents the line, as the others are. */
+export const indentCodeOrInsertTab: StateCommand = target => {
+  const {doc, selection} = target.state
+  const isBehindText = selection.ranges.every(
+    ({empty, head}) => empty && doc.sliceString(doc.lineAt(head).from, head).trim(),
+  )
+  return isBehindText ? insertTab(target) : indentMore(target)
 }

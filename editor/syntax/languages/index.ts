@@ -1,6 +1,7 @@
 // The languages of fenced code: names, grammars, icons and colours.
 export {codeTokenHighlightStyle} from "./highlight"
 export {hasLanguageIcon, languageIcon, normalizeLanguageId} from "./icons"
+export {indentationOf} from "./indentation"
 export {
   fenceLanguageAlias,
   fenceLanguageNames,
