@@ -157,3 +157,18 @@ it("says which notes folder is missing at the start, and finds it again", async 
   await told.getByRole("button", {name: "Look again"}).click()
   await workbench.page.waitForSelector('.tab.active[data-tab-path$="/a.md"]')
 })
+
+it("takes clicks as soon as the start-up picture begins to fade", async () => {
+  const {page} = await startWorkbench()
+  await page.locator("#boot-overlay").waitFor({state: "detached"})
+  const isHit = await page.evaluate(() => {
+    const overlay = document.createElement("div")
+    overlay.id = "boot-overlay"
+    document.body.append(overlay)
+    const hits = () => document.elementFromPoint(50, 50) === overlay
+    const before = hits()
+    overlay.classList.add("is-leaving")
+    return [before, hits()]
+  })
+  expect(isHit).toEqual([true, false])
+})
