@@ -4,9 +4,11 @@ import {indentMore, insertTab} from "@codemirror/commands"
 import type {EditorState, StateCommand} from "@codemirror/state"
 import type {Command} from "@codemirror/view"
 import {enclosing, sourceRangeOf} from "../../syntax"
+import {runInCodeBlock} from "../fences/run-in-code"
 import {dedentLine, indentListItems} from "../lists/indent"
 import {isEmptyItemLine, listItemAt} from "../lists/items"
 import {firstOf} from "../target"
+import {blockOfCode} from "./code"
 
 export const indentItems: Command = indentListItems(1)
 export const outdentItems: Command = firstOf(indentListItems(-1), dedentLine)
@@ -33,4 +35,10 @@ export const indentCodeOrInsertTab: StateCommand = target => {
     ({empty, head}) => empty && doc.sliceString(doc.lineAt(head).from, head).trim(),
   )
   return isBehindText ? insertTab(target) : indentMore(target)
+}
+
+/** Tab in the source mode, outside lists. */
+export const indentSourceOrInsertTab: Command = view => {
+  const code = blockOfCode(view.state)
+  return code ? runInCodeBlock(view, code, indentCodeOrInsertTab, true) : insertTab(view)
 }

@@ -1,9 +1,10 @@
 import {closeCompletion} from "@codemirror/autocomplete"
-import {indentLess, insertTab} from "@codemirror/commands"
+import {indentLess} from "@codemirror/commands"
 import type {Command, KeyBinding} from "@codemirror/view"
 import {isLocked} from "../../syntax"
 import {hasChosenCompletion} from "../choosing"
 import {replaceSelection} from "../keys/enter"
+import {indentSourceOrInsertTab} from "../keys/indenting"
 import {withParsedText} from "../keys/parsed-text"
 import {replacingSelection} from "../replace/selection"
 import {continueListOnEnter} from "./enter"
@@ -28,7 +29,7 @@ export const listEditingKeymap: readonly KeyBinding[] = [
   binding("Mod-Enter", breakLine),
   binding("Tab", view => {
     closeCompletion(view)
-    return indentListItems(1, false)(view) || insertTab(view)
+    return indentListItems(1, false)(view) || indentSourceOrInsertTab(view)
   }),
   binding("Shift-Tab", view => indentListItems(-1, false)(view) || indentLess(view)),
 ]

@@ -1,7 +1,9 @@
+import type {EditorView} from "@codemirror/view"
 import {describe, it} from "vitest"
 import {check} from "../testing"
 import {continueListOnEnter} from "./enter"
 import {dedentLine, indentListItems} from "./indent"
+import {listEditingKeymap} from "./keymap"
 
 describe("Enter", () => {
   it.each([
@@ -64,6 +66,14 @@ describe("Tab", () => {
     ["leaves an empty first item to others", "- |", null],
     ["leaves visibly separate lists alone", "- |a\n\n\n\n- b|", "- |a\n\n\n\n- b|"],
   ])("%s", (_name, before, after) => check(indentListItems(1), before, after))
+})
+
+it.each([
+  ["indents code by blanks", "```yaml\na:\n|b: 1\n```", "```yaml\na:\n  |b: 1\n```"],
+  ["writes a tab in text", "a|b", "a\t|b"],
+])("Tab in the source mode %s", (_name, before, after) => {
+  const tab = listEditingKeymap.find(({key}) => key === "Tab")!
+  check(target => tab.run!(target as EditorView), before, after, false)
 })
 
 describe("Shift-Tab", () => {
