@@ -36,5 +36,6 @@ export {
   type WikiLink,
   wikiLinkAt,
   wikiLinks,
+  withoutAlias,
 } from "./wiki/link"
 export {normalizeWikiPath, serializeWikiLink, wikiHref, wikiTargetPath} from "./wiki/target"

@@ -25,7 +25,7 @@ describe("a note as others see it", () => {
       ["wiki", "Deep", false],
       ["wiki", "a", false],
       ["wiki", "a", false],
-      ["wiki", "b|c", false],
+      ["wiki", "b", false],
     ])
     for (const {from, to, raw} of links) expect(text.slice(from, to)).toBe(raw)
     expect(new Set(links.map(({from}) => from)).size).toBe(links.length)

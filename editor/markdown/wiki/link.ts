@@ -8,7 +8,7 @@ export interface WikiLink {
   to: number
   /** The whole target, fragment included. */
   path: string
-  /** The text after the first "|"; empty when only white space follows it. */
+  /** The text after the "|"; empty when only white space follows it. */
   alias?: string
   /** The text to show. */
   label: string
@@ -43,21 +43,30 @@ function openingAt(text: string, offset: number): number {
 /** Whether a wiki link may begin at the offset, closed or not. */
 export const isWikiLinkStart = (text: string, offset: number) => openingAt(text, offset) >= 0
 
-/** Finds the first unescaped "|" and the closing "]]" on the line; `close` is -1 when there is none. */
+/**
+ * Finds the end of the path, the beginning of the alias, if any, and the closing "]]" on the line; nothing without that.
+ * The first "|" parts them, or else one behind a backslash, as other programs write links in tables: no file's name can
+ * hold it, though a heading may.
+ */
 function scanBody(text: string, from: number) {
   let separator = -1
+  let escapedBar = -1
+  let hasHeading = false
   let escaped = false
   for (let at = from; at < text.length; at++) {
     const character = text[at]
-    if (character === "\n" || character === "\r") break
-    if (character === "[" && text[at + 1] === "[") break
-    if (!escaped) {
-      if (character === "]" && text[at + 1] === "]") return {separator, close: at}
-      if (character === "|" && separator < 0) separator = at
-    }
+    if (character === "\n" || character === "\r") return
+    if (character === "[" && text[at + 1] === "[") return
+    hasHeading ||= character === "#"
+    if (escaped) {
+      if (character === "|" && escapedBar < 0 && !hasHeading) escapedBar = at
+    } else if (character === "]" && text[at + 1] === "]") {
+      if (separator >= 0) return {pathEnd: separator, aliasStart: separator + 1, close: at}
+      if (escapedBar >= 0) return {pathEnd: escapedBar - 1, aliasStart: escapedBar + 1, close: at}
+      return {pathEnd: at, close: at}
+    } else if (character === "|" && separator < 0) separator = at
     escaped = character === "\\" && !escaped
   }
-  return {separator, close: -1}
 }
 
 const forbidden = /[\0-\x1f<>]/
@@ -75,10 +84,11 @@ function isTarget(path: string, fileName: string): boolean {
 export function wikiLinkAt(text: string, offset: number): WikiLink | undefined {
   const opening = openingAt(text, offset)
   if (opening < 0) return
-  const {separator, close} = scanBody(text, opening + 2)
-  if (close < 0) return
+  const body = scanBody(text, opening + 2)
+  if (!body) return
 
-  const path = unescapeWikiText(text.slice(opening + 2, separator < 0 ? close : separator)).trim()
+  const {pathEnd, aliasStart, close} = body
+  const path = unescapeWikiText(text.slice(opening + 2, pathEnd)).trim()
   const hash = path.indexOf("#")
   const target = hash < 0 ? path : path.slice(0, hash)
   const fragment = hash < 0 ? "" : path.slice(hash + 1)
@@ -86,7 +96,7 @@ export function wikiLinkAt(text: string, offset: number): WikiLink | undefined {
   if (!isTarget(path, fileName)) return
 
   const embed = opening > offset
-  const alias = separator < 0 ? undefined : unescapeWikiText(text.slice(separator + 1, close)).trim()
+  const alias = aliasStart === undefined ? undefined : unescapeWikiText(text.slice(aliasStart, close)).trim()
   const [sized, width, height] = (embed && alias?.match(size)) || []
   const to = close + 2
   return {
@@ -103,6 +113,10 @@ export function wikiLinkAt(text: string, offset: number): WikiLink | undefined {
     ...(height && {height: Number(height)}),
   }
 }
+
+/** A link as it is written, up to the end of its path. */
+export const withoutAlias = ({raw, embed}: WikiLink) =>
+  raw.slice(0, scanBody(raw, Number(embed) + 2)!.pathEnd)
 
 /** All wiki links of a text, from left to right. */
 export function wikiLinks(text: string): WikiLink[] {

@@ -16,7 +16,10 @@ describe("wiki links", () => {
     ["[[image.png|300]]", {label: "300"}],
     ["![[#Intro|300]]", {width: 300, label: ""}],
     ["[[a|b\\]]]", {path: "a", alias: "b]"}],
-    ["[[a\\|b]]", {path: "a|b"}],
+    // As other programs write it in tables.
+    ["[[a\\|b]]", {path: "a", alias: "b"}],
+    ["![[a.png\\|30]]", {path: "a.png", width: 30}],
+    ["[[a#b\\|c]]", {heading: "b|c"}],
     ["[[a|b|c]]", {alias: "b|c"}],
     ["[[[a]]", {path: "[a", from: 0}],
     ["\\\\[[a]]", {from: 2, to: 7}],

@@ -1,17 +1,15 @@
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {serializeWikiLink, type WikiLink} from "../../markdown"
+import {serializeWikiLink, type WikiLink, withoutAlias} from "../../markdown"
 import {MountedBlockWidget, type MountedContent} from "../live-blocks/mounted-block"
 import {mountLiveEmbed} from "./live-embed"
 import {mountReferenceBlock} from "./reference-block"
 import {pluginFor} from "./render-embed"
 
 /** An embed with another title or path. While the path stays, so does the way in which it is written. */
-function rewriteEmbed({raw, path}: WikiLink, title: string, newPath: string): string {
-  if (newPath.trim() !== path) return serializeWikiLink(newPath, title, true)
-  const target = /^!\[\[(?:\\.|[^\\|])*?(?=\||\]\]$)/.exec(raw)![0]
-  const alias = serializeWikiLink("", title, true).slice("![[".length)
-  return target + alias
+function rewriteEmbed(link: WikiLink, title: string, newPath: string): string {
+  if (newPath.trim() !== link.path) return serializeWikiLink(newPath, title, true)
+  return withoutAlias(link) + serializeWikiLink("", title, true).slice("![[".length)
 }
 
 /** Shows what is in the note that an embed names, in a card. Answers what takes it away. */
