@@ -12,6 +12,8 @@ export default defineConfig({
     exclude: ["node_modules/**", "dist*/**"],
     globalSetup: ["testing/global-setup.ts"],
     setupFiles: ["testing/setup.ts"],
+    // One more than by default: the process that hands out the tests has little to do.
+    maxWorkers: "100%",
     // On a machine that others use too, a browser may come late.
     retry: process.env.CI ? 2 : 0,
     testTimeout: 90_000,
