@@ -132,7 +132,7 @@ it("moves tabs by dragging, and Escape calls it off", async () => {
   await workbench.application.until(async () => {
     const names = await readdir(join(workbench.notes, ".folivant"))
     const record = names.find(name => name.endsWith("open.windows.json"))
-    return record && JSON.parse(await workbench.read(`.folivant/${record}`)).openedPaths[0].endsWith("/c.md")
+    return record && JSON.parse(await workbench.read(`.folivant/${record}`)).openedPaths[0]?.endsWith("/c.md")
   })
 })
 
