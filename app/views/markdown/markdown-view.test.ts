@@ -74,8 +74,13 @@ it("goes to what a search has found, also in a note that comes back as it was le
       }, distance)
   await workbench.open("a.md")
   while ((await partAtTop(200)) !== "Part 15");
-  // Not at its edge.
-  await partAtTop(200)
+  // Not at its edge, which moves while pictures come.
+  await workbench.application.until(() =>
+    workbench.text.evaluate(content =>
+      [...content.querySelectorAll("img")].every(({className, height}) => className || height > 500),
+    ),
+  )
+  const part = await partAtTop(200)
   const openPlugin = async () => {
     await workbench.page.getByRole("button", {name: "Plugin library"}).click()
     await workbench.page.getByText("Control board").first().click()
@@ -86,7 +91,7 @@ it("goes to what a search has found, also in a note that comes back as it was le
     await workbench.quit()
     await workbench.start()
     await workbench.open("a.md")
-    await workbench.application.until(async () => (await partAtTop()) === "Part 15")
+    await workbench.application.until(async () => (await partAtTop()) === part)
   }
   const location = {path: workbench.path("a.md"), start: 0, end: 5, normalizedStart: 0, normalizedEnd: 5}
   expect(await reveal(workbench, location)).toBe(true)

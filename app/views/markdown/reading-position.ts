@@ -9,7 +9,7 @@ import {abortedByInput} from "./until-input"
 type ReadingPosition = number
 
 /** Frames that an editor gets for the true heights of the lines that come into view, pictures among them. */
-const MAX_FRAMES = 120
+const MAX_FRAMES = 600
 /** Frames without a change after which they are known. */
 const STABLE_FRAMES = 3
 
