@@ -2,7 +2,6 @@ import {randomUUID} from "node:crypto"
 import type {BigIntStats} from "node:fs"
 import {readlink, realpath, stat} from "node:fs/promises"
 import {basename, dirname, join, relative, resolve} from "node:path"
-import {setTimeout as sleep} from "node:timers/promises"
 import {
   ChunkedText,
   type DocumentState,
@@ -12,6 +11,7 @@ import {
   toFilePath,
   unlessMissing,
 } from "../../packages/core"
+import {isDoneWithin} from "../patience"
 
 /** One open document. */
 export interface DocumentSession {
@@ -150,16 +150,9 @@ export async function identifyFile(path: string): Promise<string> {
   const known = asked.get(path)
   const question = known ?? {answer: identify(path).finally(() => asked.delete(path)), isLate: false}
   asked.set(path, question)
-  if (question.isLate) return keyOf(path)
-  const timer = new AbortController()
-  const late = sleep(PATIENCE_MS, undefined, {signal: timer.signal}).then(
-    () => {
-      question.isLate = true
-      return keyOf(path)
-    },
-    () => "", // the answer has come
-  )
-  return Promise.race([question.answer, late]).finally(() => timer.abort())
+  if (!question.isLate && (await isDoneWithin(PATIENCE_MS, question.answer))) return question.answer
+  question.isLate = true
+  return keyOf(path)
 }
 
 /** The document has the file's text from now on. */
