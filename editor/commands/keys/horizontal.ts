@@ -100,8 +100,8 @@ export const toTextStart =
   }
 
 /**
- * End goes to the end of the line that shows; a second one behind the bar that ends a table's row. Where a link's source wraps between its parts, that is the end of its text,
- * or of the link where no more text follows.
+ * End goes to the end of the line that shows; a second one behind the bar that ends a table's row. Where a link's source
+ * wraps between its parts, that is the end of its text, or of the link where no more text follows.
  */
 export const toTextEnd =
   (extend: boolean) =>
