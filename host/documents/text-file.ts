@@ -110,7 +110,8 @@ export async function readFinishedText(path: string, known: ChunkedText): Promis
   for (const end = performance.now() + LONGEST_WAIT; ; ) {
     const text = await read().catch(readAgain)
     if (text === known) return text
-    const rested = Date.now() - (await stat(path)).mtimeMs
+    // The clock here counts whole milliseconds; a file that has just been written would seem to come from the future.
+    const rested = Date.now() - Math.floor((await stat(path)).mtimeMs)
     const missing = (text.length ? REST : REST_WHEN_EMPTY) - rested
     // The clock of a network drive may be ahead.
     if (missing <= 0 || rested < 0 || performance.now() > end) return text
