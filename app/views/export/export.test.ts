@@ -2,6 +2,7 @@ import {readFile, writeFile} from "node:fs/promises"
 import {pathToFileURL} from "node:url"
 import {unzipSync} from "fflate"
 import {beforeAll, expect, it} from "vitest"
+import {openPage} from "../../../testing/browser"
 import {expectReports} from "../../../testing/page-reports"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
 
@@ -91,6 +92,15 @@ it("makes a page that needs nothing else", async () => {
   // Neither addresses in the application's folder nor rules of its window come along.
   expect(/url\((?!["']?data:)/.test(style)).toBe(false)
   expect(/user-select:\s*none/.test(style)).toBe(false)
+
+  const paper = await openPage("dev/visual/index.html", {viewport: {width: 794, height: 1123}})
+  await paper.emulateMedia({media: "print"})
+  await paper.goto(pathToFileURL(workbench.path("a.html")).href)
+  const widths = await paper
+    .locator("table")
+    .evaluateAll(tables => tables.map(table => table.scrollWidth / table.clientWidth))
+  expect(widths).toEqual([1, 1])
+  await paper.context().close()
 })
 
 it("makes a page of the longest notes", async () => {
