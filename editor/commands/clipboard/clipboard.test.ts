@@ -104,6 +104,12 @@ it.each([
     "a = 1\n\nb",
     "a = 1\n\nb",
   ],
+  [
+    "a sheet's text that runs on over empty cells",
+    "<table><tr><td colspan=2 style='height:15pt;mso-ignore:colspan'>a<td>b<tr><td>c<td>d<td>e</table>",
+    "a\t\tb\nc\td\te",
+    "| a |  | b |\n| --- | --- | --- |\n| c | d | e |",
+  ],
   ["a cell with its sheet's styles", "<style>td{a:b}</style><table><tr><td>a</td></tr></table>", "a", "a"],
   [
     "lists right inside lists",

@@ -188,6 +188,14 @@ function unwrapSingleCell(content: DocumentFragment) {
     table.replaceWith(...cells[0]!.childNodes)
 }
 
+/** Spreadsheets let a long text run on over the empty cells beside it, and write them as one. */
+function partRunOnCells(content: DocumentFragment) {
+  for (const cell of content.querySelectorAll<HTMLTableCellElement>('td[style*="mso-ignore:colspan"]')) {
+    cell.after(...Array.from({length: cell.colSpan - 1}, () => document.createElement("td")))
+    cell.removeAttribute("colspan")
+  }
+}
+
 /** @param plain the text that came with it */
 export function tidyHtml(content: DocumentFragment, plain = "") {
   removeCodeButtons(content)
@@ -204,5 +212,6 @@ export function tidyHtml(content: DocumentFragment, plain = "") {
   // After the elements that held blocks together are gone.
   removeLooseBreaks(content)
   unwrapSingleCell(content)
+  partRunOnCells(content)
   alignColumns(content)
 }

@@ -31,8 +31,8 @@ function onKeyDown(table: TableView, event: KeyboardEvent) {
   }
   if (!/^Arrow(?:Up|Down)$/.test(event.key)) table.goalX = undefined
   if (!runKey(view, event, tableScope)) {
-    // The browser then puts the letter there.
-    if (writesText(event)) openActiveCell(table)
+    // The browser then puts the letter there, which may be a blank.
+    if (writesText(event, /^.$/u)) openActiveCell(table)
     return
   }
   event.preventDefault()

@@ -650,13 +650,13 @@ describe("the clipboard", () => {
   })
 
   it.each([
-    [table, "d", "| c | def |"],
-    [html, "head", ">headef</th>"],
+    [table, "d", "| c | d ef |"],
+    [html, "head", ">head ef</th>"],
   ])("goes on with the text of a chosen cell when somebody types", async (text, cell, expected) => {
     await show(around(text))
     await clickCell(cell)
     await press("Control+Enter")
-    await page.keyboard.type("ef")
+    await page.keyboard.type(" ef")
     await settle()
     expect(await doc()).toContain(expected)
   })

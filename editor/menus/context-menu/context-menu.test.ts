@@ -85,6 +85,16 @@ it("puts the caret where the pointer is, though marks come to be seen there", as
   await press("Escape")
 })
 
+it("merges all marked cells, whichever of them it was opened on", async () => {
+  await show("<table><tr><td>one</td><td>two</td></tr><tr><td>three</td><td>four</td></tr></table>")
+  await page.getByText("one").click()
+  await page.getByText("four").click({modifiers: ["Shift"]})
+  await openOn("one")
+  await entry("Table").hover()
+  await entry("Merge cells").click()
+  expect(await text()).toContain('rowspan="2" colspan="2"')
+})
+
 it("cuts a drawing", async () => {
   await show("$$\na\n$$\n\n|one")
   await page.locator(".katex").first().click({button: "right"})

@@ -19,10 +19,10 @@ export function runHistoryKey(view: EditorView, event: KeyboardEvent): boolean {
   return isHistoryKey && runKey(view, event)
 }
 
-/** Whether a key writes a letter. */
-export function writesText(event: KeyboardEvent) {
+/** Whether a key writes a letter, or one of others that are given. */
+export function writesText(event: KeyboardEvent, letters = /^\S$/u) {
   const isShortcut = event.ctrlKey || event.metaKey || event.altKey
-  return /^\S$/u.test(event.key) && (!isShortcut || event.getModifierState("AltGraph"))
+  return letters.test(event.key) && (!isShortcut || event.getModifierState("AltGraph"))
 }
 
 /** Keys for the whole document: they lead to its ends or select it. */

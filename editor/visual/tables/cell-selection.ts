@@ -7,6 +7,7 @@ export class CellSelection {
   /** Whether several cells are marked, or one as a whole. */
   isRange = false
   private anchor?: GridPosition
+  private head?: GridPosition
   private marked: ReadonlySet<TableCell> = new Set()
 
   constructor(private readonly table: () => EditedTable) {}
@@ -16,6 +17,7 @@ export class CellSelection {
     const {grid} = this.table()
     const position = grid.positionOf(cell)
     if (!extend || !this.anchor) this.anchor = position
+    this.head = position
     this.active = cell
     this.isRange = extend
     this.mark(extend ? grid.between(this.anchor, position).filter(each => each !== undefined) : [])
@@ -33,15 +35,15 @@ export class CellSelection {
     return this.isRange ? this.marked : new Set(this.active ? [this.active] : [])
   }
 
-  /** The corners of what is marked. */
+  /** Two opposite corners of what is marked, whichever of its cells is active. */
   get corners(): [GridPosition, GridPosition] | undefined {
-    const {anchor, active} = this
-    return anchor && active && [anchor, this.table().grid.positionOf(active)]
+    const {anchor, head} = this
+    return anchor && head && [anchor, head]
   }
 
   clear() {
     this.mark([])
     this.isRange = false
-    this.anchor = this.active = undefined
+    this.anchor = this.head = this.active = undefined
   }
 }
