@@ -8,6 +8,9 @@ import {DocumentService} from "./service"
 import {withRight} from "./session"
 import {WriteCoordinator} from "./write-coordinator"
 
+/** Milliseconds in which what saves itself is saved when the application is asked to end. */
+const SAVING = 500
+
 type DocumentsOptions = Omit<ProtocolOptions, "documentService"> & {ipc: Ipc}
 
 /** Makes what holds the documents, orders their writes and settles them before a window closes. */
@@ -21,6 +24,8 @@ export function createDocuments(options: DocumentsOptions) {
   documentService.followFiles()
   const {userData} = shell.app.folders
   const keptDrafts = documentService.keepDrafts(new StateFile(join(userData, "unsaved-documents.json")))
+  // At log-out the desktop may end the host by force while the user is still being asked about unsaved text.
+  shell.app.onQuitRequested(() => void setTimeout(() => keptDrafts.keepAll(), SAVING).unref())
   const protocol = new DocumentProtocol({
     ...options,
     documentService,

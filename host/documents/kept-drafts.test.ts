@@ -1,7 +1,7 @@
 import {mkdtemp, readdir, readFile, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
-import {afterEach, beforeEach, expect, it} from "vitest"
+import {afterEach, beforeEach, expect, it, vi} from "vitest"
 import {eventually} from "../../testing/eventually"
 import {StateFile} from "../state-file"
 import {DocumentService} from "./service"
@@ -73,6 +73,15 @@ it("gives the next run what stayed unsaved, whatever became of the files", async
   const changed = await open("changed.md")
   expect(changed).toMatchObject({content: "new text", resourceState: "conflict", ...isUnsaved})
   expect(next.service.versions(changed.documentId, window)).toEqual({disk: "other", current: "new text"})
+})
+
+it("keeps at once what was just typed when the host may be ended", async () => {
+  vi.useFakeTimers({toFake: ["setTimeout"]})
+  const {service, drafts} = await startHost()
+  await type(service, "a.md")
+  vi.useRealTimers() // so that nobody looks by and by
+  drafts.keepAll()
+  await eventually(async () => expect(await copies()).toHaveLength(1))
 })
 
 it("keeps the text of a file that was deleted, until it is back", async () => {

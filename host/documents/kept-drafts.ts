@@ -155,6 +155,11 @@ export class KeptDrafts {
     if (unsaved.some(session => this.copies.get(session)?.text !== session.text)) this.lookLater()
   }
 
+  /** Keeps what is unsaved now, since the host may soon be ended. */
+  keepAll() {
+    for (const session of this.sessions.all().filter(isUnsaved)) this.keep(session)
+  }
+
   private keep(session: DocumentSession) {
     const {text, disk, state} = session
     const known = this.copies.get(session)
