@@ -1,10 +1,11 @@
 import {arch, platform, release, type} from "node:os"
 import {join} from "node:path"
+import {failureWords} from "../../packages/core"
 import * as channels from "../../packages/core/channels/updater"
 import type {Shell, ShellWindow} from "../../shell"
 import type {DocumentProtocol} from "../documents"
 import type {Ipc} from "../ipc"
-import {answerIn, messageIn} from "../localized-error"
+import {answerIn, LocalizedError} from "../localized-error"
 import type {RegionStore} from "../region"
 import {deviceIdentity, type UsageStatistics} from "../telemetry"
 import type {ApplicationWindows} from "../window"
@@ -29,11 +30,12 @@ export function registerUpdaterIpc(options: UpdaterIpcOptions) {
   const languageOf = (window: ShellWindow) => dialogs.looks.of(window).language
 
   type Status = Parameters<ConstructorParameters<typeof Updater>[0]["announce"]>[0]
+  const wordsFor = (window: ShellWindow, error: Error) => {
+    const language = languageOf(window)
+    return error instanceof LocalizedError ? error.words[language] : failureWords(error, language)
+  }
   const tell = (window: ShellWindow, {error, ...status}: Status) =>
-    ipc.send(window, channels.status, {
-      ...status,
-      ...(error && {message: messageIn(languageOf(window), error)}),
-    })
+    ipc.send(window, channels.status, {...status, ...(error && {message: wordsFor(window, error)})})
 
   const updater = new Updater({
     folder: join(app.folders.userData, "updates"),

@@ -2,7 +2,8 @@ import {join} from "node:path"
 import {isRecord} from "../../packages/core"
 import {StateFile} from "../state-file"
 
-const withoutMark = (version: string) => version.replace(/^v/, "")
+/** A version as people read it: some services put a "v" before it. */
+export const withoutMark = (version: string) => version.replace(/^v/, "")
 
 /** What the user has decided about updates: whether to look for them, and which versions to skip. */
 export class UpdateChoices {

@@ -89,8 +89,8 @@ it("downloads an offered version once, and finds it again after a restart", asyn
   await updater.check()
   expect([await updater.download(), transfers]).toEqual([first, 1])
 
-  offer = {...offer, version: "1.2.0", file: `${address}New-1.2.0.AppImage`}
-  await updater.check()
+  offer = {...offer, version: "v1.2.0", file: `${address}New-1.2.0.AppImage`}
+  expect(await updater.check()).toMatchObject({version: "1.2.0"})
   await expect(updater.install()).rejects.toThrow("download the update first")
   await updater.download()
   expect(await files()).toEqual(["New-1.2.0.AppImage", "pending-update.json"])

@@ -13,7 +13,7 @@ import {downloadInstaller} from "./download"
 import {installerChecksum, installerName, verifyInstaller} from "./installer-file"
 import {canInstall, startInstaller, startWindowsInstaller} from "./start-installer"
 import {failure} from "./texts"
-import {UpdateChoices} from "./update-choices"
+import {UpdateChoices, withoutMark} from "./update-choices"
 
 const CHECK_TIME_LIMIT = 15_000
 const FIRST_CHECK_AFTER = 10_000
@@ -134,9 +134,9 @@ export class Updater {
       const answer: unknown = await response.json().catch(() => undefined)
       const {code, msg, data} = isRecord(answer) ? answer : {}
       const {enabled, version = enabled ? undefined : app.version} = isRecord(data) ? data : {enabled: true}
-      if (code !== 0 || typeof version !== "string")
+      if (code !== 0 || typeof version !== "string" || !version)
         throw typeof msg === "string" && msg ? new Error(msg) : failure("invalidAnswer")
-      const info = {...(data as unknown as UpdateInfo), version}
+      const info = {...(data as unknown as UpdateInfo), version: withoutMark(version)}
       const offered = {...info, file: rewriteInstallerUrl(region, info.file!, info.version)}
       usage.count("update_check")
       if (offered.enabled) usage.count("update_available")

@@ -1,9 +1,9 @@
-import {mkdtemp, rm, writeFile} from "node:fs/promises"
+import {mkdtemp, rename, rm, writeFile} from "node:fs/promises"
 import {createServer, type Server} from "node:http"
 import type {AddressInfo} from "node:net"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {afterAll, beforeAll, beforeEach, expect, it} from "vitest"
 import {createOnlineServices} from "../../../dev/services/online.mjs"
 import {expectReports} from "../../../testing/page-reports"
 import {startWorkbench, type Workbench} from "../../../testing/workbench"
@@ -39,17 +39,33 @@ afterAll(async () => {
   await rm(folder, {recursive: true})
 })
 
+beforeEach(() => expectReports(/^Plugin catalog unavailable/))
+
+async function checkForUpdates() {
+  const {page} = workbench
+  await page.getByRole("button", {name: "Folivant", exact: true}).click()
+  await page.getByRole("menuitem", {name: "Help"}).hover()
+  await page.getByRole("menuitem", {name: "Check for updates"}).click()
+  return page.getByRole("alertdialog", {name: "New version v1.1.0 available"})
+}
+
+it("tells in plain words why an update can't be kept", async () => {
+  const {page, application} = workbench
+  const folder = join(application.userData, "updates")
+  await rename(folder, `${folder}-away`)
+  await writeFile(folder, "")
+  await (await checkForUpdates()).getByRole("button", {name: "Download update"}).click()
+  const panel = page.getByRole("status", {name: "Update failed"})
+  await panel.getByText("A part of this path is not a folder.").waitFor()
+  await panel.getByRole("button", {name: "Close"}).click()
+  await rm(folder)
+  await rename(`${folder}-away`, folder)
+})
+
 it("offers a new version with its notes, downloads it, and reports only when the user wants it", async () => {
-  expectReports(/^Plugin catalog unavailable/)
   const {page} = workbench
   await workbench.open("a.md")
-  const choose = async (entry: string) => {
-    await page.getByRole("button", {name: "Folivant", exact: true}).click()
-    await page.getByRole("menuitem", {name: "Help"}).hover()
-    await page.getByRole("menuitem", {name: entry}).click()
-  }
-  await choose("Check for updates")
-  const offer = page.getByRole("alertdialog", {name: "New version v1.1.0 available"})
+  const offer = await checkForUpdates()
   await offer.getByRole("region", {name: "Release notes"}).getByText("It brings nothing.").waitFor()
   // A sentence that goes on must not answer it.
   await page.keyboard.press("Enter")
