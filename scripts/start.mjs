@@ -9,6 +9,8 @@ const child = spawn(process.execPath, [join(outputFolder, "host/main.cjs"), ...p
   stdio: "inherit",
   // npm runs scripts in the project's folder; paths on the command line count from the user's.
   cwd: process.env.INIT_CWD,
+  // The host asks for as many threads itself, which Windows doesn't heed any more by then.
+  env: {UV_THREADPOOL_SIZE: "32", ...process.env},
 })
 // Windows would end the host at once, with the last words in it. It hears of Ctrl+C by itself and ends when it is ready.
 const passOn = process.platform === "win32" ? () => {} : signal => child.kill(signal)
