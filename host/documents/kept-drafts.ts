@@ -11,8 +11,8 @@ import {writeExistingDocument} from "./safe-write"
 import {createSession, type DocumentSession} from "./session"
 import type {DocumentSessions} from "./sessions"
 
-/** Milliseconds between two looks at what is unsaved: longer than autosave waits by default, which needs no copies. */
-const LOOK_MS = 4000
+/** Milliseconds that text may stay unsaved without a copy: more than autosave takes by default, which needs none. */
+const UNKEPT_MS = 2500
 /** One more for so many characters of it, which take time to write. */
 const CHARACTERS_A_MS = 1000
 
@@ -58,8 +58,6 @@ export class KeptDrafts {
   private readonly copies = new Map<DocumentSession, KeptCopy>()
   /** Copies that this run can't read, as on a drive that is not there: a later one may. */
   private readonly unread = new Set<Copy>()
-  /** The unsaved documents of the last look, each with the revision that was on disk. */
-  private unsaved = new Map<DocumentSession, number>()
   private timer?: NodeJS.Timeout
   private forgetting = Promise.resolve()
   private failure?: string
@@ -140,18 +138,21 @@ export class KeptDrafts {
   }
 
   private lookLater() {
-    const length = [...this.unsaved.keys()].reduce((sum, {text}) => sum + text.length, 0)
-    this.timer ??= setTimeout(() => this.look(), LOOK_MS + length / CHARACTERS_A_MS).unref()
+    if (this.timer) return
+    const unsaved = this.sessions.all().filter(isUnsaved)
+    if (!unsaved.length) return
+    const length = unsaved.reduce((sum, {text}) => sum + text.length, 0)
+    const onDisk = new Map(unsaved.map(session => [session, session.state.persistedRevision]))
+    this.timer = setTimeout(() => this.look(onDisk), UNKEPT_MS + length / CHARACTERS_A_MS).unref()
   }
 
-  private look() {
-    const before = this.unsaved
+  /** @param before the documents that were unsaved when the wait began, each with the revision that was on disk */
+  private look(before: Map<DocumentSession, number>) {
+    this.timer = undefined
     const unsaved = this.sessions.all().filter(isUnsaved)
-    this.unsaved = new Map(unsaved.map(session => [session, session.state.persistedRevision]))
     // What has been saved since will soon be saved again.
     for (const session of unsaved)
       if (before.get(session) === session.state.persistedRevision) this.keep(session)
-    this.timer = undefined
     if (unsaved.some(session => this.copies.get(session)?.text !== session.text)) this.lookLater()
   }
 

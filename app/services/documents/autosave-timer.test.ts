@@ -13,13 +13,13 @@ it("saves after a pause, and at times while somebody types without one", () => {
       vi.advanceTimersByTime(500)
     }
   }
-  type(2000)
+  type(1000)
   expect(saves).toBe(0)
   vi.advanceTimersByTime(500)
   expect(saves).toBe(1)
-  type(25_000)
-  expect(saves).toBe(9)
+  type(16_000)
+  expect(saves).toBe(11)
   timer.stop()
   vi.runAllTimers()
-  expect(saves).toBe(9)
+  expect(saves).toBe(11)
 })

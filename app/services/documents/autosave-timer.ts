@@ -1,5 +1,5 @@
-/** Who types without a pause still gets saved after so many pauses' time. */
-const MOST_PAUSES = 3
+/** Who types without a pause still gets saved after so many pauses' time: more would be lost with a power cut. */
+const MOST_PAUSES = 1.5
 
 const waiting = new Set<AutosaveTimer>()
 
