@@ -1,3 +1,4 @@
+import {execFileSync} from "node:child_process"
 import {mkdir, writeFile} from "node:fs/promises"
 import {join} from "node:path"
 import {beforeAll, expect, it, onTestFinished} from "vitest"
@@ -93,6 +94,17 @@ it("starts again after a crash, and ends what the crash left behind", async () =
   next.askToEnd()
   expect(await exitCode(next)).toBe(0)
   await application.until(() => !isAlive(browser))
+})
+
+itOnUnix("ends also while a drive doesn't answer", async () => {
+  const home = join(application.home, "silent")
+  const [drive, question] = [join(home, "drive"), join(home, "question.mjs")]
+  await mkdir(home)
+  execFileSync("mkfifo", [drive])
+  await writeFile(question, `import {open} from "node:fs/promises"\nvoid open(${JSON.stringify(drive)})`)
+  const run = await startApplication({home, environment: {NODE_OPTIONS: `--import=${question}`}})
+  run.askToEnd()
+  await exitCode(run)
 })
 
 /** Puts a file where the folder for the user's data should be. */

@@ -26,6 +26,11 @@ export interface ApplicationOptions {
 /** After this time, in milliseconds, an application that was asked to end goes on, as its user decides something. */
 const quitting = 1000
 
+/** Milliseconds that drives and name servers have to answer at the very end. */
+const lastAnswers = 500
+/** Whether one of them is still asked. Each question keeps a thread busy, and a process that ends waits for its threads. */
+const hasRequests = () => process.getActiveResourcesInfo().some(name => name.includes("Req"))
+
 /** The facts about this run, its lock and its end. What needs the browser is given by the shell. */
 export class ShellApplication implements Application {
   readonly name: string
@@ -115,6 +120,8 @@ export class ShellApplication implements Application {
 
   async exit(code = 0): Promise<never> {
     await this.stop()
+    for (const end = performance.now() + lastAnswers; hasRequests() && performance.now() < end; ) await sleep(20)
+    if (hasRequests()) process.kill(process.pid, "SIGKILL")
     process.exit(code)
   }
 
