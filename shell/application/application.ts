@@ -120,7 +120,8 @@ export class ShellApplication implements Application {
 
   async exit(code = 0): Promise<never> {
     await this.stop()
-    for (const end = performance.now() + lastAnswers; hasRequests() && performance.now() < end; ) await sleep(20)
+    for (const end = performance.now() + lastAnswers; hasRequests() && performance.now() < end; )
+      await sleep(20)
     if (hasRequests()) process.kill(process.pid, "SIGKILL")
     process.exit(code)
   }

@@ -54,6 +54,7 @@ export const preferences = {
   file_association_unavailable: "File associations are not supported on this system",
   file_association_read_failed: "Could not read the system file-association status",
   press_a_new_shortcut: "Press a new shortcut…",
+  shortcut_has_other_use: "Its key is also that of “{use}”",
   reset_shortcuts: "Reset shortcuts",
   duplicate_shortcuts_were_not_applied: "Duplicate shortcuts were not applied",
   settings_not_saved: "Your settings could not be saved",

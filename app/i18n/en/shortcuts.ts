@@ -19,4 +19,13 @@ export const shortcuts = {
   block_heading4: "Heading 4",
   block_heading5: "Heading 5",
   block_heading6: "Heading 6",
+  save: "Save",
+  find: "Find",
+  undo: "Undo",
+  redo: "Redo",
+  cut: "Cut",
+  copy: "Copy",
+  paste: "Paste",
+  select_all: "Select all",
+  editing_mode: "Editing mode",
 }

@@ -51,6 +51,7 @@ export const preferences: Texts<typeof en> = {
   file_association_unavailable: "此系统不支持文件关联",
   file_association_read_failed: "无法读取系统的文件关联状态",
   press_a_new_shortcut: "按下新的快捷键…",
+  shortcut_has_other_use: "与“{use}”使用相同的快捷键",
   reset_shortcuts: "重置快捷键",
   duplicate_shortcuts_were_not_applied: "重复的快捷键未生效",
   settings_not_saved: "无法保存设置",

@@ -21,4 +21,13 @@ export const shortcuts: Texts<typeof en> = {
   block_heading4: "四级标题",
   block_heading5: "五级标题",
   block_heading6: "六级标题",
+  save: "保存",
+  find: "查找",
+  undo: "撤销",
+  redo: "重做",
+  cut: "剪切",
+  copy: "复制",
+  paste: "粘贴",
+  select_all: "全选",
+  editing_mode: "编辑模式",
 }

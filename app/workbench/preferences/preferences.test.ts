@@ -85,6 +85,8 @@ it("gives commands the keys that were pressed, and tells of one that is taken", 
   await record("Bold", "Control+i")
   await page.getByText("Duplicate shortcuts were not applied", {exact: true}).waitFor()
   expect(await page.locator(".hotkey[aria-invalid=true]").count()).toBe(2)
+  await record("Bold", "Control+s")
+  await page.getByText("also that of “Save”").waitFor()
   await record("Bold", "Control+Shift+Digit9")
   await expect
     .poll(async () => (await stored())["markdown.shortcuts"])
