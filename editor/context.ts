@@ -56,6 +56,8 @@ export interface EditorContext {
   runHostTask(work: () => Promise<unknown>): Promise<void>
   /** The blocks of a state's text; nothing while they are computed in the background. */
   visualDocument(state: EditorState): MarkdownIndex | undefined
+  /** The same for the decorations of lines: while it is computed, the last result at its places in this text. */
+  nearestVisualDocument(state: EditorState): MarkdownIndex | undefined
   /** The last completed result, if it is still that of the text. */
   currentVisualDocument(): MarkdownIndex | undefined
   cachedBlocks(text: string): readonly MarkdownBlock[]

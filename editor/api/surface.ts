@@ -252,6 +252,10 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> {
     return this.blocks.find(state)
   }
 
+  nearestVisualDocument(state: EditorState) {
+    return this.blocks.nearest(state)
+  }
+
   currentVisualDocument() {
     return this.view && this.blocks.find(this.view.state)
   }

@@ -433,4 +433,23 @@ describe("a long note whose blocks become known", () => {
     await settle()
     expect(await page.evaluate(() => visual.view.scrollDOM.scrollTop)).toBe(0)
   })
+
+  it("shows its lines as before while one writes", async () => {
+    const aligned = '<div align="center">\n\nmiddle\n\n</div>'
+    await open(`${aligned}\n\n[^1]: foot|\n\n${end}`)
+    await expect.poll(isRead).toBe(true)
+    await settle()
+    /** How the lines look right after an edit, before their text is read anew. */
+    const write = (insert: string) =>
+      page.evaluate(insert => {
+        const {view} = visual
+        view.dispatch(view.state.replaceSelection(insert))
+        const find = (selector: string) =>
+          [...view.contentDOM.querySelectorAll(selector)].flatMap(found => found.textContent || [])
+        const isRead = visual.currentVisualDocument() !== undefined
+        return [isRead, find(".qz-aligned-center"), find(".qz-footnote-line")]
+      }, insert)
+    expect(await write("note")).toEqual([false, ["middle"], ["[^1]: footnote↩"]])
+    expect(await write("\n\ntext")).toEqual([false, ["middle"], ["[^1]: footnote↩"]])
+  })
 })

@@ -128,7 +128,7 @@ export function buildInlineDecorations(
   if (isFrontMatterPending(state)) list.line(0, {class: "qz-front-matter-opener"})
   const lines = sourceBlocks(tree, list, linesIn(state, ranges, spared))
 
-  const document = editor.visualDocument(state)
+  const document = editor.nearestVisualDocument(state)
   const pass = new InlinePass(editor, view, tree, list, ranges, lines, document)
   decorateText(pass, () => layOutLines(pass, spared))
   atomic.push(...pass.layout.atomic)
@@ -143,7 +143,7 @@ export function buildTextDecorations(editor: EditorContext, view: EditorView): D
   const ranges = [{from: 0, to: state.doc.length}]
   const tree = treeUpTo(state, state.doc.length)
   const lines = linesIn(state, ranges, new ReplacedRanges())
-  const document = editor.currentVisualDocument()
+  const document = editor.nearestVisualDocument(editor.view.state)
   decorateText(new InlinePass(editor, view, tree, list, ranges, lines, document))
   return list.toSet()
 }
