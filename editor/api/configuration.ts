@@ -1,5 +1,4 @@
 import {autocompletion, type Completion} from "@codemirror/autocomplete"
-import {defaultKeymap} from "@codemirror/commands"
 import {Compartment, EditorState, type Extension, Prec} from "@codemirror/state"
 import {
   EditorView,
@@ -11,6 +10,7 @@ import {
 import {
   codeShortcutGuard,
   formatShortcutKeymap,
+  frameworkKeys,
   frameworkMoves,
   listEditingKeymap,
   shiftedSignKeys,
@@ -143,7 +143,7 @@ export class EditorConfiguration {
       Prec.highest(keymap.of(format.map(binding => ({...binding, scope: `editor ${tableScope}`})))),
       keymap.of(codeShortcutGuard(shortcutOverrides)),
       editor.mode === "source"
-        ? [Prec.high(keymap.of(listEditingKeymap)), keymap.of(defaultKeymap)]
+        ? [Prec.high(keymap.of(listEditingKeymap)), keymap.of(frameworkKeys)]
         : keymap.of(frameworkMoves),
     ]
   }

@@ -221,6 +221,17 @@ describe("in a page", () => {
     expect(await typeInLanguage("css")).toBe("zebra\n  zebra\t")
   })
 
+  it("takes a word of Chinese for one", async () => {
+    await page.evaluate(() => {
+      assistant.code.setContent("# 今天学习极限\n")
+      assistant.code.revealSelection(8)
+    })
+    await page.keyboard.press("Control+Backspace")
+    await page.keyboard.press("Control+ArrowLeft")
+    await page.keyboard.type("不")
+    expect(await text()).toBe("# 今天不学习\n")
+  })
+
   it("takes hours of writing back", async () => {
     const before = await text()
     await page.evaluate(() => {

@@ -6,7 +6,7 @@ import {
   completeAnyWord,
   completionKeymap,
 } from "@codemirror/autocomplete"
-import {defaultKeymap, historyField, historyKeymap} from "@codemirror/commands"
+import {historyField, historyKeymap} from "@codemirror/commands"
 import {
   bracketMatching,
   defaultHighlightStyle,
@@ -28,12 +28,12 @@ import {
   lineNumbers,
   rectangularSelection,
 } from "@codemirror/view"
-import {tabStaysInText} from "../../commands"
+import {frameworkKeys, tabStaysInText} from "../../commands"
 import {drawnSelection} from "../../drawn-selection"
 import {codeTokenHighlightStyle, indentationOf} from "../../syntax/languages"
 import {type RawText, rawTextField} from "../../syntax/raw-text"
 import {undoHistory} from "../../undo-history"
-import {foundPlace} from "../../visual/found-place"
+import {foundPlace, wordPress} from "../../visual"
 import {braceGuides} from "./brace-guides"
 import {foldByIndentation} from "./fold-by-indentation"
 import {typingAids} from "./typing-aids"
@@ -74,7 +74,8 @@ const editingAids = (doc: Text): Extension => [
   syntaxHighlighting(defaultHighlightStyle, {fallback: true}),
   braceGuides,
   tabStaysInText,
-  keymap.of([...closeBracketsKeymap, ...completionKeymap, ...foldKeymap, ...historyKeymap, ...defaultKeymap]),
+  wordPress,
+  keymap.of([...closeBracketsKeymap, ...completionKeymap, ...foldKeymap, ...historyKeymap, ...frameworkKeys]),
 ]
 
 /** The text with its undo history, and all that doesn't change while it shows. */

@@ -221,6 +221,8 @@ describe("words", () => {
     [-1, "an address in its brackets", "a <https://b.c>|", "a |"],
     [-1, "marks that are text", "##|", "|"],
     [1, "within a formula", "a $x |+ y$ b", "a $x | y$ b"],
+    [-1, "of a language without blanks", "今天我们用Python编写程序|", "今天我们用Python编写|"],
+    [1, "up to its punctuation", "数列的| **极限**，收敛", "数列的|，收敛"],
   ] as const)("%i: %s", (direction, _name, before, after) => check(deleteWord(direction), before, after))
 })
 

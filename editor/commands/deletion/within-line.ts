@@ -1,6 +1,6 @@
 import {type CharCategory, type EditorState, findClusterBreak} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import type {TextRange} from "../../syntax"
+import {type TextRange, wordLength} from "../../syntax"
 import {hiddenSourceAround} from "../inline-markup/hidden-source"
 import {piecesOf} from "../inline-markup/pieces"
 import {leavesWithin} from "../replace/leaves"
@@ -14,12 +14,15 @@ import {deleteEmptyMarks, deleteTextMark} from "./marks"
 interface Sign extends TextRange {
   /** Signs side by side of one kind are a word; what is drawn is one by itself. */
   kind: CharCategory | SyntaxNode
-  isBlank: boolean
+  text: string
 }
 
 interface DrawnSign extends Sign {
   kind: SyntaxNode
 }
+
+/** What a drawing is in place of text. */
+const object = "\ufffc"
 
 /** The parts of a picture around a caret in its text: from there, each reaches to an end of the picture. */
 function marksOfPicture(picture: SyntaxNode, caret: number): TextRange[] | undefined {
@@ -34,7 +37,7 @@ function marksOfPicture(picture: SyntaxNode, caret: number): TextRange[] | undef
 /** What shows as a drawing in place of its source. A caret in its text makes text of that. */
 function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): DrawnSign[] {
   const drawn: DrawnSign[] = []
-  const add = (kind: SyntaxNode, {from, to}: TextRange = kind) => drawn.push({from, to, kind, isBlank: false})
+  const add = (kind: SyntaxNode, {from, to}: TextRange = kind) => drawn.push({from, to, kind, text: object})
   const isFootnote = (from: number) => state.sliceDoc(from, from + 2) === "[^"
   block.cursor().iterate(({name, from, to, node}) => {
     const isAround = from < caret && to > caret
@@ -70,7 +73,7 @@ function signsOf(state: EditorState, block: SyntaxNode, range: TextRange, caret:
       const [from, to] = [piece.from + start, piece.from + end]
       const letter = text.slice(start, end)
       if (!drawn.some(one => from >= one.from && from < one.to))
-        signs.push({from, to, kind: categorize(letter), isBlank: !letter.trim()})
+        signs.push({from, to, kind: categorize(letter), text: letter})
       start = end
     }
   }
@@ -78,13 +81,15 @@ function signsOf(state: EditorState, block: SyntaxNode, range: TextRange, caret:
 }
 
 /** How many signs from the caret on are a word; blanks right at the caret belong to it. */
-function wordLength(signs: readonly Sign[]): number {
-  let kind: Sign["kind"] | undefined
-  for (const [index, sign] of signs.entries()) {
-    if (kind !== undefined && sign.kind !== kind) return index
-    if (!sign.isBlank || kind !== undefined) kind = sign.kind
-  }
-  return signs.length
+const countWord = (direction: Direction) => (signs: readonly Sign[]) => {
+  const first = signs.findIndex(({text}) => text.trim())
+  if (first < 0) return signs.length
+  const other = signs.findIndex(({kind}, index) => index > first && kind !== signs[first]!.kind)
+  const letters = signs.slice(0, other < 0 ? signs.length : other).map(({text}) => text)
+  const length = wordLength((direction < 0 ? letters.toReversed() : letters).join(""), direction)
+  let count = 0
+  for (let reached = 0; reached < length; count++) reached += letters[count]!.length
+  return count
 }
 
 /** What shows between a caret and an end of its line, from the caret on; nothing in code. */
@@ -106,7 +111,7 @@ function signsBeside(state: EditorState, caret: number, direction: Direction): S
 /** Where the word beside a caret ends that doesn't stand at the edge of its line's text; nothing in code. */
 export function wordEdge(state: EditorState, caret: number, direction: Direction): number | undefined {
   const signs = signsBeside(state, caret, direction) ?? []
-  return signs[wordLength(signs) - 1]?.[direction < 0 ? "from" : "to"]
+  return signs[countWord(direction)(signs) - 1]?.[direction < 0 ? "from" : "to"]
 }
 
 /**
@@ -135,7 +140,7 @@ const deleteWithinLine =
   }
 
 /** Ctrl with Backspace or Delete in text. */
-export const deleteWord = (direction: Direction) => deleteWithinLine(direction, wordLength)
+export const deleteWord = (direction: Direction) => deleteWithinLine(direction, countWord(direction))
 
 /** @param edge where the line ends, if that isn't its end in the source */
 export const deleteToLineEdge = (direction: Direction, edge?: number) =>

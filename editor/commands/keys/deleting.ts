@@ -2,8 +2,6 @@
 import {
   deleteCharBackward,
   deleteCharForward,
-  deleteGroupBackward,
-  deleteGroupForward,
   deleteLineBoundaryBackward,
   deleteLineBoundaryForward,
 } from "@codemirror/commands"
@@ -14,6 +12,7 @@ import {deleteStructure} from "../deletion"
 import {keepBlockEnds} from "../deletion/code-blocks"
 import type {Direction} from "../deletion/delete"
 import {deleteToLineEdge, deleteWord} from "../deletion/within-line"
+import {deleteSourceWord} from "./words"
 
 const isSourceShown = ({state}: EditorView) => sourceRangeOf(state) !== null
 
@@ -39,7 +38,7 @@ const deletingMore =
       : deleteLetter(direction)(view)
 
 export const deleteWordBeside = (direction: Direction) =>
-  deletingMore(direction, deleteWord(direction), direction < 0 ? deleteGroupBackward : deleteGroupForward)
+  deletingMore(direction, deleteWord(direction), deleteSourceWord(direction))
 
 /** Up to the end of the line that shows, or with `isWhole` of all that it is wrapped from. */
 export const deleteLineBeside = (direction: Direction, isWhole = false) =>

@@ -1,8 +1,6 @@
 import {
   copyLineDown,
   copyLineUp,
-  deleteGroupBackward,
-  deleteGroupForward,
   indentLess,
   indentMore,
   indentSelection,
@@ -25,6 +23,7 @@ import {doubleLine} from "./double-line"
 import {indentCodeOrInsertTab, indentItems, indentItemsOrInsertTab, outdentItems} from "./indenting"
 import {parseAtCaret} from "./parsed-text"
 import {swapLetters} from "./swap-letters"
+import {deleteSourceWord} from "./words"
 
 /** A key that changes text. What it does nothing to stays as it is. */
 interface EditingKey {
@@ -56,9 +55,9 @@ const editingKeys: readonly EditingKey[] = [
   {key: "Delete", text: deleteLetter(1)},
   {mac: "Ctrl-d", text: deleteLetter(1)},
 
-  {key: "Mod-Backspace", mac: "Alt-Backspace", text: deleteWordBeside(-1), codeLines: deleteGroupBackward},
-  {mac: "Ctrl-Alt-h", text: deleteWordBeside(-1), codeLines: deleteGroupBackward},
-  {key: "Mod-Delete", mac: "Alt-Delete", text: deleteWordBeside(1), codeLines: deleteGroupForward},
+  {key: "Mod-Backspace", mac: "Alt-Backspace", text: deleteWordBeside(-1), codeLines: deleteSourceWord(-1)},
+  {mac: "Ctrl-Alt-h", text: deleteWordBeside(-1), codeLines: deleteSourceWord(-1)},
+  {key: "Mod-Delete", mac: "Alt-Delete", text: deleteWordBeside(1), codeLines: deleteSourceWord(1)},
 
   {
     key: "Mod-Shift-Backspace",

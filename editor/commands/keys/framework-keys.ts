@@ -22,6 +22,8 @@ import {
   toggleComment,
   transposeChars,
 } from "@codemirror/commands"
+import type {KeyBinding} from "@codemirror/view"
+import {wordDeletions, wordMoves} from "./words"
 
 const changingText = new Set<unknown>([
   copyLineDown,
@@ -47,5 +49,11 @@ const changingText = new Set<unknown>([
   transposeChars,
 ])
 
-/** What the visual mode takes of the framework's keys: those that move the caret or select. */
-export const frameworkMoves = defaultKeymap.filter(({run}) => !changingText.has(run))
+/** The framework's keys, for code and for the source of notes. */
+export const frameworkKeys: readonly KeyBinding[] = [...wordMoves, ...wordDeletions, ...defaultKeymap]
+
+/** What the visual mode takes of them: those that move the caret or select. */
+export const frameworkMoves: readonly KeyBinding[] = [
+  ...wordMoves,
+  ...defaultKeymap.filter(({run}) => !changingText.has(run)),
+]

@@ -1,8 +1,14 @@
 import type {Extension} from "@codemirror/state"
 import {lineSelection} from "./line-selection"
 import {pointerPress} from "./press"
-import {snappedPress} from "./snapped-press"
+import {snappedPress, wordPress} from "./snapped-press"
 import {tableCrossing} from "./table-crossing"
 
 /** What clicks and drags select in the visual mode. */
-export const pointerSelection: Extension = [pointerPress, lineSelection, snappedPress, tableCrossing]
+export const pointerSelection: Extension = [
+  pointerPress,
+  lineSelection,
+  snappedPress,
+  wordPress,
+  tableCrossing,
+]

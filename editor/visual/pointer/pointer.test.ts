@@ -161,6 +161,24 @@ it.each(["| a | b |\n| --- | --- |\n| word | c |", "<table><tr><td>word</td></tr
   },
 )
 
+it.each(["今天学习极限，再学导数", "```\n今天学习极限，再学导数\n```"])(
+  "a double click selects one word of Chinese, and Ctrl with arrows goes over one: %j",
+  async note => {
+    await open(`|${note}`)
+    for (const edge of ["start", "end"] as const) {
+      const {x, y} = await edgeOf("极限", edge)
+      await page.mouse.dblclick(edge === "end" ? x - 3 : x + 3, y)
+      expect(await text()).toBe(note.replace("极限", "‹极限›"))
+    }
+    await press("ArrowRight", "Control+ArrowLeft", "Control+ArrowLeft")
+    expect(await text()).toBe(note.replace("学习", "|学习"))
+    await press("Control+Shift+ArrowRight")
+    expect(await text()).toBe(note.replace("学习", "‹学习›"))
+    await press("ArrowRight", "Control+Delete")
+    expect(await text()).toBe(note.replace("极限", "|"))
+  },
+)
+
 it("a double click that opens what is drawn selects the word that it hits, not one from a click before", async () => {
   const note = "first words\n\n> | a | b |\n> |---|---|\n> | last | c |"
   await open(`|${note}`)

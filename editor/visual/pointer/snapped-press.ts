@@ -1,35 +1,43 @@
-import {EditorSelection, type EditorState, type Text} from "@codemirror/state"
+import {EditorSelection, type Text} from "@codemirror/state"
 import {EditorView, type MouseSelectionStyle} from "@codemirror/view"
-import {visualModeFacet} from "../../syntax"
+import {visualModeFacet, wordAt} from "../../syntax"
 import {isFar, type Point, pointOf, snapPress} from "./snapping"
 
 const hasModifier = ({shiftKey, ctrlKey, metaKey, altKey}: MouseEvent) =>
   shiftKey || ctrlKey || metaKey || altKey
 
-/** Where a text was pressed before its marks came to be seen, which may have moved it. */
-const firstPress = new WeakMap<EditorView, {doc: Text; point: Point; position: number}>()
-
-/** The position that the first of two clicks hit, unless that went to something else than the text. */
-function pressedFirst(view: EditorView, press: MouseEvent): number | undefined {
-  const first = firstPress.get(view)
-  return first?.doc === view.state.doc && !isFar(first.point, press) ? first.position : undefined
+/** A position, and on which side of it the pointer is. */
+interface Place {
+  pos: number
+  assoc: -1 | 1
 }
 
-const wordAt = (state: EditorState, position: number) =>
-  state.wordAt(position) ?? EditorSelection.cursor(position)
+const placeAt = (view: EditorView, point: Point): Place => view.posAndSideAtCoords(point, false)
+
+/** Where a text was pressed before its marks came to be seen, which may have moved it. */
+const firstPress = new WeakMap<EditorView, {doc: Text; point: Point; place: Place}>()
+
+/** The place that the first of two clicks hit, unless that went to something else than the text. */
+function pressedFirst(view: EditorView, press: MouseEvent): Place | undefined {
+  const first = firstPress.get(view)
+  return first?.doc === view.state.doc && !isFar(first.point, press) ? first.place : undefined
+}
+
+const wordOf = ({state}: EditorView, {pos, assoc}: Place) =>
+  wordAt(state, pos, assoc) ?? EditorSelection.cursor(pos)
 
 /** Two clicks select the word that the first one hit, and a drag that follows whole words. */
 function wordSelection(view: EditorView, press: MouseEvent): MouseSelectionStyle {
   const pressed = pointOf(press)
-  let start = pressedFirst(view, press) ?? view.posAtCoords(pressed, false)
+  const start = {...(pressedFirst(view, press) ?? placeAt(view, pressed))}
   return {
     update({changes}) {
-      start = changes.mapPos(start)
+      start.pos = changes.mapPos(start.pos)
     },
     get(event) {
-      const word = wordAt(view.state, start)
+      const word = wordOf(view, start)
       if (!isFar(pressed, event)) return EditorSelection.create([word])
-      const end = wordAt(view.state, view.posAtCoords(pointOf(event), false))
+      const end = wordOf(view, placeAt(view, pointOf(event)))
       return end.from < word.from
         ? EditorSelection.single(word.to, end.from)
         : EditorSelection.single(word.from, Math.max(word.to, end.to))
@@ -44,7 +52,7 @@ export const snappedPress = EditorView.mouseSelectionStyle.of((view, press) => {
     return null
   const pressed = pointOf(press)
   if (press.detail === 1)
-    firstPress.set(view, {doc: state.doc, point: pressed, position: view.posAtCoords(pressed, false)})
+    firstPress.set(view, {doc: state.doc, point: pressed, place: placeAt(view, pressed)})
   const snapped = state.readOnly ? undefined : snapPress(view, press.target as Element, pressed)
   // Clicking on at a line's end means the caret there, not the last word.
   const {main} = state.selection
@@ -61,4 +69,11 @@ export const snappedPress = EditorView.mouseSelectionStyle.of((view, press) => {
       return EditorSelection.single(anchor, head)
     },
   }
+})
+
+/** Two clicks on a word where marks show, as in code and in the source. */
+export const wordPress = EditorView.mouseSelectionStyle.of((view, press) => {
+  if (press.detail !== 2 || press.button !== 0 || hasModifier(press)) return null
+  const {pos, assoc} = placeAt(view, pointOf(press))
+  return wordAt(view.state, pos, assoc) && wordSelection(view, press)
 })
