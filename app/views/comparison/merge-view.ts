@@ -8,7 +8,7 @@ const theme = () =>
   EditorView.theme(
     {
       "&": {fontSize: "13px", backgroundColor: "transparent"},
-      ".cm-content": {fontFamily: "var(--wb-mono)"},
+      ".cm-scroller": {fontFamily: "var(--wb-mono)"},
       ".cm-gutters": {backgroundColor: "transparent", border: "none", color: "var(--wb-ink-faint)"},
       "& .cm-collapsedLines": {
         background: "var(--wb-hover)",
