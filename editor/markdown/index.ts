@@ -20,6 +20,7 @@ export {
   skipCodeSpan,
   tagsWithoutText,
 } from "./html-tags"
+export {countEquations} from "./math/equation-numbers"
 export {typesetMath, typesetMathBlock} from "./math/render"
 export {MarkdownParser} from "./parser"
 export {isHashOnlyLine} from "./rules/heading"

@@ -28,6 +28,28 @@ it("draws formulas, but for empty ones", async () => {
   expect(await formulas()).toEqual(["b", "\\sqrt c", "d"])
 })
 
+it("numbers equations through the whole document, whichever of them are drawn", async () => {
+  const lines = [
+    "\\begin{align} a &= b \\\\ c &= \\frac{d}{e} \\\\ \\end{align}",
+    "\\begin{gather} a \\tag{*} \\\\ b \\notag \\\\ \\begin{matrix} c \\\\ d \\end{matrix} \\end{gather}",
+    "\\begin{align*} a \\\\ b \\end{align*}",
+    "\\begin{equation} \\begin{aligned} a \\\\ b \\end{aligned} \\end{equation}",
+    "\\begin{alignat}{2} a &= \\sum_{\\substack{b \\\\ c}} d \\end{alignat}",
+  ].map(formula)
+  await open(`|a\n\n${lines.join("\n\n")}\n\n- b\n\n  $$\n  \\begin{equation} a \\end{equation}\n  $$`)
+  const numbers = await page.$$eval(".katex-display", formulas => {
+    let count = 0
+    return formulas.flatMap(formula => {
+      const above = count
+      const own = formula.querySelectorAll(".eqn-num").length
+      count += own
+      return own ? [[getComputedStyle(formula).counterReset, `katexEqnNo ${above}`]] : []
+    })
+  })
+  expect(numbers).toHaveLength(5)
+  for (const [shown, expected] of numbers) expect(shown).toBe(expected)
+})
+
 describe("a formula", () => {
   it("shows its source above it while the caret is in it", async () => {
     await open(`a|\n\n${formula("b")}\n\nc`)

@@ -11,6 +11,7 @@ import {CODE_TOOL_ICONS as icons} from "./tool-icons"
 export interface Diagram extends RenderedWidget {
   readonly language: string
   readonly code: string
+  readonly equationsAbove: number
   readonly isSelected: boolean
 }
 
@@ -123,7 +124,8 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
   }
 
   private draw() {
-    this.drawing.show(this.widget.language, this.widget.code)
+    const {language, code, equationsAbove} = this.widget
+    this.drawing.show(language, code, equationsAbove)
   }
 
   private onDrawn(change: () => void) {

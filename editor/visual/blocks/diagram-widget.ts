@@ -8,6 +8,7 @@ import type {RenderedWidget} from "./rendered-block"
 const comparedFields = [
   "code",
   "language",
+  "equationsAbove",
   "sourceLength",
   "isPreview",
   "isSelected",
@@ -27,6 +28,7 @@ export class DiagramWidget extends BlockWidget implements RenderedWidget {
     /** Of the fence; "katex" for a "$$" block. */
     readonly language: string,
     readonly code: string,
+    readonly equationsAbove: number,
     readonly sourceLength: number,
     readonly isPreview: boolean,
     readonly isSelected: boolean,

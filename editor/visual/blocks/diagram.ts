@@ -26,8 +26,9 @@ export const diagramBlock: BlockKind = (pass, block) => {
   if (!language) return false
   const isEdited = pass.asks(holdsSelection, from + 1, isOpen(state, block) ? to : to - 1)
   const isSelected = pass.asks(overlapsSelection, from, to)
+  const equationsAbove = pass.countEquations(language, content)
   const draw = (isPreview: boolean) =>
-    new DiagramWidget(editor, language, content, to - from, isPreview, isSelected)
+    new DiagramWidget(editor, language, content, equationsAbove, to - from, isPreview, isSelected)
   if (isEdited || pass.showsSource(block)) {
     list.line(Math.min(state.doc.lineAt(from).to + 1, to), {class: "qz-drawn-source"})
     list.widget(to, draw(true), 1, {block: true})

@@ -35,7 +35,8 @@ class NestedDrawing implements LiveBlock<NestedDrawingWidget> {
   }
 
   private draw() {
-    this.drawing.show(this.widget.language, this.widget.code)
+    const {language, code, equationsAbove} = this.widget
+    this.drawing.show(language, code, equationsAbove)
   }
 
   private onPress(event: MouseEvent) {
@@ -71,6 +72,7 @@ class NestedDrawingWidget extends BlockWidget {
     editor: EditorContext,
     readonly language: string,
     readonly code: string,
+    readonly equationsAbove: number,
     /** Whether it stands below its source, and not in place of it. */
     readonly isPreview: boolean,
   ) {
@@ -85,8 +87,12 @@ class NestedDrawingWidget extends BlockWidget {
     return isMathLanguage(this.language) ? 48 : 200
   }
 
-  override eq({isPreview, measurementKey}: NestedDrawingWidget) {
-    return isPreview === this.isPreview && measurementKey === this.measurementKey
+  override eq({isPreview, equationsAbove, measurementKey}: NestedDrawingWidget) {
+    return (
+      isPreview === this.isPreview &&
+      equationsAbove === this.equationsAbove &&
+      measurementKey === this.measurementKey
+    )
   }
 
   protected bringToLife(view: EditorView) {
@@ -101,7 +107,8 @@ export const nestedDrawingBlock: BlockKind = (pass, block) => {
   const isDrawn = type === "nested_math" || isLanguageDrawn(pass.editor.syntaxOptions, language)
   if (!isDrawn || !content.trim()) return true
   const isEdited = pass.asks(holdsSelection, from, to) || pass.showsSource(block)
-  const widget = new NestedDrawingWidget(pass.editor, language, content, isEdited)
+  const equationsAbove = pass.countEquations(language, content)
+  const widget = new NestedDrawingWidget(pass.editor, language, content, equationsAbove, isEdited)
   if (isEdited) pass.list.widget(to, widget, 1, {block: true})
   else pass.list.replaceLines({from, to, widget})
   return true

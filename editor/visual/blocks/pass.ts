@@ -1,6 +1,7 @@
 import type {EditorState, Range} from "@codemirror/state"
 import type {DecorationSet} from "@codemirror/view"
 import type {EditorContext} from "../../context"
+import {countEquations, isMathLanguage} from "../../markdown"
 import type {IndexedBlock} from "../../markdown/block-index/records"
 import {isComposing} from "../../syntax"
 import {DecorationList} from "../decorations/decoration-list"
@@ -18,6 +19,7 @@ export class BlockPass {
   readonly tests: RevealTests
   readonly list: DecorationList
   private readonly asked: Range<AskedTest>[] = []
+  private equations = 0
 
   constructor(
     readonly editor: EditorContext,
@@ -31,6 +33,13 @@ export class BlockPass {
   asks(test: SelectionTest, from: number, to: number): boolean {
     this.asked.push(new AskedTest(test).range(from, to))
     return this.tests.focused && test(this.state.selection, from, to)
+  }
+
+  /** How many numbered equations stand above a formula. Nothing for one that has no numbers. */
+  countEquations(language: string, code: string): number {
+    const count = isMathLanguage(language) ? countEquations(code) : 0
+    this.equations += count
+    return count && this.equations - count
   }
 
   /** Whether a block stays text: its source was asked for, or an input method is composing in it. */

@@ -197,6 +197,12 @@ it("tells what is wrong with a diagram, and draws the others", async () => {
     expect(first).toMatch(/^error: .{8}/)
     expect(others).toEqual(["svg", "svg"])
   }
+  // What points at a letter of the source is written as that is.
+  await draw(fence("mermaid", "graph TD\nA[Leaf --> B"))
+  const fonts = page.$$eval(".qz-render-error, .qz-render-error + pre", parts =>
+    parts.map(part => getComputedStyle(part).fontFamily),
+  )
+  expect(new Set(await fonts).size).toBe(1)
   // The library has no words for this one.
   expect(await draw(fence("flowchart", "a=>start"))).toEqual([
     `error: ${editorTexts(undefined).diagrams.failed}`,

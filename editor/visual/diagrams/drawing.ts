@@ -70,10 +70,16 @@ export class Drawing {
     return isMathLanguage(this.language)
   }
 
-  /** Draws a source, unless that is what shows. */
-  show(language: string, code: string) {
+  /** Draws a source, unless that is what shows. The numbers of its equations go on from those above it. */
+  show(language: string, code: string, equationsAbove = 0) {
     this.language = language
     this.code = code
+    this.body.parentElement!.style.setProperty("--qz-equations-above", String(equationsAbove))
+    this.drawNew()
+  }
+
+  private drawNew() {
+    const {language, code} = this
     const {theme} = this.editor
     // Formulas are text, in the page's own colours.
     const surroundings = this.isFormula ? [] : [theme, this.editor.getPlantumlServer()]
@@ -84,7 +90,7 @@ export class Drawing {
   }
 
   followTheme() {
-    if (this.subject) this.show(this.language, this.code)
+    if (this.subject) this.drawNew()
   }
 
   /** The element for a drawing: until it is complete it stands below the last one, unseen, as wide as it will be. */

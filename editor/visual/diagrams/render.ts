@@ -43,6 +43,8 @@ function showError(target: HTMLElement, source: string, message: string) {
   box.className = "qz-render-error"
   box.setAttribute("role", "status")
   box.textContent = message
+  // A mark below a line of the source stands at its letter where all letters have one width.
+  if (/^[\s|-]*\^/m.test(message)) box.classList.add("qz-points-at-source")
   const text = document.createElement("pre")
   text.textContent = source
   target.replaceChildren(box, text)

@@ -96,6 +96,7 @@ function copyFormula(display: HTMLElement) {
   formula.style.fontSize = style.fontSize
   formula.style.background = style.getPropertyValue("--qz-bg").trim() || "#fff"
   const copy = display.cloneNode(true) as HTMLElement
+  copy.style.counterReset = style.counterReset
   formula.append(copy)
   return {formula, copy}
 }
