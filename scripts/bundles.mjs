@@ -176,7 +176,7 @@ const hostEntries = () => {
 }
 
 /** Scripts that the shell puts into pages as text: one file each, without imports. */
-const injectedScripts = ["bridge", "guard"]
+const injectedScripts = ["bridge", "guard", "frame-keys"]
 
 const injectedBuild = (name, outDir) => ({
   configFile: false,

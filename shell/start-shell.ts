@@ -52,7 +52,7 @@ export function startShell(options: ApplicationOptions) {
   const windows = new BrowserWindows({
     pages,
     icon: options.icon && pathToFileURL(options.icon).href,
-    scripts: {bridge: script("bridge"), guard: script("guard")},
+    scripts: {bridge: script("bridge"), guard: script("guard"), frameKeys: script("frame-keys")},
     bridgeAddress: window => bridge.address(window),
     workArea: async bounds => (await desktop.displayMatching(bounds)).workArea,
     xWindows,

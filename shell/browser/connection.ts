@@ -36,6 +36,11 @@ export class Session {
     return emitter.event(data => listener(data as EventData<Name>))
   }
 
+  /** A target that the browser has attached to because of this one. */
+  attached(id: string): Session {
+    return this.connection.session(id)
+  }
+
   receive(name: string, data: unknown) {
     this.#listeners.get(name)?.emit(data)
   }

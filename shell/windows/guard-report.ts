@@ -16,3 +16,5 @@ export type GuardReport =
   | {type: "state"; isFocused: boolean}
   | {type: "shortcut"; index: number; isRepeat: boolean}
   | {type: "link"; url: string}
+  /** What makes the event of a key for the page, pressed in a frame that has a process of its own. */
+  | {type: "frame-key"; pressed: {key: string; code: string}}

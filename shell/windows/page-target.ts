@@ -12,11 +12,22 @@ export interface PageScripts {
   bridge: string
   /** Source of the script that watches over every document. */
   guard: string
+  /** Source of the script that hands on keys from frames with a process of their own. */
+  frameKeys: string
 }
 
 interface DocumentSettings extends GuardConfig {
   /** Present for application pages. */
   bridge?: {address: string; dictionary: string; parameters: Record<string, string>}
+}
+
+/** Sends a command whose failure only means that the page is gone. */
+function tell<Method extends keyof Commands>(
+  session: Session,
+  method: Method,
+  ...parameters: Parameters<Method>
+) {
+  session.send(method, ...parameters).catch(() => {})
 }
 
 /** Puts the settings in the script's reach and nobody else's. */
@@ -47,11 +58,6 @@ export class PageTarget {
     session.on("Inspector.targetCrashed", () => {
       this.hasCrashed = true
     })
-    session.on("Runtime.bindingCalled", ({payload, executionContextId}) => {
-      const report = JSON.parse(payload) as GuardReport
-      if (report.type === "state") this.#guardContext = executionContextId
-      this.reports.emit(report)
-    })
     session.on("Page.frameStartedNavigating", ({frameId, navigationType, url}) => {
       if (frameId === id && !/samedocument/i.test(navigationType)) this.destination = url
     })
@@ -63,10 +69,6 @@ export class PageTarget {
       this.askBeforeClosing()
       this.#tell("Page.resetNavigationHistory") // there is nothing to go back to
     })
-    // The protocol would keep alive for us whatever the page logs.
-    session.on("Runtime.consoleAPICalled", () =>
-      this.#tell("Runtime.releaseObjectGroup", {objectGroup: "console"}),
-    )
     session.on("Page.lifecycleEvent", ({name, frameId, loaderId}) => {
       if (name !== "load" || frameId !== id || !this.#hasDocument) return
       this.#loadedDocument = loaderId
@@ -93,6 +95,38 @@ export class PageTarget {
     this.isBeingEnded = false
   }
 
+  /** Hears what the shell's scripts report from the page or a frame in it, and from the frames in there. */
+  #hear(session: Session) {
+    session.on("Runtime.bindingCalled", ({payload, executionContextId}) => {
+      const report = JSON.parse(payload) as GuardReport
+      if (report.type === "state") this.#guardContext = executionContextId
+      this.reports.emit(report)
+    })
+    // The protocol would keep alive for us whatever the page logs.
+    session.on("Runtime.consoleAPICalled", () =>
+      tell(session, "Runtime.releaseObjectGroup", {objectGroup: "console"}),
+    )
+    session.on("Target.attachedToTarget", ({sessionId}) => {
+      const frame = session.attached(sessionId)
+      this.#hear(frame)
+      tell(frame, "Page.enable")
+      tell(frame, "Page.addScriptToEvaluateOnNewDocument", {
+        source: this.scripts.frameKeys,
+        worldName: guardWorld,
+        runImmediately: true,
+      })
+    })
+    tell(session, "Runtime.enable") // bindings need it
+    tell(session, "Runtime.addBinding", {name: "shellReport", executionContextName: guardWorld})
+    // Frames in the page's own process have its guard.
+    tell(session, "Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: false,
+      flatten: true,
+      filter: [{type: "iframe"}],
+    })
+  }
+
   async #answers() {
     let timer: NodeJS.Timeout | undefined
     const timeout = new Promise<boolean>(resolve => {
@@ -110,8 +144,7 @@ export class PageTarget {
   prepare() {
     this.#tell("Page.enable")
     this.#tell("Page.setLifecycleEventsEnabled", {enabled: true})
-    this.#tell("Runtime.enable") // bindings need it
-    this.#tell("Runtime.addBinding", {name: "shellReport", executionContextName: guardWorld})
+    this.#hear(this.session)
   }
 
   /** @param color shown where a document paints none, as "#rrggbb" */
@@ -206,8 +239,7 @@ export class PageTarget {
     await this.session.send("Runtime.evaluate", {expression, contextId: this.#guardContext})
   }
 
-  /** Sends a command whose failure only means that the page is gone. */
   #tell<Method extends keyof Commands>(method: Method, ...parameters: Parameters<Method>) {
-    this.session.send(method, ...parameters).catch(() => {})
+    tell(this.session, method, ...parameters)
   }
 }

@@ -189,6 +189,8 @@ export class BrowserWindow extends WindowEvents implements ShellWindow {
   #hear(report: GuardReport) {
     if (report.type === "link") return this.follow(report.url)
     if (report.type === "shortcut") return this.#shortcuts[report.index]?.run({isRepeat: report.isRepeat})
+    if (report.type === "frame-key")
+      return this.#tell(({page}) => page.evaluateInGuard(`pressKey(${JSON.stringify(report.pressed)})`))
     this.#tell(async ({windowId}) => {
       const wasMinimised = this.isMinimised
       await this.place.refresh(this.#surroundings.browser(), windowId)

@@ -189,15 +189,15 @@ describe("the document lock", () => {
   })
 })
 
-describe("a PDF in a frame", () => {
-  /** One page that is a link all over. */
-  const pdf = (link: string) => `%PDF-1.4
+/** One page that is a link all over. */
+const pdf = (link: string) => `%PDF-1.4
 1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
 3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R]>> endobj
 4 0 obj <</Type /Annot /Subtype /Link /Rect [0 0 300 300] /A <</S /URI /URI (${link})>>>> endobj
 trailer <</Root 1 0 R>>`
 
+describe("a PDF in a frame", () => {
   it.each([
     ["a click", "left", 0],
     ["Ctrl and a click", "left", 2],
@@ -233,6 +233,37 @@ trailer <</Root 1 0 R>>`
     })
     expect([...new Set(heard)]).toEqual([link])
     expect(await address(window)).toBe(before)
+    window.destroy()
+  })
+})
+
+describe("a key that would make the browser act", () => {
+  it.each([
+    ["a PDF", `src: URL.createObjectURL(new Blob([\`${pdf("")}\`], {type: "application/pdf"}))`],
+    ["a page without scripts", `sandbox: "", srcdoc: "<h1>A page</h1>"`],
+  ])("is the page's after a click on %s in a frame", async (_name, properties) => {
+    const window = await test.openWindow()
+    await window.evaluate(`
+      window.keys = []
+      // Until the frame has the keyboard, the page gets the real ones.
+      addEventListener("keydown", ({isTrusted, key, ctrlKey}) => isTrusted || keys.push([key, ctrlKey]))
+      const frame = Object.assign(document.createElement("iframe"), {${properties}})
+      frame.style = "position: fixed; inset: 0; width: 100%; height: 100%"
+      new Promise(resolve => {
+        frame.onload = resolve
+        document.body.append(frame)
+      })`)
+    const {session} = test.shell.windows.get(window.id)!.target!
+    // The browser's reader takes its time to come.
+    const heard = await until(async () => {
+      for (const type of ["mousePressed", "mouseReleased"] as const)
+        await session.send("Input.dispatchMouseEvent", {type, button: "left", x: 400, y: 300, clickCount: 1})
+      const key = {key: "w", code: "KeyW", windowsVirtualKeyCode: 87, modifiers: 2}
+      for (const type of ["rawKeyDown", "keyUp"] as const)
+        await session.send("Input.dispatchKeyEvent", {...key, type})
+      return window.evaluate<unknown>("keys[0]")
+    })
+    expect(heard).toEqual(["w", true])
     window.destroy()
   })
 })

@@ -14,7 +14,7 @@ const editingKeys = new Set([..."acvxyz"])
 const macWindowKeys = new Set([..."hm"])
 const functionKeys = new Set(["f1", "f3", "f5", "f6", "f7", "f10", "f11", "f12"])
 
-function isBrowserCommand({key, ctrlKey, metaKey, altKey, shiftKey}: KeyboardEvent) {
+export function isBrowserCommand({key, ctrlKey, metaKey, altKey, shiftKey}: KeyboardEvent) {
   const name = key.toLowerCase()
   // With Shift, F10 asks for the context menu, which is the page's own.
   if (functionKeys.has(name)) return !(name === "f10" && shiftKey)

@@ -68,6 +68,15 @@ function watchKeys() {
   )
 }
 
+/** The shell hands on keys that were pressed in frames. */
+function takeFrameKeys() {
+  const pressKey = (pressed: KeyboardEventInit) => {
+    const event = new KeyboardEvent("keydown", {...pressed, bubbles: true, cancelable: true, composed: true})
+    ;(document.activeElement ?? document).dispatchEvent(event)
+  }
+  Object.assign(globalThis, {pressKey})
+}
+
 function watchLinks() {
   const isOurs = (url: string) => isApplicationPage && url.startsWith(pages)
 
@@ -155,6 +164,7 @@ keepPastingInText()
 refuseStrayFiles()
 watchLinks()
 if (window === window.top) {
+  takeFrameKeys()
   watchState()
   // In a window that a page opened, listeners of the first moment don't outlive its empty document.
   setTimeout(() =>
