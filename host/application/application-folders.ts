@@ -4,6 +4,7 @@ import {isAbsolute, join, resolve} from "node:path"
 import {failure, hasCode, toForwardSlashes, unlessMissing} from "../../packages/core"
 import type {InitialLanguage, InterfaceLanguage} from "../../packages/core/channels/application"
 import type {Application} from "../../shell"
+import {filePathOf} from "../file-path"
 import {logErrorEvent} from "../logging"
 import {makeFolder} from "../make-folder"
 import {isFolder} from "../path-checks"
@@ -100,7 +101,7 @@ export class ApplicationFolders {
     await this.notesFile
       .write({directory})
       .catch(error => logErrorEvent("application.notes_folder.unrecorded", error))
-    return directory
+    return filePathOf(directory)
   }
 
   async prepareWelcomeNote(notesFolder: string, language: unknown) {

@@ -2,7 +2,7 @@ import {mkdir, mkdtemp, readdir, readFile, rm, writeFile} from "node:fs/promises
 import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, expect, it, vi} from "vitest"
-import {toFilePath} from "../../packages/core"
+import {thisSystem, toFilePath} from "../../packages/core"
 import {StateFile} from "../state-file"
 import {ApplicationFolders} from "./application-folders"
 import {SpellcheckWords} from "./spellcheck-words"
@@ -42,7 +42,7 @@ it("offers the chosen notes folder, then one of an earlier version, then the def
   expect(await folders.initialNotesDirectory()).toBe(at("Documents/Folivant"))
   await mkdir(at("data/notes"), {recursive: true})
   expect(await folders.initialNotesDirectory()).toBe(at("data/notes"))
-  expect(await folders.prepareInitialNotesDirectory(` ${at("mine")}/ `, "en")).toBe(at("mine"))
+  expect(await folders.prepareInitialNotesDirectory(` ${at("mine")}/ `, "en")).toBe(toFilePath(at("mine")))
   expect(await open().initialNotesDirectory()).toBe(at("mine"))
   await writeFile(at("data/appConfig/initial-notes.json"), '{"directory": "mine"}')
   expect(await folders.initialNotesDirectory()).toBe(at("data/notes"))
@@ -61,6 +61,11 @@ it.runIf(process.platform === "linux")("says so where no notes folder can be mad
     "No folder can be made",
   )
   expect(await open().initialNotesDirectory()).toBe(at("Documents/Folivant"))
+})
+
+it.runIf(thisSystem !== "linux")("names the notes folder as the disk does", async () => {
+  await mkdir(at("Mine"))
+  expect(await open().prepareInitialNotesDirectory(at("mine"), "en")).toBe(toFilePath(at("Mine")))
 })
 
 it("welcomes in the given language, then the settings', then the system's", async () => {
