@@ -41,6 +41,7 @@ beforeAll(async () => {
       "deep/far.md": "# far",
       "b.md": "# part",
       "long.md": `${"a\n\n".repeat(65_000)}\`\`\`js\n${"1,".repeat(65_000)}\n\`\`\``,
+      "prose.md": "one\\\ntwo\n\n".repeat(160),
       "sub/B.md": "",
       "bad.md": "![](gone.png)",
       "bad2.md": "[x](gone%01)",
@@ -109,6 +110,17 @@ it("makes a page of the longest notes", async () => {
   const html = await written("long.html", bytes => new TextDecoder().decode(bytes))
   expect(html.match(/<p>a/g)).toHaveLength(65_000)
   expect(html.match(/<span class="[^"]+">1<\/span>/g)).toHaveLength(65_000)
+})
+
+it("fills pages to their last line", async () => {
+  await workbench.open("prose.md")
+  await exportAs("Export PDF")
+  const pages = await written("prose.pdf", bytes => {
+    const text = Buffer.from(bytes).toString("latin1")
+    return text.trimEnd().endsWith("%%EOF") && text.match(/\/Type \/Page\b/g)!.length
+  })
+  // Sixteen paragraphs have room on each, if what parts them needs none at its end.
+  expect(pages).toBe(10)
 })
 
 it("packs a note with the files that it links to, and changes nothing else in it", async () => {
