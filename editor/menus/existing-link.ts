@@ -1,7 +1,9 @@
 import type {EditorState} from "@codemirror/state"
+import type {EditorView} from "@codemirror/view"
 import {arranged} from "../commands/replace/arranged"
 import type {InsertionTarget} from "../context"
 import {enclosing} from "../syntax"
+import {focusedTable, MarkdownInput} from "../visual"
 
 /** A link that the user is in, as a dialog shows and changes it. */
 interface ExistingLink {
@@ -21,10 +23,19 @@ function linkAround(state: EditorState) {
   return link && to <= link.to && !(empty && from === link.from) ? link : undefined
 }
 
+/** Where the user writes Markdown: in the text, or in the open cell of a table. */
+function writtenText(view: EditorView): EditorView | undefined {
+  const table = focusedTable(view)
+  const input = table?.open?.input
+  return input instanceof MarkdownInput ? input.view : table ? undefined : view
+}
+
 /** The link with an address of its own that holds the selection. */
-export function existingLink({view, acceptsResults}: InsertionTarget): ExistingLink | undefined {
+export function existingLink(editor: InsertionTarget): ExistingLink | undefined {
+  const view = editor.acceptsResults ? writtenText(editor.view) : undefined
+  if (!view) return
   const {state} = view
-  const link = acceptsResults ? linkAround(state) : undefined
+  const link = linkAround(state)
   const url = link?.getChild("URL")
   const [opening, closing, , end] = link?.getChildren("LinkMark") ?? []
   if (!link || !url || !end) return
@@ -34,7 +45,7 @@ export function existingLink({view, acceptsResults}: InsertionTarget): ExistingL
     text: state.sliceDoc(opening!.to, closing!.from).replace(/\\([\\[\]|])/g, "$1"),
     address: state.sliceDoc(url.from, url.to).replace(/^<(.*)>$/, "$1"),
     rest: state.sliceDoc(url.to, end.from),
-    isValid: () => view.state.sliceDoc(from, to) === source,
+    isValid: () => view.dom.isConnected && view.state.sliceDoc(from, to) === source,
     replace: insert =>
       view.dispatch({
         changes: {from, to, insert},

@@ -5,7 +5,6 @@ import type {InsertionTarget, MenuOwner} from "../context"
 import {linkDestination, linkLabel} from "../markdown/destination"
 import {reportError} from "../report-error"
 import {editorTexts} from "../texts"
-import {focusedTable} from "../visual"
 import {createButton, createDialog} from "./dialog"
 import {existingLink} from "./existing-link"
 import {createPart} from "./floating"
@@ -38,7 +37,7 @@ export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKi
   const page = view.dom.ownerDocument
   const {linkDialog: texts, insertions} = editorTexts(editor.preferences.locale)
   const own = texts[kind]
-  const existing = kind === "link" && !focusedTable(view) ? existingLink(editor) : undefined
+  const existing = kind === "link" ? existingLink(editor) : undefined
   const place = captureInsertion(editor)
 
   const dialog = createDialog(editor, "qz-link-dialog")

@@ -40,6 +40,13 @@ describe("bold", () => {
     ["an empty pair in the head of an alert", "> [!no|te]\n> a", "> [!no**|**te]\n> a"],
     ["a whole text in brackets", "|[a]|", "**|[a]|**"],
     ["words from before brackets into them", "|a [b| c]", "**|a** \\[**b|** c\\]"],
+    ["up to the middle of a link to a note", "|a [[b|c]] d", "**|a [[b|c]]** d"],
+    ["within a link to a note that letters touch", "中[[a|b|c]]文", "中**[[a|b|c]]**文"],
+    ["from within a link's address", "a [b](c|d) e| f", "a **[b](c|d) e|** f"],
+    ["brackets that letters touch", "a |b[c| d]", "a **|b**\\[**c|** d\\]"],
+    ["brackets that needed backslashes for it", "\\[see **|this|**\\]", "[see |this|]"],
+    ["brackets that need their backslashes", "\\[**|a|**\\](b) \\[*", "\\[|a|\\](b) \\[*"],
+    ["brackets that still hold a format", "\\[*a* **|b|**\\]", "\\[*a* |b|\\]"],
     ["code by its outside", "`a|b`|", "`a`**`|b`|**"],
   ])("%s", (_name, before, after) => expect(toggle(before, "**")).toBe(after))
 
@@ -78,6 +85,7 @@ describe("other formats", () => {
     ["math around a bold word", "$", "|a **b** c|", "$|a **b** c|$"],
     ["math in a bold word", "$", "|**b**|", "|**$b$**|"],
     ["math beside what no formula holds", "$", "|a[^1]b `c` ![](d) e|", "$|a$[^1]$b$ `c` ![](d) $e|$"],
+    ["no code in a link to a note", "`", "|a [[b|c]]", "`|a `[[b|c]]"],
     ["code beside what no code holds", "`", "|a[^1]b$c$![](d)e|", "`|a`[^1]`b`$c$![](d)`e|`"],
     ["a link over code and bold text", "[", "|a `b` **c**|", "[|a `b` **c**|]"],
     ["a link beside one in bold text", "[", "|a **b [c](d)** e|", "[|a] **[b] [c](d)** [e|]"],

@@ -20,6 +20,10 @@ const delimited = new Set(Object.values(markDelimiterNodes))
 /** Whether markup makes code or a formula of its text, in which no other means anything. */
 export const isLiteral = ({kind}: Pick<Markup, "kind">) => /^Inline(?:Code|Math)$/.test(kind)
 
+/** Whether markup is a link like "[[note|text]]", whose text holds no other. */
+export const isWikiLink = ({kind, open}: Pick<Markup, "kind" | "open">) =>
+  kind === "Link" && open.startsWith("[[")
+
 /** A pair of marks with text between them. */
 export interface Markup {
   /** Name of the syntax node, or the tag of an HTML element with its attributes: "<u>". */
@@ -121,7 +125,7 @@ export function piecesOf(
         const markup = markupOf(child, read, brackets)
         if (markup) {
           inner.push(markup)
-          nodes.set(markup, child)
+          if (!isWikiLink(markup)) nodes.set(markup, child)
         } else if (child.name === "Link") findIn(child)
       }
     }

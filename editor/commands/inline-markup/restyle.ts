@@ -4,7 +4,7 @@ import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import type {TextRange} from "../../syntax"
 import type {FormattableBlock} from "./blocks"
-import {isLiteral, type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
+import {isLiteral, isWikiLink, type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
 import {isBlank, type RestyledPiece, sharedDepth, type TextChange} from "./render"
 import {spell} from "./spelling"
 
@@ -32,6 +32,9 @@ export const isWithin = (inner: TextRange, outer: TextRange) =>
 export const isFootnote = ({kind, innerFrom}: Markup, read: ReadText) =>
   kind === "Link" && read(innerFrom, innerFrom + 1) === "^"
 
+/** Whether marks can only stand around a link, not in it. */
+const isClosed = (markup: Markup, read: ReadText) => isWikiLink(markup) || isFootnote(markup, read)
+
 /** Pictures and the like, which code and formulas can't hold. */
 function drawnIn(block: SyntaxNode): TextRange[] {
   const drawn: TextRange[] = []
@@ -56,7 +59,7 @@ export function selectedPieces(block: FormattableBlock, kind: string, read: Read
   const isNote = (markup: Markup) => isFootnote(markup, read)
   const isShut = (markup: Markup) =>
     isLiteral({kind})
-      ? isNote(markup) || (isLiteral(markup) && markup.kind !== kind)
+      ? isClosed(markup, read) || (isLiteral(markup) && markup.kind !== kind)
       : kind === "Link" && markup.kind === kind
   const open = pieces.filter(
     piece =>
@@ -211,8 +214,8 @@ export function restyle(
       return index < 0 ? markup.length : index
     }
     const inside: Placement = markup => {
-      const note = markup.findIndex(one => isFootnote(one, read))
-      return note < 0 ? markup.length : note
+      const closed = markup.findIndex(one => isClosed(one, read))
+      return closed < 0 ? markup.length : closed
     }
     const places = isLiteral(delimiters) ? [inside] : [asSelected, inside, () => 0]
     // Behind a letter, no format can begin with the mark of a footnote.

@@ -1,3 +1,4 @@
+import {language} from "@codemirror/language"
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {nodeAt, outward, type TextRange} from "../../syntax"
@@ -15,16 +16,19 @@ function hasDefinition({doc}: EditorState, label: string): boolean {
   return [...definitions].some(([, defined]) => defined!.toLowerCase() === label.toLowerCase())
 }
 
+/** Brackets that are a footnote, the head of an alert, a table of contents or a task's box, whatever stands beside them. */
+const hasMeaning = /^\[(?:[[^!]|toc\]|[ x]?\])/i
+
 /** Whether brackets are mere text: no link, footnote, head of an alert or table of contents. */
 function isBracketedText(state: EditorState, {from, to}: SyntaxNode): boolean {
   const text = state.sliceDoc(from, to)
-  if (!text.endsWith("]") || /^\[(?:[[^!]|toc\])/i.test(text)) return false
+  if (!text.endsWith("]") || hasMeaning.test(text)) return false
   const [label] = /^\[[^[\]]+\]/.exec(state.sliceDoc(to, state.doc.lineAt(to).to)) ?? []
   return !label || !hasDefinition(state, label)
 }
 
 /** Brackets without an address show all in them as it is written. Those around new marks are escaped. */
-export function withTextBrackets(state: EditorState, changes: readonly TextChange[]): TextChange[] {
+function escapeBrackets(state: EditorState, changes: readonly TextChange[]): TextChange[] {
   const brackets = new Set<number>()
   for (const {from, insert} of changes)
     for (const node of insert ? outward(nodeAt(state, from)) : []) {
@@ -33,9 +37,53 @@ export function withTextBrackets(state: EditorState, changes: readonly TextChang
       const isWithin = closing && opening!.to <= from && closing.from >= from
       if (isWithin && isBracketedText(state, node)) brackets.add(opening!.from).add(closing.from)
     }
+  const escaped = changes.map(change => {
+    // A bracket with new marks on both sides is part of the change.
+    let at = change.from - 1
+    const escape = (sign: string) => {
+      at += 1 + state.sliceDoc(at + 1, change.to).indexOf(sign)
+      return brackets.delete(at) ? `\\${sign}` : sign
+    }
+    return change.from < change.to ? {...change, insert: change.insert.replace(/[[\]]/g, escape)} : change
+  })
   // Behind a new mark in front of the closing bracket.
-  return [...changes, ...Array.from(brackets, from => ({from, to: from, insert: "\\"}))]
+  return [...escaped, ...Array.from(brackets, from => ({from, to: from, insert: "\\"}))]
 }
+
+const escapedBrackets = /(?<![\\![\]])\\\[([^[\]\\]*)\\\](?![[(:])/g
+
+/** Where backslashes stand in a text in front of brackets that need none, since all between them is mere text. */
+function needlessBackslashes(state: EditorState, text: string, position: number): number[] {
+  const {parser} = state.facet(language)!
+  for (const {0: {length}, 1: inner, index} of text.matchAll(escapedBrackets)) {
+    if (index >= position || index + length <= position) continue
+    const brackets = `[${inner}]`
+    const isText = parser.parse(`a ${brackets}`).toString() === "Document(Paragraph(Link(LinkMark,LinkMark)))"
+    if (isText && !hasMeaning.test(brackets) && !hasDefinition(state, brackets))
+      return [index, index + length - 2]
+  }
+  return []
+}
+
+/** The backslashes that brackets needed for the marks between them go with the last of those. */
+function unescapeBrackets(state: EditorState, changes: readonly TextChange[]): TextChange[] {
+  const changeSet = state.changes(changes)
+  const doc = changeSet.apply(state.doc)
+  const backslashes = new Set<number>()
+  for (const {from} of changes) {
+    const position = changeSet.mapPos(from)
+    const line = doc.lineAt(position)
+    for (const at of needlessBackslashes(state, line.text, position - line.from))
+      backslashes.add(changeSet.invertedDesc.mapPos(line.from + at, 1))
+  }
+  return Array.from(backslashes, from => ({from, to: from + 1, insert: ""}))
+}
+
+/** Changes to marks, with the backslashes that brackets around them need, and without those that they needed. */
+export const withTextBrackets = (state: EditorState, changes: readonly TextChange[]): TextChange[] => [
+  ...escapeBrackets(state, changes),
+  ...unescapeBrackets(state, changes),
+]
 
 /** Makes changes to the marks in a selection, or at its ends. The same text stays selected. */
 export function formatSelection(state: EditorState, marks: readonly TextChange[]): Transaction {
@@ -73,13 +121,20 @@ export function withWholeDrawn(state: EditorState, range: TextRange): TextRange 
 /** What shows as one thing, or means one, and holds no formats. */
 const indivisible = /^(?:InlineMath|Image|Autolink|URL|Emoji|Escape|Entity|HTMLTag)$/
 
-/** A selection that takes in the whole formula, footnote mark or the like in which it begins or ends. */
+/** Whether a position within a node is one that only all of the node can be formatted at, as in a link's address. */
+function isIndivisibleAt(state: EditorState, node: SyntaxNode, position: number): boolean {
+  if (node.name !== "Link") return indivisible.test(node.name)
+  const [, closing, address] = node.getChildren("LinkMark")
+  const isInAddress = address !== undefined && position > closing!.from
+  return isInAddress || /^\[[[^]/.test(state.sliceDoc(node.from, node.from + 2))
+}
+
+/** A selection that takes in the whole formula, footnote mark, link or the like in which it begins or ends. */
 export function withWholeParts(state: EditorState, range: TextRange): TextRange {
   let {from, to} = range
   for (const end of from < to ? [from, to] : [])
     for (const node of outward(nodeAt(state, end))) {
-      const isFootnote = node.name === "Link" && state.sliceDoc(node.from, node.from + 2) === "[^"
-      if (!(isFootnote || indivisible.test(node.name)) || node.from >= end || node.to <= end) continue
+      if (node.from >= end || node.to <= end || !isIndivisibleAt(state, node, end)) continue
       from = Math.min(from, node.from)
       to = Math.max(to, node.to)
     }

@@ -40,6 +40,8 @@ class BlockHandles implements PluginValue {
   /** Where the pointer is, until the user goes on with keys. */
   private pointerY?: number
   private shown?: Shown
+  /** Whether the mouse is pressed on the handles. The browser takes them for pressed after a drag, too, until it moves. */
+  private isPressed = false
 
   constructor(
     private readonly view: EditorView,
@@ -60,7 +62,11 @@ class BlockHandles implements PluginValue {
     toggle.addEventListener("mousedown", event => event.preventDefault())
     toggle.addEventListener("click", () => this.shown && toggleFold(editor, this.shown.target))
     view.dom.addEventListener("pointermove", event => this.onPointerMove(event), options)
-    controls.addEventListener("pointerup", () => this.place())
+    controls.addEventListener("pointerdown", () => {
+      this.isPressed = true
+    })
+    for (const type of ["pointerup", "pointercancel"] as const)
+      window.addEventListener(type, () => this.release(), options)
     view.dom.addEventListener("pointerleave", () => this.follow(undefined), options)
     view.dom.addEventListener("qz-block-actions-hide", () => this.hide(), options)
     view.scrollDOM.addEventListener("scroll", () => this.onScroll(), {...options, passive: true})
@@ -74,6 +80,12 @@ class BlockHandles implements PluginValue {
   private follow(pointerY: number | undefined) {
     if (pointerY === this.pointerY) return
     this.pointerY = pointerY
+    this.place()
+  }
+
+  private release() {
+    if (!this.isPressed) return
+    this.isPressed = false
     this.place()
   }
 
@@ -114,7 +126,7 @@ class BlockHandles implements PluginValue {
       key: this,
       read: ({state}) => {
         // Pressing the handles takes the focus from the text, which may look otherwise then.
-        const isHeld = this.menu.isOpen || this.drag.isDragging || this.controls.matches(":active")
+        const isHeld = this.menu.isOpen || this.drag.isDragging || this.isPressed
         return isHeld || isComposing(state) || isDragging(state) ? this.shown : this.find()
       },
       write: shown => {

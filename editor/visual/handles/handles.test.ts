@@ -76,6 +76,19 @@ describe("a dragged block arrives whole and stands alone", () => {
       expect(await content()).toBe(note)
     })
 
+  it("with its handle, which follows the caret when that is undone", async () => {
+    await open("|one\n\ntwo\n\nthree")
+    const isBeside = async (text: string) => {
+      const [own, other] = [await handle().boundingBox(), await line(text).boundingBox()]
+      return Math.abs(own!.y - other!.y) < other!.height / 2
+    }
+    await drag("three", '.cm-line:visible:has-text("one")')
+    await expect.poll(() => isBeside("three")).toBe(true)
+    await press("Control+z")
+    expect(await text()).toBe("|one\n\ntwo\n\nthree")
+    await expect.poll(() => isBeside("one")).toBe(true)
+  })
+
   it("behind the front matter and below the last line", async () => {
     const note = "---\na: 1\n---\n\none\n\ntwo\n"
     await open(`${note}|`)
