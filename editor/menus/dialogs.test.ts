@@ -37,7 +37,7 @@ it.each([
 )
 
 it("changes the link in a table's cell that the caret is in", async () => {
-  await show("| a |\n| --- |\n| see [link](a.md \"t\") |")
+  await page.evaluate(() => window.editor.setContent('| a |\n| --- |\n| see [link](a.md "t") |'))
   await page.locator("td").click()
   for (const key of ["End", "ArrowLeft", "ArrowLeft", "Control+k"]) await page.keyboard.press(key)
   expect(await dialog().locator("input").last().inputValue()).toBe("a.md")
@@ -45,7 +45,8 @@ it("changes the link in a table's cell that the caret is in", async () => {
   await page.keyboard.press("Enter")
   await dialog().waitFor({state: "detached"})
   await page.keyboard.type("!")
-  await expect.poll(text).toContain('| see [link](b.md "t")! |')
+  const content = () => page.evaluate(() => window.editor.getContent())
+  await expect.poll(content).toContain('| see [link](b.md "t")! |')
 })
 
 it("has the caret follow a link into the text from the line below the last block", async () => {
