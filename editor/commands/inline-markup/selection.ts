@@ -37,30 +37,30 @@ function escapeBrackets(state: EditorState, changes: readonly TextChange[]): Tex
       const isWithin = closing && opening!.to <= from && closing.from >= from
       if (isWithin && isBracketedText(state, node)) brackets.add(opening!.from).add(closing.from)
     }
-  const escaped = changes.map(change => {
+  const escaping = changes.map(change => {
     // A bracket with new marks on both sides is part of the change.
     let at = change.from - 1
-    const escape = (sign: string) => {
+    const escaped = (sign: string) => {
       at += 1 + state.sliceDoc(at + 1, change.to).indexOf(sign)
       return brackets.delete(at) ? `\\${sign}` : sign
     }
-    return change.from < change.to ? {...change, insert: change.insert.replace(/[[\]]/g, escape)} : change
+    return change.from < change.to ? {...change, insert: change.insert.replace(/[[\]]/g, escaped)} : change
   })
   // Behind a new mark in front of the closing bracket.
-  return [...escaped, ...Array.from(brackets, from => ({from, to: from, insert: "\\"}))]
+  return [...escaping, ...Array.from(brackets, from => ({from, to: from, insert: "\\"}))]
 }
 
-const escapedBrackets = /(?<![\\![\]])\\\[([^[\]\\]*)\\\](?![[(:])/g
+const escapedBrackets = /(?<![\\![\]])\\\[[^[\]\\]*\\\](?![[(:])/g
 
 /** Where backslashes stand in a text in front of brackets that need none, since all between them is mere text. */
 function needlessBackslashes(state: EditorState, text: string, position: number): number[] {
   const {parser} = state.facet(language)!
-  for (const {0: {length}, 1: inner, index} of text.matchAll(escapedBrackets)) {
-    if (index >= position || index + length <= position) continue
-    const brackets = `[${inner}]`
+  for (const {0: escaped, index} of text.matchAll(escapedBrackets)) {
+    const last = index + escaped.length - 2
+    if (index >= position || last < position) continue
+    const brackets = escaped.replaceAll("\\", "")
     const isText = parser.parse(`a ${brackets}`).toString() === "Document(Paragraph(Link(LinkMark,LinkMark)))"
-    if (isText && !hasMeaning.test(brackets) && !hasDefinition(state, brackets))
-      return [index, index + length - 2]
+    if (isText && !hasMeaning.test(brackets) && !hasDefinition(state, brackets)) return [index, last]
   }
   return []
 }
