@@ -178,6 +178,13 @@ it("suggests the names that begin with what is typed first, and none that a wiki
   ])
 })
 
+it("suggests a name that is typed whole before the longer ones", async () => {
+  const longer = Array.from({length: 60}, (_, index) => [`a/Day 1${index}.md`, ""])
+  await open({...Object.fromEntries(longer), "b/My day 1.md": "", "c/Day 1.md": ""})
+  expect((await links.suggest("x.md", "day 1"))[0]).toBe("c/Day 1.md")
+  expect((await links.suggest("x.md", "y day 1"))[0]).toBe("b/My day 1.md")
+})
+
 it("suggests files of any kind and name for a Markdown link", async () => {
   await open({"Note.md": "", "notes.png": "", "C# notes/x.md": ""})
   expect(await links.suggest("x.md", "note", false)).toEqual(["Note.md", "notes.png", "C# notes/x.md"])

@@ -36,16 +36,22 @@ export function suggestFiles(
         )
   if (slash >= 0 && folder === undefined) return []
   /** Files whose name begins with what is typed, those whose name contains it, and all others. */
-  const found: [string[], string[], string[]] = [[], [], []]
-  for (const {path, name} of files) {
+  const found: [WorkspaceFile[], WorkspaceFile[], WorkspaceFile[]] = [[], [], []]
+  for (const file of files) {
+    const {path, name} = file
     // A wiki link ends its path there.
     if (isWiki && path.includes("#")) continue
     if (notesOnly && !/\.md$/i.test(name)) continue
     if (folder && !path.startsWith(`${folder}/`)) continue
     if (!isLike(slash < 0 ? path : name, needle)) continue
     const at = nameKey(name).indexOf(needle)
-    found[at < 0 ? 2 : at > 0 ? 1 : 0].push(path)
-    if (found[0].length === mostSuggestions) break
+    found[at < 0 ? 2 : at > 0 ? 1 : 0].push(file)
+    if (!needle && found[0].length === mostSuggestions) break
   }
-  return found.flat().slice(0, mostSuggestions)
+  // The name with the least beside what is typed comes first: that may be the whole name.
+  if (needle) for (const group of found) group.sort((a, b) => a.name.length - b.name.length)
+  return found
+    .flat()
+    .slice(0, mostSuggestions)
+    .map(({path}) => path)
 }
