@@ -1,6 +1,6 @@
 // What is copied without a selection: the caret's line.
 import type {EditorState} from "@codemirror/state"
-import {breakWidth, lineContentStart, type TextRange} from "../../syntax"
+import {breakWidth, ownTextStart, type TextRange} from "../../syntax"
 import {isDrawnWhole, linesAround} from "../deletion/whole-lines"
 import {leavesWithin} from "../replace/leaves"
 import {textAt} from "../replace/text-at"
@@ -28,7 +28,7 @@ export function lineAround(state: EditorState): CopiedLine {
   const block = textAt(state, head)
   if (block && doc.lineAt(block.from).number < doc.lineAt(block.to).number) {
     const end = line.to - breakWidth(line.text)
-    const start = lineContentStart(state, line.from)?.to ?? line.from
+    const start = ownTextStart(state, line.from)
     const broken = block.to <= line.to ? doc.line(line.number - 1) : line
     const lineBreak = broken.text.slice(broken.length - breakWidth(broken.text))
     const text = `${textOf(state, {from: Math.max(block.from, start), to: end})}${lineBreak}\n`

@@ -8,7 +8,7 @@ import {
   enclosing,
   isBlankQuoteLine,
   isHardBreakTailLine,
-  lineContentStart,
+  ownTextStart,
   type TextRange,
   textLineBeside,
   topNode,
@@ -74,7 +74,7 @@ export const joinAnyLines =
     const number = doc.lineAt(caret).number + (direction < 0 ? 0 : 1)
     if (number < 2 || number > doc.lines) return false
     const [above, line] = [doc.line(number - 1), doc.line(number)]
-    const textStart = lineContentStart(state, line.from)?.to ?? line.from
+    const textStart = ownTextStart(state, line.from)
     if (caret !== (direction < 0 ? textStart : above.to)) return false
     const isBlank = !state.sliceDoc(textStart, line.to).trim()
     if (!isBlank && (isOwnBlock(state, above.to, -1) || isOwnBlock(state, textStart, 1))) return true
@@ -105,7 +105,7 @@ export const deleteEmptiedLine =
     }
     if (line.number === doc.lines || isBlankQuoteLine(doc.line(line.number + 1).text)) return false
     const next = doc.line(line.number + 1)
-    const start = lineContentStart(state, next.from)?.to ?? next.from
+    const start = ownTextStart(state, next.from)
     return deleteText(target, 1, {from: line.from, to: next.from, caret: line.from + start - next.from})
   }
 

@@ -13,9 +13,9 @@ import {
   isList,
   isListItem,
   isRawBlock,
-  lineContentStart,
   nodeAt,
   outward,
+  ownTextStart,
   quoteAround,
   quoteDepthOf,
   quotePrefix,
@@ -136,7 +136,7 @@ function deleteLineForward({target, state, line}: LineEnd): boolean {
   // Behind the last text there is nothing that shows.
   if (next > doc.lines || (next === doc.lines && isBlankQuoteLine(doc.line(next).text))) return true
   const {from} = doc.line(next)
-  const textStart = lineContentStart(state, from)?.to ?? from
+  const textStart = ownTextStart(state, from)
   return deleteText(target, 1, {from: line.from, to: from, caret: line.from + textStart - from, alone: true})
 }
 
@@ -158,7 +158,7 @@ export function deleteLineBelowAlertHead(target: CommandTarget): boolean {
   const below = textLineBeside(doc, line, 1)
   if (!below || below.from > quote.to)
     return deleteText(target, -1, {from: quote.from, to: Math.max(quote.to, line.to), alone: true})
-  const textStart = lineContentStart(state, below.from)?.to ?? below.from
+  const textStart = ownTextStart(state, below.from)
   const {from} = doc.line(above.number + 1)
   return deleteText(target, -1, {from, to: below.from, caret: from + textStart - below.from, alone: true})
 }

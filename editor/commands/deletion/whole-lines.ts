@@ -3,7 +3,7 @@ import {
   breakWidth,
   isBlankQuoteLine,
   isLocked,
-  lineContentStart,
+  ownTextStart,
   rawLineStart,
   type TextRange,
   tableAround,
@@ -26,9 +26,7 @@ export const isDrawnWhole = (state: EditorState, {kind, start}: Leaf) =>
 /** Where a line's own text begins, as far as its block goes on there from the line above. */
 function startOf(state: EditorState, line: Line, block: Leaf | undefined) {
   if (!block || block.start >= line.from) return Math.max(block?.from ?? 0, line.from)
-  return block.kind === "raw"
-    ? rawLineStart(state, block.node!, line)
-    : (lineContentStart(state, line.from)?.to ?? line.from)
+  return block.kind === "raw" ? rawLineStart(state, block.node!, line) : ownTextStart(state, line.from)
 }
 
 /**

@@ -5,9 +5,9 @@ import {
   draftFence,
   isBlankQuoteLine,
   isPendingRuleLine,
-  lineContentStart,
   nodeAt,
   outward,
+  ownTextStart,
   textMarkOn,
 } from "../../syntax"
 import {drawnBlockBeside} from "../../visual"
@@ -33,7 +33,7 @@ function missingOnLine(state: EditorState) {
   const line = state.doc.lineAt(main.head)
   if (ranges.length > 1 || !main.empty || !isBlankQuoteLine(line.text)) return
   const code = codeContextAt(state)
-  const start = code?.fenced ? (lineContentStart(state, main.head)?.to ?? line.from) : 0
+  const start = code?.fenced ? ownTextStart(state, main.head) : 0
   const prefix = code?.fenced ? code.prefix.slice(start - line.from) : ""
   const {above, below} = missingGaps(state, main.head) ?? {above: "", below: ""}
   return prefix || above || below ? {line, above, prefix, below} : undefined

@@ -2,7 +2,7 @@ import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import type {TextRange} from "../../syntax"
-import {alertHeadOf, enclosing, isLiteralBlock, isTextBlock, lineContentStart} from "../../syntax"
+import {alertHeadOf, enclosing, isLiteralBlock, isTextBlock, ownTextStart} from "../../syntax"
 
 /** A block whose text can be formatted. */
 export interface FormattableBlock {
@@ -38,7 +38,7 @@ export function formattableFrom(state: EditorState, {parent}: SyntaxNode, text: 
 function withoutEdgeBreaks(state: EditorState, {from, to}: TextRange): TextRange {
   if (from >= to) return {from, to}
   const lineBreak = /^\\?\n/.exec(state.sliceDoc(from, from + 2))?.[0].length ?? 0
-  const start = Math.max(from, lineContentStart(state, from + lineBreak)?.to ?? from + lineBreak)
+  const start = Math.max(from, ownTextStart(state, from + lineBreak))
   const text = state.sliceDoc(Math.max(from, to - 64), to)
   const isBeforeBreak = state.sliceDoc(to, to + 1) === "\n"
   const end = (isBeforeBreak ? /\\$/ : /\\?\n[ \t>]*$/).exec(text)?.[0].length ?? 0

@@ -1,6 +1,6 @@
 import {syntaxTree} from "@codemirror/language"
 import type {ChangeSpec, EditorState, TransactionSpec} from "@codemirror/state"
-import {breakWidth, codeContextAt, lineContentStart, nodeAt, waitingMarks} from "../../syntax"
+import {breakWidth, codeContextAt, nodeAt, ownTextStart, waitingMarks} from "../../syntax"
 import {parsedAtCaret} from "../keys/parsed-text"
 import {isEmphasisMark} from "./marks"
 
@@ -43,7 +43,7 @@ function* attempts(state: EditorState, caret: number): Generator<Attempt> {
   const [before, after] = [line.text.slice(0, caret - line.from), line.text.slice(caret - line.from)]
   const close = closing.exec(after)?.[0]
   const blanks = /[ \t]+$/.exec(before)?.[0]
-  const isLineStart = line.number > 1 && caret === (lineContentStart(state, caret)?.to ?? line.from)
+  const isLineStart = line.number > 1 && caret === ownTextStart(state, caret)
   if (close && isLineStart) {
     // The line that they ended has no more text.
     const above = state.doc.line(line.number - 1)

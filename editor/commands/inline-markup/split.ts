@@ -1,6 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {breakWidth, lineContentStart, nodeAt, outward, readItemLine} from "../../syntax"
+import {breakWidth, nodeAt, outward, ownTextStart, readItemLine} from "../../syntax"
 import {furtherLineStart} from "../lists/items"
 import {type FormattableBlock, formattableBlocks} from "./blocks"
 import {type Markup, piecesOf} from "./pieces"
@@ -33,9 +33,7 @@ function lineStartAt(state: EditorState, block: FormattableBlock | undefined, ca
   const line = state.doc.lineAt(caret)
   // An item without text is read as a part of the text above it.
   const isFurther = block && block.node.from < line.from && !readItemLine(line.text)
-  return isFurther
-    ? furtherLineStart(state, block.node.parent, line)
-    : (lineContentStart(state, caret)?.to ?? line.from)
+  return isFurther ? furtherLineStart(state, block.node.parent, line) : ownTextStart(state, caret)
 }
 
 /** Where text is broken at a caret so that both parts keep their formatting. */

@@ -11,9 +11,9 @@ import {
   isListItem,
   isLocked,
   isRawBlock,
-  lineContentStart,
   nodeAt,
   outward,
+  ownTextStart,
   quoteAround,
   sourceRangeOf,
   syntaxOptionsFacet,
@@ -132,7 +132,7 @@ export function visualShiftEnter(target: CommandTarget): boolean {
   if (isInRow) return replaceSelection(target, allowsTag ? "<br>" : " ")
 
   const place = outsideMarksAt(state, from)
-  const textStart = Math.min(lineContentStart(state, from)?.to ?? line.from, place)
+  const textStart = Math.min(ownTextStart(state, from), place)
   const before = state.sliceDoc(textStart, place).replace(/<br\s*\/?>/gi, "")
   // A break needs text before it; without any, only the tag makes an empty line.
   const isTag = !before.trim() && allowsTag

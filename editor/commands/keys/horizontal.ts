@@ -9,6 +9,7 @@ import {
   lineContentStart,
   lineTextStart,
   outermostFormatAt,
+  ownTextStart,
   sourceRangeOf,
   visualModeFacet,
 } from "../../syntax"
@@ -25,7 +26,7 @@ const isOff = ({state}: EditorView) =>
 function textEdge({state}: EditorView, direction: -1 | 1) {
   const {head} = state.selection.main
   const line = state.doc.lineAt(head)
-  return direction > 0 ? line.to : (lineContentStart(state, head)?.to ?? line.from)
+  return direction > 0 ? line.to : ownTextStart(state, head)
 }
 
 /** Whether a caret stands where its line's text begins (direction -1) or ends. */
@@ -79,7 +80,7 @@ export const stepOverWord =
 function rowEdge({state}: EditorView, direction: -1 | 1): number | undefined {
   const {from, to, text} = state.doc.lineAt(state.selection.main.head)
   if (!enclosing(state, to, -1, "TableHeader", "TableRow")) return
-  const start = lineContentStart(state, from)?.to ?? from
+  const start = ownTextStart(state, from)
   if (direction < 0) return start + /^(?:\|[ \t]*)?/.exec(text.slice(start - from))![0].length
   return to - (/[ \t]*(?<!\\)\|[ \t]*$/.exec(text)?.[0].length ?? 0)
 }

@@ -7,13 +7,13 @@ import {
   isList,
   isListItem,
   lastContentChild,
-  lineContentStart,
   listContinuationIndent,
   listContinuationLine,
   listGapBetween,
   listParagraphEnd,
   nodeAt,
   outward,
+  ownTextStart,
   quoteAround,
   quotedListContinuationLine,
   quotePrefix,
@@ -126,7 +126,7 @@ export function furtherLineStart(state: EditorState, container: SyntaxNode | nul
   const indent = isListItem(container) ? listContinuationIndent(state, container) : undefined
   return indent !== undefined && line.text.startsWith(indent)
     ? line.from + indent.length
-    : (lineContentStart(state, line.from)?.to ?? line.from)
+    : ownTextStart(state, line.from)
 }
 
 /** The item that a blank line continues. */

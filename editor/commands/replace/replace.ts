@@ -11,8 +11,8 @@ import {
   enclosing,
   isBlankQuoteLine,
   isListItem,
-  lineContentStart,
   listContinuationIndent,
+  ownTextStart,
   quotePrefix,
   sourceRangeOf,
   type TextRange,
@@ -53,7 +53,7 @@ function withLineStarts(state: EditorState, text: string, from: number, last: Le
   const prefix = continuationPrefix(state, above)
   for (let index = 1; index <= count; index++) {
     const line = doc.line(first + index)
-    const width = (lineContentStart(state, line.from)?.to ?? line.from) - line.from
+    const width = ownTextStart(state, line.from) - line.from
     const place = lines.length - 1 - count + index
     lines[place] = prefix + lines[place]!.slice(width)
   }

@@ -1,5 +1,5 @@
 import type {EditorState} from "@codemirror/state"
-import {lineContentStart} from "../../syntax"
+import {ownTextStart} from "../../syntax"
 import {formattableFrom} from "../inline-markup/blocks"
 import {type Leaf, leavesWithin} from "./leaves"
 
@@ -7,7 +7,7 @@ import {type Leaf, leavesWithin} from "./leaves"
 function withoutAlertHead(state: EditorState, leaf: Leaf): Leaf {
   const end = leaf.node ? formattableFrom(state, leaf.node, leaf) : leaf.from
   if (end === leaf.from || end === leaf.to || end < state.doc.lineAt(end).to) return leaf
-  const from = lineContentStart(state, end + 1)?.to ?? end + 1
+  const from = ownTextStart(state, end + 1)
   return {...leaf, from, start: from}
 }
 

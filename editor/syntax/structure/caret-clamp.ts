@@ -2,7 +2,7 @@ import type {EditorState} from "@codemirror/state"
 import {type CodeContext, codeContextAt} from "../code-context"
 import {closingFence, topNode} from "../nodes"
 import {blankRunAt} from "./blank-runs"
-import {lineContentStart, textMarkOn} from "./content-start"
+import {ownTextStart, textMarkOn} from "./content-start"
 import {trailingGapPosition} from "./document-end"
 
 /** Whether a closing fence follows its opening line directly: the block has no line for text yet. */
@@ -73,5 +73,5 @@ export function clampCaretToContent(state: EditorState, position: number, previo
   let caret = position === last ? (trailingGapPosition(state) ?? position) : position
   caret = behindTextMark(state, caret, previous)
   caret = offHiddenLine(state, caret, previous)
-  return offFenceLine(state, Math.max(caret, lineContentStart(state, caret)?.to ?? caret), previous)
+  return offFenceLine(state, Math.max(caret, ownTextStart(state, caret)), previous)
 }

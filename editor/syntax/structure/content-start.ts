@@ -52,6 +52,10 @@ export function lineContentStart(state: EditorState, position: number): LineCont
   return inContainer && width ? {line, to: line.from + width} : undefined
 }
 
+/** Where a line's own text begins, in a list or quote or not. */
+export const ownTextStart = (state: EditorState, position: number): number =>
+  lineContentStart(state, position)?.to ?? state.doc.lineAt(position).from
+
 const textMark = /^([ \t]*)(?:#{1,6}[ \t]+|\[\^[^\]]+\]:[ \t]*)/
 
 /**
@@ -60,7 +64,7 @@ const textMark = /^([ \t]*)(?:#{1,6}[ \t]+|\[\^[^\]]+\]:[ \t]*)/
  */
 export function textMarkOn(state: EditorState, position: number): TextRange | undefined {
   const line = state.doc.lineAt(position)
-  const start = lineContentStart(state, position)?.to ?? line.from
+  const start = ownTextStart(state, position)
   const text = line.text.slice(start - line.from)
   const [mark, blanks] = textMark.exec(text) ?? []
   if (!mark) return
@@ -76,12 +80,12 @@ export function textMarkOn(state: EditorState, position: number): TextRange | un
  * footnote, which can show.
  */
 export const lineTextStart = (state: EditorState, position: number): number =>
-  textMarkOn(state, position)?.to ?? lineContentStart(state, position)?.to ?? state.doc.lineAt(position).from
+  textMarkOn(state, position)?.to ?? ownTextStart(state, position)
 
 /** Whether nothing but the marks of quotes and lists stands beside a range on its lines. */
 export function standsAlone(state: EditorState, from: number, to: number) {
   const first = state.doc.lineAt(from)
   const last = state.doc.lineAt(to)
-  const start = Math.min(from, lineContentStart(state, first.from)?.to ?? first.from)
+  const start = Math.min(from, ownTextStart(state, first.from))
   return !state.sliceDoc(start, from).trim() && !state.sliceDoc(to, last.to).trim()
 }

@@ -1,7 +1,7 @@
 // Pasting a line that was copied without a selection.
 import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
-import {type ItemLine, isList, lineContentStart, readItemLine} from "../../../syntax"
+import {type ItemLine, isList, ownTextStart, readItemLine} from "../../../syntax"
 import {formattableFrom} from "../../inline-markup/blocks"
 import {continuationPrefix} from "../../lists/items"
 import type {Leaf} from "../../replace/leaves"
@@ -42,7 +42,7 @@ function asItem(state: EditorState, {marker, blanks, box}: ItemLine, source: str
 function belowAlertHead(state: EditorState, leaf: Leaf): Leaf {
   if (!leaf.node || formattableFrom(state, leaf.node, leaf) === leaf.from) return leaf
   const next = state.doc.lineAt(leaf.from).to + 1
-  const from = next < leaf.to ? (lineContentStart(state, next)?.to ?? next) : leaf.to
+  const from = next < leaf.to ? ownTextStart(state, next) : leaf.to
   return {...leaf, from, start: from}
 }
 
@@ -51,7 +51,7 @@ export function pasteLine(steps: Steps, slice: Slice) {
   const {state} = steps
   const {head} = state.selection.main
   const line = state.doc.lineAt(head)
-  const start = lineContentStart(state, head)?.to ?? line.from
+  const start = ownTextStart(state, head)
   const block = textAt(state, head)
   const leaf = block && belowAlertHead(state, block)
   steps.apply({selection: {anchor: leaf?.from ?? start}})
