@@ -1,5 +1,5 @@
 import type {EditorState, Line} from "@codemirror/state"
-import {isBlankQuoteLine, isHardBreakTailLine, isTextBlock, nodeAt, outward} from "../syntax"
+import {isBlankQuoteLine, isFootnoteText, isHardBreakTailLine, isTextBlock, nodeAt, outward} from "../syntax"
 import {outsideMarksAt, splitPointAt} from "./inline-markup/split"
 import {insertStructure} from "./insert"
 import {gapBelow} from "./paragraph-gaps"
@@ -19,7 +19,7 @@ function headingAt(state: EditorState) {
 /** The text of a footnote in which the caret is. */
 function footnoteAt(state: EditorState) {
   const node = [...outward(nodeAt(state, state.selection.main.head, -1))].find(isTextBlock)
-  return node && /^\[\^[^\]]+\]:/.test(state.sliceDoc(node.from, node.to)) ? node : undefined
+  return node && isFootnoteText(state, node) ? node : undefined
 }
 
 /** Whether a line break has left the line empty. */

@@ -63,6 +63,14 @@ export function closestBlockquote(node: SyntaxNode | null): SyntaxNode | undefin
   for (const current of outward(node)) if (current.name === "Blockquote") return current
 }
 
+/** Whether a node is the mark of a footnote in a text, which shows as one sign. */
+export const isFootnoteMark = (state: EditorState, {name, from}: SyntaxNode) =>
+  name === "Link" && state.sliceDoc(from, from + 2) === "[^"
+
+/** Whether a block is the text of a footnote, which begins with its label. */
+export const isFootnoteText = ({doc}: EditorState, {from}: SyntaxNode) =>
+  /^\[\^[^\]]+\]:/.test(doc.sliceString(from, doc.lineAt(from).to))
+
 export const lineNumberAt = (state: EditorState, position: number) => state.doc.lineAt(position).number
 
 const isQuoteMark = (node: SyntaxNode) => node.name === "QuoteMark"

@@ -4,6 +4,7 @@ import {
   blankRunAt,
   codeContextAt,
   isBlankQuoteLine,
+  isFootnoteText,
   isListItem,
   lineTextStart,
   nodeAt,
@@ -123,7 +124,7 @@ export const joinBlocksCommand =
       direction < 0 ? caret : below.name === "Paragraph" ? lineTextStart(state, textStart) : textStart
     const intoQuote = direction < 0 && sibling.name === "Blockquote"
     if (from >= to || (intoQuote && !isDirectlyBelow(state, above, to))) return false
-    if (/^\[\^[^\]]+\]:/.test(state.sliceDoc(below.from, Math.min(below.to, below.from + 256)))) return false
+    if (isFootnoteText(state, below)) return false
     target.dispatch(state.update(replacing(state, {from, to}), {userEvent: deletionEvent(direction)}))
     return true
   }

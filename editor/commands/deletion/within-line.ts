@@ -1,6 +1,6 @@
 import {type CharCategory, type EditorState, findClusterBreak} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {type TextRange, wordLength} from "../../syntax"
+import {isFootnoteMark, type TextRange, wordLength} from "../../syntax"
 import {hiddenSourceAround} from "../inline-markup/hidden-source"
 import {piecesOf} from "../inline-markup/pieces"
 import {leavesWithin} from "../replace/leaves"
@@ -38,12 +38,10 @@ function marksOfPicture(picture: SyntaxNode, caret: number): TextRange[] | undef
 function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): DrawnSign[] {
   const drawn: DrawnSign[] = []
   const add = (kind: SyntaxNode, {from, to}: TextRange = kind) => drawn.push({from, to, kind, text: object})
-  const isFootnote = (from: number) => state.sliceDoc(from, from + 2) === "[^"
   block.cursor().iterate(({name, from, to, node}) => {
     const isAround = from < caret && to > caret
     if (isAround && name !== "Image") return true
-    const isDrawn =
-      /^(?:Image|InlineMath|Autolink|Emoji|HTMLTag)$/.test(name) || (name === "Link" && isFootnote(from))
+    const isDrawn = /^(?:Image|InlineMath|Autolink|Emoji|HTMLTag)$/.test(name) || isFootnoteMark(state, node)
     const marks = isAround ? marksOfPicture(node, caret) : undefined
     if (marks) for (const mark of marks) add(node, mark)
     else if (isDrawn) add(node)

@@ -1,7 +1,7 @@
 import {language} from "@codemirror/language"
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {nodeAt, outward, type TextRange} from "../../syntax"
+import {isFootnoteMark, nodeAt, outward, type TextRange} from "../../syntax"
 import type {TextChange} from "./render"
 
 export const formatted = (
@@ -103,10 +103,8 @@ export function formatSelection(state: EditorState, marks: readonly TextChange[]
 /** The picture or the mark of a footnote within which a position lies. */
 const drawnAround = (state: EditorState, position: number): SyntaxNode | undefined =>
   [...outward(nodeAt(state, position))].find(
-    ({name, from, to}) =>
-      from < position &&
-      to > position &&
-      (name === "Image" || (name === "Link" && state.sliceDoc(from, from + 2) === "[^")),
+    node =>
+      node.from < position && node.to > position && (node.name === "Image" || isFootnoteMark(state, node)),
   )
 
 /** A selection that begins or ends in a picture or the mark of a footnote, and goes on beyond it, takes in all of that. */

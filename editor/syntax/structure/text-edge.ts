@@ -2,7 +2,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {readHtmlTag} from "../../markdown/html-tags"
-import {nodeAt, type TextRange} from "../nodes"
+import {isFootnoteMark, nodeAt, type TextRange} from "../nodes"
 import {lineTextStart} from "./content-start"
 
 const inlineMark = /^(?:Emphasis|Strikethrough|Highlight|Subscript|Superscript|Code|Link)Mark$/
@@ -29,8 +29,7 @@ function hidesMarks(state: EditorState, node: SyntaxNode): boolean {
   if (node.name === "FencedCode") return false
   if (node.name !== "Link") return node.firstChild!.to < node.lastChild!.from
   const [opening, closing] = node.getChildren("LinkMark")
-  const isFootnote = state.sliceDoc(node.from, node.from + 2) === "[^"
-  return opening!.to < (closing?.from ?? 0) && (isFootnote || node.getChild("URL") !== null)
+  return opening!.to < (closing?.from ?? 0) && (isFootnoteMark(state, node) || node.getChild("URL") !== null)
 }
 
 /** The innermost format, link or the like whose text ends (direction 1) or begins (-1) at a position. */
@@ -39,8 +38,7 @@ function formatAt(state: EditorState, position: number, direction: -1 | 1): Text
   const {name, from, to, parent} = node
   if (name === "Escape") return direction < 0 && to > position ? node : undefined
   // The signs before a footnote's label hide with its bracket.
-  const isFootnote = name === "Link" && direction < 0 && position === from + 2
-  if (isFootnote && state.sliceDoc(from, position) === "[^") return node
+  if (direction < 0 && position === from + 2 && isFootnoteMark(state, node)) return node
   if ((direction > 0 ? from : to) !== position) return
   if (name === "HTMLTag") return elementOf(state, node, direction)
   const isEdge =
