@@ -1,5 +1,5 @@
 export {askingNobody} from "./asks-nobody"
-export type {MarkdownBlock} from "./blocks"
+export {fenceLanguage, type MarkdownBlock} from "./blocks"
 export {type DiagramLanguage, diagrams} from "./diagrams"
 export {escapeHtmlText} from "./escape-html"
 export type {FootnoteDefinition} from "./footnotes"

@@ -1,6 +1,6 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
-import {isMathLanguage} from "../markdown"
+import {fenceLanguage, isMathLanguage} from "../markdown"
 import {closingFence, isMathBlock} from "./nodes"
 
 /** The text of a range with "$$" for the fences of formulas that are written as code, as other programs expect. */
@@ -18,7 +18,7 @@ export function mathFencesToDollars(state: EditorState, from: number, to: number
       if (node.name !== "FencedCode") return
       const info = node.getChild("CodeInfo")
       const closing = closingFence(node)
-      const language = info ? state.sliceDoc(info.from, info.to).split(/\s/)[0]! : ""
+      const language = info ? fenceLanguage(state.sliceDoc(info.from, info.to)) : ""
       if (
         closing &&
         node.from >= from &&

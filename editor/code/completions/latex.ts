@@ -4,7 +4,7 @@ import {
   type CompletionResult,
   snippetCompletion,
 } from "@codemirror/autocomplete"
-import {isMathLanguage} from "../../markdown"
+import {fenceLanguage, isMathLanguage} from "../../markdown"
 import type {CodeContext} from "../../syntax"
 
 const environment = (name: string) =>
@@ -57,7 +57,7 @@ export function latexCompletion(
   {state, pos}: CompletionContext,
   {from, to, language}: CodeContext,
 ): CompletionResult | null {
-  if (pos < from || pos > to || !isMathLanguage(language.split(/\s/)[0]!)) return null
+  if (pos < from || pos > to || !isMathLanguage(fenceLanguage(language))) return null
   const line = state.doc.lineAt(pos)
   const start = Math.max(from, line.from)
   const text = state.sliceDoc(start, pos)

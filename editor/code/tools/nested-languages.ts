@@ -10,6 +10,7 @@ import {
   type Transaction,
 } from "@codemirror/state"
 import {type EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
+import {fenceLanguage} from "../../markdown"
 import {type CodeContext, codeContextAt} from "../../syntax"
 import {findFenceLanguage} from "../../syntax/languages"
 import {acceptFirst} from "../completions/accept-first"
@@ -20,7 +21,7 @@ function languageAt(state: EditorState): LanguageDescription | undefined {
   const code = state.readOnly ? undefined : codeContextAt(state)
   const {from, to} = state.selection.main
   if (!code || code.inline || from < code.from || to > code.to) return
-  return findFenceLanguage(code.language.split(/\s/)[0]!) ?? undefined
+  return findFenceLanguage(fenceLanguage(code.language)) ?? undefined
 }
 
 /**

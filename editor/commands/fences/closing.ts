@@ -2,6 +2,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {fenceLanguage} from "../../markdown"
 import {
   type CodeContext,
   clearDraftFence,
@@ -121,7 +122,7 @@ export function leaveByTypedFence(target: CommandTarget, code: CodeContext): boo
   if (!typed || (fence !== typed && fence !== typed + typed[0])) return false
   const above = state.sliceDoc(bodyFrom, line.from)
   if (!above.trim() || new RegExp(`^[ \\t>]*${typed}`, "m").test(above)) return false
-  const isMarkdown = findFenceLanguage(code.language.split(/\s/)[0]!)?.name === "Markdown"
+  const isMarkdown = findFenceLanguage(fenceLanguage(code.language))?.name === "Markdown"
   if (isMarkdown && !state.field(lengthenedField, false)) return false
 
   const below = `\n${prefix.trimEnd()}\n${prefix}`

@@ -1,6 +1,7 @@
 import {insertNewlineAndIndent, isolateHistory} from "@codemirror/commands"
 import {ensureSyntaxTree, getIndentation, indentString, indentUnit} from "@codemirror/language"
 import {EditorSelection, EditorState, type StateCommand, Transaction} from "@codemirror/state"
+import {fenceLanguage} from "../../markdown"
 import {type CodeContext, codeBodyDocument, rawLineStart} from "../../syntax"
 import {findFenceLanguage, indentationOf} from "../../syntax/languages"
 import {smallestChange} from "../inline-markup/render"
@@ -14,7 +15,7 @@ const largeBody = 65_536
 const patience = 15
 
 /** The language support of a block's language, if it is loaded. */
-const supportOf = ({language}: CodeContext) => findFenceLanguage(language.split(/\s/)[0]!)?.support ?? []
+const supportOf = ({language}: CodeContext) => findFenceLanguage(fenceLanguage(language))?.support ?? []
 
 /** As much of a block, in characters, shows how it is indented. */
 const sample = 10_000

@@ -1,5 +1,5 @@
 import type {EditorState} from "@codemirror/state"
-import {isMathLanguage} from "../../markdown"
+import {fenceLanguage, isMathLanguage} from "../../markdown"
 import {type CodeContext, closingFence, codeBodyDocument} from "../../syntax"
 
 /** A fence that no run of backticks in a text can close. */
@@ -12,7 +12,7 @@ export function codeBlockSource(state: EditorState, context: CodeContext): strin
   const closing = closingFence(node)
   if (!context.fenced || !closing) return state.sliceDoc(node.from, node.to)
   const body = codeBodyDocument(state, context).doc.toString()
-  if (math || isMathLanguage(language.split(/\s/)[0]!)) {
+  if (math || isMathLanguage(fenceLanguage(language))) {
     const opening = state.doc.lineAt(node.from).number
     const hasBody = from < to || state.doc.lineAt(closing.from).number > opening + 1
     return hasBody ? `$$\n${body}\n$$` : "$$\n$$"
