@@ -1,17 +1,10 @@
 import {isolateHistory} from "@codemirror/commands"
 import {Transaction, type TransactionSpec} from "@codemirror/state"
-import {
-  clearDraftFence,
-  closingFence,
-  codeContextAt,
-  draftFence,
-  isEmptyClosedFence,
-  visualModeFacet,
-} from "../../syntax"
+import {clearDraftFence, closingFence, codeContextAt, draftFence, isEmptyClosedFence} from "../../syntax"
 import {fenceAutoCloseInsertion} from "../fences/closing"
 import {extendFencesOnEdit} from "../fences/extend"
 import {indentCodeLine, runInCodeBlock} from "../fences/run-in-code"
-import {visualFilter} from "./visual-filter"
+import {isTyping, sourceModeFilter, visualFilter} from "./visual-filter"
 
 /** Puts text typed into an empty block of code on a line of its own, above the closing fence. */
 export const emptyFenceTypingFilter = visualFilter(transaction => {
@@ -60,50 +53,41 @@ export const fenceCloseOnLeaveFilter = visualFilter(transaction => {
 export const fenceExtensionFilter = visualFilter(extendFencesOnEdit, {inSource: true})
 
 /** What closes a block of code, such as "}", goes back to where that began, as in the code editor. */
-export const codeIndentFilter = visualFilter(
-  transaction => {
-    const {startState, newDoc, newSelection} = transaction
-    if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
-    const rules = startState.languageDataAt<RegExp>("indentOnInput", startState.selection.main.head)
-    const code = rules.length ? codeContextAt(startState) : undefined
-    if (!code?.fenced) return transaction
-    const {head} = newSelection.main
-    const typed = newDoc.sliceString(newDoc.lineAt(head).from + code.prefix.length, head)
-    const typedCode = rules.some(rule => rule.test(typed)) ? codeContextAt(transaction.state) : undefined
-    if (!typedCode) return transaction
-    const specs: TransactionSpec[] = [transaction]
-    const dispatch = ({changes}: Transaction) => specs.push({changes, sequential: true})
-    runInCodeBlock({state: transaction.state, dispatch}, typedCode, indentCodeLine)
-    return specs
-  },
-  {inAllModes: true},
-)
+function indentTypedCode(transaction: Transaction) {
+  const {startState, newDoc, newSelection} = transaction
+  if (!isTyping(transaction)) return transaction
+  const rules = startState.languageDataAt<RegExp>("indentOnInput", startState.selection.main.head)
+  const code = rules.length ? codeContextAt(startState) : undefined
+  if (!code?.fenced) return transaction
+  const {head} = newSelection.main
+  const typed = newDoc.sliceString(newDoc.lineAt(head).from + code.prefix.length, head)
+  const typedCode = rules.some(rule => rule.test(typed)) ? codeContextAt(transaction.state) : undefined
+  if (!typedCode) return transaction
+  const specs: TransactionSpec[] = [transaction]
+  const dispatch = ({changes}: Transaction) => specs.push({changes, sequential: true})
+  runInCodeBlock({state: transaction.state, dispatch}, typedCode, indentCodeLine)
+  return specs
+}
+
+export const codeIndentFilter = [visualFilter(indentTypedCode), sourceModeFilter(indentTypedCode)]
 
 /**
  * In the source mode a closing fence goes back to where its block began. Left where the code above is indented, it may
  * close nothing, and what follows would be code.
  */
-export const typedFenceFilter = visualFilter(
-  transaction => {
-    const {startState, newDoc, newSelection} = transaction
-    if (
-      startState.facet(visualModeFacet) ||
-      !transaction.docChanged ||
-      !transaction.isUserEvent("input.type")
-    )
-      return transaction
-    const line = newDoc.lineAt(newSelection.main.head)
-    const fence = /[ \t](`{3,}|~{3,})$/.exec(line.text)?.[1]
-    const code = fence ? codeContextAt(startState) : undefined
-    const opening = code?.fenced ? code.node.firstChild : undefined
-    if (!code || !opening || startState.sliceDoc(opening.from, opening.to) !== fence) return transaction
-    const from = line.from + code.prefix.length
-    const to = line.to - fence.length
-    if (from >= to || newDoc.sliceString(from, to).trim()) return transaction
-    return [transaction, {changes: {from, to}, sequential: true}]
-  },
-  {inAllModes: true},
-)
+export const typedFenceFilter = sourceModeFilter(transaction => {
+  const {startState, newDoc, newSelection} = transaction
+  if (!isTyping(transaction)) return transaction
+  const line = newDoc.lineAt(newSelection.main.head)
+  const fence = /[ \t](`{3,}|~{3,})$/.exec(line.text)?.[1]
+  const code = fence ? codeContextAt(startState) : undefined
+  const opening = code?.fenced ? code.node.firstChild : undefined
+  if (!code || !opening || startState.sliceDoc(opening.from, opening.to) !== fence) return transaction
+  const from = line.from + code.prefix.length
+  const to = line.to - fence.length
+  if (from >= to || newDoc.sliceString(from, to).trim()) return transaction
+  return [transaction, {changes: {from, to}, sequential: true}]
+})
 
 /**
  * Formulas get their closing "$$" with the opening one. Who types it all the same, right above it, means to leave the
@@ -112,7 +96,7 @@ export const typedFenceFilter = visualFilter(
 export const mathCloseFilter = visualFilter(
   transaction => {
     const {startState, newDoc, newSelection} = transaction
-    if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
+    if (!isTyping(transaction)) return transaction
     const {doc, selection} = startState
     const line = doc.lineAt(selection.main.head)
     const code = line.text.endsWith("$") ? codeContextAt(startState) : undefined

@@ -1,6 +1,6 @@
 import {isolateHistory} from "@codemirror/commands"
 import {syntaxTree} from "@codemirror/language"
-import {visualFilter} from "./visual-filter"
+import {isTyping, visualFilter} from "./visual-filter"
 
 /**
  * Front matter gets its closing line with the opening one. Who types it all the same, right above it, goes to its end;
@@ -9,7 +9,7 @@ import {visualFilter} from "./visual-filter"
 export const frontMatterEndFilter = visualFilter(
   transaction => {
     const {startState, newDoc, newSelection} = transaction
-    if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
+    if (!isTyping(transaction)) return transaction
     const {doc, selection} = startState
     const line = doc.lineAt(selection.main.head)
     if (line.text !== "--" || newDoc.lineAt(newSelection.main.head).text !== "---") return transaction

@@ -56,7 +56,7 @@ const itemMarker = /\d[.)]/
 /** Numbered items count on when some of them are deleted. */
 export const renumberFilter = visualFilter(transaction => {
   const {startState} = transaction
-  if (!transaction.docChanged || !isTextEdit(transaction)) return transaction
+  if (!isTextEdit(transaction)) return transaction
   let end: number | undefined
   transaction.changes.iterChanges((from, to, _fromB, toB) => {
     if (to > from && itemMarker.test(startState.sliceDoc(from, to))) end = toB

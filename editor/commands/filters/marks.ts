@@ -74,7 +74,7 @@ function placeWithin(state: EditorState, marks: TextRange, caret: number, isBlan
 export const besideMarksFilter = visualFilter(transaction => {
   const {startState, changes} = transaction
   const {head, empty} = startState.selection.main
-  if (!transaction.docChanged || !empty || !isTextEdit(transaction)) return transaction
+  if (!empty || !isTextEdit(transaction)) return transaction
   let typed = ""
   changes.iterChanges((from, to, _fromB, _toB, text) => {
     if (from === head && to === head && text.lines === 1) typed = text.toString()

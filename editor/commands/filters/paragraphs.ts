@@ -15,7 +15,7 @@ import {blockEndingAt, gapBeside} from "../beside-block"
 import {missingGaps} from "../empty-line"
 import {continuationPrefix} from "../lists/items"
 import {gapBelow, paragraphBreak} from "../paragraph-gaps"
-import {visualFilter} from "./visual-filter"
+import {isTyping, visualFilter} from "./visual-filter"
 
 /** What a change puts at the caret, and where that stands afterwards. */
 function insertedAtCaret({changes, startState}: Transaction) {
@@ -88,7 +88,7 @@ function markBehind(state: EditorState, caret: number): string {
  */
 export const beforeBlockFilter = visualFilter(transaction => {
   const {startState, newSelection} = transaction
-  if (!transaction.docChanged || !transaction.isUserEvent("input.type")) return transaction
+  if (!isTyping(transaction)) return transaction
   const {head, empty} = startState.selection.main
   const mark = markBehind(startState, head)
   const block = [...outward(nodeAt(startState, head, 1))].find(({name}) => blocks.test(name))

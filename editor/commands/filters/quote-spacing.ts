@@ -8,7 +8,7 @@ import {
   quotePrefix,
   topNode,
 } from "../../syntax"
-import {visualFilter} from "./visual-filter"
+import {isTyping, visualFilter} from "./visual-filter"
 
 /** The line to put above a new quote so that it doesn't go on the quote right above it. */
 function lazyQuoteSeparator(state: EditorState, line: Line, prefix: string): string | undefined {
@@ -60,8 +60,7 @@ function followUps({startState, changes, newDoc}: Transaction): ChangeSpec[] {
 
 /** While ">" is typed: blanks after quote markers, and a line that sets a new quote apart from the one above. */
 export const quoteSpacingFilter = visualFilter(transaction => {
-  if (transaction.startState.readOnly || !transaction.docChanged || !transaction.isUserEvent("input.type"))
-    return transaction
+  if (transaction.startState.readOnly || !isTyping(transaction)) return transaction
   const changes = ChangeSet.of(followUps(transaction), transaction.newDoc.length)
   if (changes.empty) return transaction
   return [transaction, {changes, selection: transaction.newSelection.map(changes, 1), sequential: true}]

@@ -3,25 +3,31 @@ import {isComposing, sourceRangeOf, visualModeFacet} from "../../syntax"
 
 type Filter = (transaction: Transaction) => TransactionSpec | readonly TransactionSpec[]
 
-interface Scope {
-  /** Filters also while a block shows as source. */
-  inSource?: boolean
-  /** Filters in the source mode too. */
-  inAllModes?: boolean
-}
+/** Whether the user types. */
+export const isTyping = (transaction: Transaction) =>
+  transaction.docChanged && transaction.isUserEvent("input.type")
 
 /** Whether the user's own typing, pasting or deleting changes the text, not a command that arranges it. */
 export const isTextEdit = (transaction: Transaction) =>
+  transaction.docChanged &&
   ["delete", "input"].some(event => transaction.isUserEvent(event)) &&
   !["input.replace", "input.format", "input.indent"].some(event => transaction.isUserEvent(event))
 
-/** A transaction filter of the visual mode. */
-export const visualFilter = (filter: Filter, {inSource, inAllModes}: Scope = {}): Extension =>
+const filterWhile = (isMeant: (state: EditorState) => boolean, filter: Filter): Extension =>
   EditorState.transactionFilter.of(transaction => {
     const {startState} = transaction
-    const isOff =
-      (!inAllModes && !startState.facet(visualModeFacet)) ||
-      (!inSource && sourceRangeOf(startState) !== null) ||
-      isComposing(startState)
-    return isOff ? transaction : filter(transaction)
+    return isMeant(startState) && !isComposing(startState) ? filter(transaction) : transaction
   })
+
+interface Scope {
+  /** Filters also while a block shows as source. */
+  inSource?: boolean
+}
+
+/** A transaction filter of the visual mode. */
+export const visualFilter = (filter: Filter, {inSource = false}: Scope = {}): Extension =>
+  filterWhile(state => state.facet(visualModeFacet) && (inSource || sourceRangeOf(state) === null), filter)
+
+/** A transaction filter of the source mode. */
+export const sourceModeFilter = (filter: Filter): Extension =>
+  filterWhile(state => !state.facet(visualModeFacet), filter)

@@ -38,8 +38,7 @@ function lettersBetweenMarks({changes, startState}: Transaction): TextRange | un
 export const editGate = visualFilter(
   transaction => {
     const {startState} = transaction
-    if (!transaction.docChanged || !isTextEdit(transaction) || transaction.annotation(arranged))
-      return transaction
+    if (!isTextEdit(transaction) || transaction.annotation(arranged)) return transaction
     const letters = startState.selection.main.empty ? lettersBetweenMarks(transaction) : undefined
     const insert = letters ? "" : replacementOf(transaction)
     if (insert === undefined) return transaction
