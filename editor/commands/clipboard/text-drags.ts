@@ -3,9 +3,9 @@ import {EditorView} from "@codemirror/view"
 import {visualModeFacet} from "../../syntax"
 import {dropPosition} from "../../visual"
 import {replacing} from "../replace/selection"
+import {Steps} from "../steps"
 import {rangeToCut, selectedContent} from "./copy"
 import {pasteClip} from "./pasting/clip"
-import {Steps} from "./pasting/steps"
 
 /** Brings the selected text to another place, as cutting and pasting it does. */
 export function dropSelection(state: EditorState, position: number, isCopy: boolean): TransactionSpec {

@@ -8,9 +8,9 @@ import {
   quotePrefix,
   readItemLine,
 } from "../../syntax"
-import {Steps} from "../clipboard/pasting/steps"
 import {listItemAt} from "../lists/items"
 import {itemNumber, ListChanges} from "../lists/numbering"
+import {Steps} from "../steps"
 
 /**
  * Has a list that a deletion leaves right below text count from 1. With another number the editor would still show a
@@ -25,10 +25,7 @@ export function countListBelow(transaction: Transaction): Transaction {
   if (!start || !/^(?!1\D)\d/.test(start.marker)) return transaction
 
   const steps = new Steps(startState)
-  steps.run(({dispatch}) => {
-    dispatch(transaction)
-    return true
-  })
+  steps.add(transaction)
   const {state} = steps
   const item = listItemAt(state, below.from + start.lead.length, 1)
   const list = item?.parent

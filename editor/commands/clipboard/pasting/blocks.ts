@@ -21,10 +21,10 @@ import {gapBelow} from "../../paragraph-gaps"
 import {type Leaf, leavesWithin, tableCells} from "../../replace/leaves"
 import {joinTexts} from "../../replace/replace"
 import {partOf} from "../../replace/text"
+import {Steps} from "../../steps"
 import type {Slice} from "../slice"
 import {besideMarker, makeRoomForItems, withMarkersOf} from "./items"
 import {withPrefix} from "./line-breaks"
-import {Steps} from "./steps"
 
 /** Markdown that is pasted as blocks. */
 interface Blocks {

@@ -3,11 +3,11 @@ import {containerPrefixLength} from "../../../syntax"
 import {lineStartBelow, missingGaps} from "../../empty-line"
 import {continuationPrefix} from "../../lists/items"
 import {cellAt, leavesWithin} from "../../replace/leaves"
+import type {Steps} from "../../steps"
 import type {Slice} from "../slice"
 import {pasteBlocks} from "./blocks"
 import {inlineText} from "./inline-text"
 import {withoutEdgeBreaks, withPrefix} from "./line-breaks"
-import type {Steps} from "./steps"
 import {pasteInline} from "./text"
 
 /** Markdown as a single line, without the marks of blocks. */

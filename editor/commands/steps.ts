@@ -6,8 +6,8 @@ import {
   type Transaction,
   type TransactionSpec,
 } from "@codemirror/state"
-import {parsedAtCaret} from "../../keys/parsed-text"
-import {arranged} from "../../replace/arranged"
+import {parsedAtCaret} from "./keys/parsed-text"
+import {arranged} from "./replace/arranged"
 
 /** Several edits, each made on what the one before has left, as one. */
 export class Steps {
@@ -38,7 +38,8 @@ export class Steps {
     command({state: this.state, dispatch: transaction => this.add(transaction)})
   }
 
-  private add(transaction: Transaction) {
+  /** Takes in an edit that was made of what the steps before have left. */
+  add(transaction: Transaction) {
     this.changes = this.changes.compose(transaction.changes)
     this.latest = transaction.state
     this.isParsed &&= !transaction.docChanged
