@@ -16,6 +16,8 @@ import {rawBlockOf} from "./lines"
 const emptyRow = "|  |  |  |"
 
 export const tableTemplate = [emptyRow, "| --- | --- | --- |", emptyRow, emptyRow].join("\n")
+/** Where its first cell takes text. */
+export const firstCell = "| ".length
 
 /** What commands insert as it stands, by command id. */
 const blockTemplates: Readonly<Record<string, string>> = {
@@ -50,14 +52,14 @@ function placeFor(state: EditorState, caret: number) {
 
 /** Puts a template on lines of its own where the caret is, inside the quote or item there. */
 const insertAtCaret =
-  (template: string): StateCommand =>
+  (template: string, caret: number): StateCommand =>
   target => {
     const {state} = target
     const {doc} = state
     const marks = waitingMarks(state)
     if (marks) {
       const without = state.update({changes: marks, selection: {anchor: marks.from}, filter: false})
-      return runAfter(without, insertAtCaret(template))(target)
+      return runAfter(without, insertAtCaret(template, caret))(target)
     }
     const {from, to, close, open, isAbove} = placeFor(state, state.selection.main.head)
     const {number, from: lineStart, text} = doc.lineAt(from)
@@ -74,7 +76,7 @@ const insertAtCaret =
     target.dispatch(
       state.update({
         changes: {from, to, insert},
-        selection: {anchor: from + close.length + before.length},
+        selection: {anchor: from + close.length + before.length + caret},
         scrollIntoView: true,
         userEvent: "input.format",
       }),
@@ -82,13 +84,16 @@ const insertAtCaret =
     return true
   }
 
-/** Puts a template in place of the selection; below code, where that begins in some. */
+/**
+ * Puts a template in place of the selection; below code, where that begins in some.
+ * @param caret where it then stands in the template
+ */
 export const insertTemplate =
-  (template: string): StateCommand =>
+  (template: string, caret = 0): StateCommand =>
   target => {
     const {state} = target
     if (isLocked(state)) return false
     const {main} = state.selection
-    const insert = insertAtCaret(template)
+    const insert = insertAtCaret(template, caret)
     return main.empty ? insert(target) : runAfter(state.update(replacing(state, main)), insert)(target)
   }

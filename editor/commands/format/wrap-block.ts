@@ -6,7 +6,7 @@ import {continuationPrefix} from "../lists/items"
 import {breakBehind, paragraphBreak} from "../paragraph-gaps"
 import type {CommandTarget} from "../target"
 import {isRawLine, linesOf, rawBlockOf} from "./lines"
-import {insertTemplate, tableTemplate} from "./templates"
+import {firstCell, insertTemplate, tableTemplate} from "./templates"
 
 const taskBox = /\[[ xX]\][ \t]+$/
 
@@ -75,25 +75,14 @@ export function insertTable(target: CommandTarget): boolean {
   const {main} = state.selection
   const rawBlock = rawBlockAt(state)
   if (main.empty && !rawBlock && isBlankQuoteLine(state.doc.lineAt(main.head).text))
-    return insertTemplate(tableTemplate)({
-      state,
-      dispatch: ({changes, newSelection}) =>
-        target.dispatch(
-          state.update({
-            changes,
-            selection: {anchor: newSelection.main.head + 2},
-            scrollIntoView: true,
-            userEvent: "input.format",
-          }),
-        ),
-    })
+    return insertTemplate(tableTemplate, firstCell)(target)
   const {to, lineStart} = rawBlock ?? selectedBlock(state)!
   const before = paragraphBreak(lineStart)
   const after = to < state.doc.length ? breakBehind(state, to, lineStart) : ""
   target.dispatch(
     state.update({
       changes: {from: to, insert: before + tableTemplate.replaceAll("\n", `\n${lineStart}`) + after},
-      selection: {anchor: to + before.length + 2},
+      selection: {anchor: to + before.length + firstCell},
       scrollIntoView: true,
       userEvent: "input.format",
     }),
