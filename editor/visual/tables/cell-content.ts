@@ -1,29 +1,16 @@
-import {isSyntaxEnabled, wikiHref, wikiLinks} from "../../markdown"
+import {isSyntaxEnabled, type WikiLink, wikiHref} from "../../markdown"
 import type {TableCell} from "../../markdown/tables"
 import {markLinks, setReferenceAttributes, showRenderedText} from "../../references"
 import {type CellOwner, mountEmbeds} from "./cell-embeds"
+import {replaceWikiLinks} from "./wiki-source"
 
-/** Elements whose text is no Markdown, or a link already. */
-const literal = "code, pre, a, .katex"
-
-/** Turns the wiki links that stand in a cell's text into links. */
-function linkWikiText(cell: TableCell) {
-  const texts = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT)
-  const found: Text[] = []
-  while (texts.nextNode()) {
-    const text = texts.currentNode as Text
-    if (text.data.includes("[[") && !text.parentElement!.closest(literal)) found.push(text)
-  }
-  for (const text of found)
-    for (const {from, to, path, label, embed} of wikiLinks(text.data).reverse()) {
-      const link = document.createElement("a")
-      link.className = embed ? "qz-wiki-embedded-link" : "qz-wiki-link"
-      link.href = wikiHref(path)
-      link.textContent = label
-      setReferenceAttributes(link, {target: path, syntax: "wiki"})
-      text.splitText(to)
-      text.splitText(from).replaceWith(link)
-    }
+function linkTo({path, label, embed}: WikiLink) {
+  const link = document.createElement("a")
+  link.className = embed ? "qz-wiki-embedded-link" : "qz-wiki-link"
+  link.href = wikiHref(path)
+  link.textContent = label
+  setReferenceAttributes(link, {target: path, syntax: "wiki"})
+  return link
 }
 
 /** What ends the pictures and embeds of a cell. */
@@ -51,7 +38,7 @@ export function showCellContent(
   if (html.includes("<img")) contents.set(cell, [showRenderedText(editor, cell, html)])
   else cell.innerHTML = html
   if (isHtml && html.includes("[[") && isSyntaxEnabled(editor.syntaxOptions, "extended", "wiki_links"))
-    linkWikiText(cell)
+    replaceWikiLinks(cell, linkTo)
   if (!cell.querySelector("a")) return
   contents.set(cell, [...(contents.get(cell) ?? []), ...mountEmbeds(owner, cell, source, isHtml)])
   markLinks(editor, cell)

@@ -1,5 +1,5 @@
 import {isSyntaxEnabled} from "../../markdown"
-import {elementOf, isElement, isText} from "../../page-nodes"
+import {elementOf, isElement, isText, placeBehind, textsIn} from "../../page-nodes"
 import {restoreLocalImages, showRenderedText} from "../../references"
 import {editorTexts} from "../../texts"
 import {caretRect} from "../navigation/caret-rect"
@@ -31,11 +31,7 @@ export const caretHolder = "\u200b"
 
 /** Takes them away, and the elements that have got no text. */
 function removeCaretHolders(root: HTMLElement) {
-  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
-  const held: Text[] = []
-  while (texts.nextNode())
-    if (texts.currentNode.nodeValue!.includes(caretHolder)) held.push(texts.currentNode as Text)
-  for (const text of held) {
+  for (const text of textsIn(root).filter(({data}) => data.includes(caretHolder))) {
     text.data = text.data.replaceAll(caretHolder, "")
     for (
       let node: Node = text;
@@ -239,17 +235,11 @@ export class HtmlInput implements CellInput {
   }
 
   private placeBehind(count: number): Range {
-    const nodes = document.createTreeWalker(this.dom, NodeFilter.SHOW_TEXT)
-    for (let rest = count; nodes.nextNode(); ) {
-      const text = nodes.currentNode as Text
-      if (rest <= text.length) {
-        const range = document.createRange()
-        range.setStart(text, rest)
-        return range
-      }
-      rest -= text.length
-    }
-    return this.edgeOf("end")
+    const place = placeBehind(textsIn(this.dom), count)
+    if (!place) return this.edgeOf("end")
+    const range = document.createRange()
+    range.setStart(...place)
+    return range
   }
 
   placeCaret(place: CaretPlace) {

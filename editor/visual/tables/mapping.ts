@@ -6,6 +6,7 @@ import {
   splitPipeTableCells,
   type TableCell,
 } from "../../markdown/tables"
+import {placeBehind, textsIn} from "../../page-nodes"
 import {
   registerWidgetRange,
   tableCaretRegistry,
@@ -28,16 +29,9 @@ function rangesOf({model, source}: TableView): Map<TableCell, CellRange> {
   return new Map(found.filter((entry): entry is [TableCell, CellRange] => entry[1] !== undefined))
 }
 
-/** The text nodes of a cell that show its text. Formulas and the editor's own elements aren't text. */
-function textNodes(cell: Element): Text[] {
-  const nodes = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT)
-  const found: Text[] = []
-  while (nodes.nextNode()) {
-    const node = nodes.currentNode as Text
-    if (!node.parentElement!.closest(".katex, [data-qz-editor-ui]")) found.push(node)
-  }
-  return found
-}
+/** The texts of a cell that show what it holds. Formulas and the editor's own elements aren't text. */
+const shownTexts = (cell: Element) =>
+  textsIn(cell).filter(text => !text.parentElement!.closest(".katex, [data-qz-editor-ui]"))
 
 /** How many characters a cell shows before a point in it. */
 function charactersBefore(cell: Element, node: Node, offset: number): number {
@@ -45,7 +39,7 @@ function charactersBefore(cell: Element, node: Node, offset: number): number {
   range.selectNodeContents(cell)
   range.setEnd(node, offset)
   let count = 0
-  for (const text of textNodes(cell)) {
+  for (const text of shownTexts(cell)) {
     if (text === node) return count + offset
     if (!range.intersectsNode(text)) break
     count += text.length
@@ -53,16 +47,11 @@ function charactersBefore(cell: Element, node: Node, offset: number): number {
   return count
 }
 
-/** The point behind so many characters of a cell. */
+/** The point behind so many characters of a cell, or else its end. */
 function pointAt(cell: Element, count: number): [node: Node, offset: number] {
-  let rest = count
-  let last: Text | undefined
-  for (const text of textNodes(cell)) {
-    if (rest <= text.length) return [text, rest]
-    rest -= text.length
-    last = text
-  }
-  return last ? [last, last.length] : [cell, 0]
+  const texts = shownTexts(cell)
+  const last = texts.at(-1)
+  return placeBehind(texts, count) ?? (last ? [last, last.length] : [cell, 0])
 }
 
 /** The offset in the text that a pipe cell is written in, which has line breaks for tags and bars without escapes. */

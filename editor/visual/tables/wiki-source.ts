@@ -1,14 +1,23 @@
 // Wiki links in text that the browser edits: they show their label, and all of their source while the caret is in it.
 import {type WikiLink, wikiLinks} from "../../markdown"
+import {placeBehind, textsIn} from "../../page-nodes"
 
 const wrapped = ".qz-wiki-source"
+/** Elements whose text is no Markdown, or a link already. */
 const literal = "code, pre, a, .katex"
 
-const textsIn = (root: Element) => {
-  const nodes = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
-  const texts: Text[] = []
-  while (nodes.nextNode()) texts.push(nodes.currentNode as Text)
-  return texts
+/** Puts an element in the place of each wiki link that stands in a text; those without one stay. */
+export function replaceWikiLinks(root: Element, replacement: (link: WikiLink) => Element | undefined) {
+  const texts = textsIn(root).filter(
+    ({data, parentElement}) => data.includes("[[") && !parentElement!.closest(literal),
+  )
+  for (const text of texts)
+    for (const link of wikiLinks(text.data).reverse()) {
+      const element = replacement(link)
+      if (!element) continue
+      text.splitText(link.to)
+      text.splitText(link.from).replaceWith(element)
+    }
 }
 
 /** How many characters stand before a point, hidden ones included. */
@@ -17,14 +26,6 @@ function offsetOf(root: Element, node: Node, offset: number): number {
   range.selectNodeContents(root)
   range.setEnd(node, offset)
   return range.toString().length
-}
-
-function pointAt(root: Element, offset: number): [node: Node, offset: number] | undefined {
-  let rest = offset
-  for (const text of textsIn(root)) {
-    if (rest <= text.length) return [text, rest]
-    rest -= text.length
-  }
 }
 
 /** The selection in an element, by characters; nothing when it is elsewhere or touches no text. */
@@ -68,16 +69,9 @@ export function wrapWikiLinks(root: HTMLElement) {
   if (!root.querySelector(wrapped) && !root.textContent.includes("[[")) return
   const selection = selectedOffsets(root)
   unwrapWikiLinks(root)
-  for (const text of textsIn(root)) {
-    if (text.parentElement!.closest(literal)) continue
-    for (const link of wikiLinks(text.data).reverse()) {
-      if (link.embed) continue
-      text.splitText(link.to)
-      text.splitText(link.from).replaceWith(presentation(link))
-    }
-  }
-  const anchor = selection && pointAt(root, selection.anchor)
-  const head = selection && pointAt(root, selection.head)
+  replaceWikiLinks(root, link => (link.embed ? undefined : presentation(link)))
+  const anchor = selection && placeBehind(textsIn(root), selection.anchor)
+  const head = selection && placeBehind(textsIn(root), selection.head)
   if (anchor && head) root.ownerDocument.getSelection()!.setBaseAndExtent(...anchor, ...head)
   showWikiSources(root)
 }
