@@ -1,13 +1,12 @@
 import {computed} from "vue"
-import {fileIconForPath} from "../../elements/file-icons"
-import {type FileNode, useExtensionTabsStore, useFileTreeStore, usePluginMarketStore} from "../../stores"
+import {type FileNode, useExtensionTabsStore, useFileTreeStore} from "../../stores"
+import {fileIcon} from "../file-icon"
 import {useTabLabels} from "./use-tab-labels"
 
 /** The open tabs in the order of the row, and how they are closed. */
 export function useTabs(failedPaths: () => ReadonlySet<string> | undefined) {
   const tree = useFileTreeStore()
   const extensions = useExtensionTabsStore()
-  const market = usePluginMarketStore()
 
   const isPinned = (path: string) => tree.isPinned(path)
   const hasFailed = (file: FileNode) => failedPaths()?.has(file.path) ?? false
@@ -33,7 +32,7 @@ export function useTabs(failedPaths: () => ReadonlySet<string> | undefined) {
     isPinned,
     hasFailed,
     isActive: (file: FileNode) => !extensions.activeId && tree.activeFile?.path === file.path,
-    iconOf: (file: FileNode) => market.resolveFileIcon(file.path) ?? fileIconForPath(file.path),
+    iconOf: (file: FileNode) => fileIcon(file.path),
     close,
     /** Answers false when the user kept unsaved documents open. */
     closeWhere: (closes: (file: FileNode) => boolean) =>
