@@ -62,6 +62,13 @@ export class DocumentFiles {
     return [...new Set(found)].map(session => stateOf(session))
   }
 
+  /** Answers what tells whether a document is one of those `within` the paths; without any, each is. */
+  async testWithin(paths?: string[]): Promise<(document: Pick<DocumentState, "documentId">) => boolean> {
+    if (!paths) return () => true
+    const ids = new Set((await this.within(paths)).map(({documentId}) => documentId))
+    return ({documentId}) => ids.has(documentId)
+  }
+
   /** Another program may have changed something at the path or in the folder there. */
   async refresh(path: string) {
     const sessions = this.sessions.within(path, await realPath(path))

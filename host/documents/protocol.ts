@@ -139,8 +139,7 @@ export class DocumentProtocol {
     {silent = false, paths}: {silent?: boolean; paths?: string[]} = {},
   ): Promise<Result> {
     const inFolder = await this.service.within([folder])
-    const named = paths && (await this.service.within(paths)).map(({documentId}) => documentId)
-    const concerned = inFolder.filter(({documentId}) => !named || named.includes(documentId))
+    const concerned = inFolder.filter(await this.service.testWithin(paths))
     return this.whileHeld(concerned, requestingWindowId, operation, async window => {
       await this.requestDocumentPreparation(window, silent ? "sync" : "close", false)
       if (silent) this.service.freeze(window.id, true)

@@ -275,10 +275,8 @@ export class DocumentService {
    * @param paths only those at these paths and in these folders
    */
   async adoptDrafts(ownerId: number, paths?: string[]): Promise<DocumentState[]> {
-    const named = paths && new Set((await this.within(paths)).map(({documentId}) => documentId))
-    const drafts = this.sessions
-      .all()
-      .filter(session => isDraft(session) && named?.has(session.state.documentId) !== false)
+    const isMeant = await this.testWithin(paths)
+    const drafts = this.sessions.all().filter(session => isDraft(session) && isMeant(session.state))
     await Promise.allSettled(drafts.flatMap(({saves}) => [...saves]))
     const unsaved = drafts.filter(session => this.sessions.has(session) && isDraft(session))
     for (const session of unsaved) this.join(session, ownerId)
@@ -299,6 +297,7 @@ export class DocumentService {
 
   readonly managed: DocumentFiles["managed"] = path => this.files.managed(path)
   readonly within: DocumentFiles["within"] = paths => this.files.within(paths)
+  readonly testWithin: DocumentFiles["testWithin"] = paths => this.files.testWithin(paths)
   readonly refresh: DocumentFiles["refresh"] = path => this.files.refresh(path)
   readonly deleteResource: DocumentFiles["deleteResource"] = (path, operation) =>
     this.files.deleteResource(path, operation)

@@ -31,11 +31,9 @@ export class UnsavedDocuments {
    */
   async resolve(writer: Writer, {autoSave = false, paths}: ResolveOptions = {}): Promise<boolean> {
     this.service.freeze(writer.id, true)
-    const named = paths && new Set((await this.service.within(paths)).map(({documentId}) => documentId))
+    const isMeant = await this.service.testWithin(paths)
     const concerned = () =>
-      this.service
-        .list(writer.id)
-        .filter(({writerId, documentId}) => writerId === writer.id && named?.has(documentId) !== false)
+      this.service.list(writer.id).filter(document => document.writerId === writer.id && isMeant(document))
     for (const document of concerned())
       if (isDocumentDirty(document) && !(await this.settle(writer, document, autoSave))) return false
     return concerned().every(({revision, persistedRevision}) => revision === persistedRevision)
