@@ -4,6 +4,9 @@ import {findBrowser} from "../scripts/prepare.mjs"
 
 let connection: Promise<Browser> | undefined
 
+/** For pages that copy and paste. */
+export const clipboardAccess: BrowserContextOptions = {permissions: ["clipboard-read", "clipboard-write"]}
+
 const usesClipboard = ({permissions = []}: BrowserContextOptions) =>
   permissions.some(name => name.startsWith("clipboard"))
 

@@ -1,14 +1,12 @@
-import type {CDPSession, Page} from "playwright-core"
-import {afterAll, beforeAll, describe, expect, it} from "vitest"
-import {openPage} from "../../testing/browser"
+import type {CDPSession} from "playwright-core"
+import {beforeAll, describe, expect, it} from "vitest"
+import {page, show, text, useTypingPage} from "../../testing/editor-page"
 import {eventually} from "../../testing/eventually"
 import {markdownShortcutDefinitions} from "../shortcuts"
 
-let page: Page
+useTypingPage()
 let input: CDPSession
-
 beforeAll(async () => {
-  page = await openPage("dev/typing/index.html")
   // The application's page has a listener that hears of what is typed before the editor does.
   await page.addInitScript(() => addEventListener("input", () => {}, true))
   await page.reload()
@@ -21,10 +19,6 @@ declare global {
   }
 }
 
-afterAll(() => page?.context().close())
-
-const text = () => page.evaluate(() => window.markedText())
-const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
 const undo = () => page.keyboard.press("Control+z")
 
 /** Presses keys in turn, typing what stands after a quote mark, and answers the text after each. */

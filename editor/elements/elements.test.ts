@@ -1,5 +1,5 @@
 import {beforeAll, expect, it} from "vitest"
-import {page, useMenusPage} from "../../testing/menus-page"
+import {page, useMenusPage} from "../../testing/editor-page"
 
 useMenusPage()
 beforeAll(() => page.evaluate(() => window.loading))

@@ -1,10 +1,9 @@
 // The same with real keys in a page, where they also lead into tables, drawings and wrapped lines: in half an hour.
 import type {EditorState} from "@codemirror/state"
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import {describe, expect, it} from "vitest"
 import type {} from "../../dev/typing/main"
 import {smallestChange} from "../../editor/commands/inline-markup/render"
-import {openPage} from "../browser"
+import {page, useTypingPage} from "../editor-page"
 import {effectOf} from "./effects"
 import {keyComplaint, typingComplaint} from "./judge"
 import {keysOf} from "./keys"
@@ -30,12 +29,7 @@ const forBrowser = (key: string) =>
     .join("+")
 
 describe.runIf(process.env.KEYS_REACH)("no key harms anything in the page", () => {
-  let page: Page
-  beforeAll(async () => {
-    page = await openPage("dev/typing/index.html")
-    await page.waitForFunction(() => window.editor)
-  })
-  afterAll(() => page?.context().close())
+  useTypingPage()
 
   /** What the page holds. Since a deletion marks can wait for text, which only the state before it tells. */
   const now = async (before?: EditorState) => {

@@ -1,8 +1,8 @@
 // The same with real keys in the cells of a table: nothing but the text may change, and the page shows what is written.
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import type {} from "../../dev/typing/main"
-import {openPage} from "../browser"
+import {clipboardAccess} from "../browser"
+import {page, useTypingPage} from "../editor-page"
 import {type Random, randomBy} from "../random"
 import {isLetter, letters} from "./notes"
 
@@ -10,12 +10,7 @@ import {isLetter, letters} from "./notes"
 const count = Math.min(1000, Number(process.env.WRITING_SESSIONS ?? 8))
 const first = Number(process.env.WRITING_SEED ?? 1)
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/typing/index.html", {permissions: ["clipboard-read", "clipboard-write"]})
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
+useTypingPage(clipboardAccess)
 
 const drawn = () =>
   page.evaluate(async () => {

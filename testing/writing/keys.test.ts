@@ -1,8 +1,8 @@
 // The same with real keys in a page: also the keyboard has to stay where one can go on writing.
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, expect, it} from "vitest"
+import {expect, it} from "vitest"
 import type {} from "../../dev/typing/main"
-import {openPage} from "../browser"
+import {clipboardAccess} from "../browser"
+import {page, useTypingPage} from "../editor-page"
 import {randomBy} from "../random"
 import {apply, open} from "./edits"
 import {complaint, type Made} from "./judge"
@@ -13,12 +13,7 @@ import {see} from "./seen"
 const count = Math.min(1000, Number(process.env.WRITING_SESSIONS ?? 12))
 const first = Number(process.env.WRITING_SEED ?? 1)
 
-let page: Page
-beforeAll(async () => {
-  page = await openPage("dev/typing/index.html", {permissions: ["clipboard-read", "clipboard-write"]})
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
+useTypingPage(clipboardAccess)
 
 const drawn = () =>
   page.evaluate(() => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve))))

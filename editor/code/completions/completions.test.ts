@@ -1,5 +1,5 @@
 import {describe, expect, it} from "vitest"
-import {page, press, show, text, useMenusPage} from "../../../testing/menus-page"
+import {page, press, show, text, useMenusPage} from "../../../testing/editor-page"
 
 useMenusPage()
 

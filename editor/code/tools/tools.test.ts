@@ -1,7 +1,8 @@
 import {expect, it} from "vitest"
-import {page, press, show, text, useMenusPage} from "../../../testing/menus-page"
+import {clipboardAccess} from "../../../testing/browser"
+import {page, press, show, text, useMenusPage} from "../../../testing/editor-page"
 
-useMenusPage({permissions: ["clipboard-read", "clipboard-write"]})
+useMenusPage(clipboardAccess)
 
 const field = () => page.getByRole("combobox", {name: "Code language"})
 

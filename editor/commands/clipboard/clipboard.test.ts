@@ -1,19 +1,10 @@
 import {readdirSync, readFileSync} from "node:fs"
 import {join} from "node:path"
-import type {Page} from "playwright-core"
-import {afterAll, beforeAll, describe, expect, it} from "vitest"
-import {openPage} from "../../../testing/browser"
+import {describe, expect, it} from "vitest"
+import {clipboardAccess} from "../../../testing/browser"
+import {page, show, text, useTypingPage} from "../../../testing/editor-page"
 
-let page: Page
-
-beforeAll(async () => {
-  page = await openPage("dev/typing/index.html", {permissions: ["clipboard-read", "clipboard-write"]})
-  await page.waitForFunction(() => window.editor)
-})
-afterAll(() => page?.context().close())
-
-const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
-const text = () => page.evaluate(() => window.markedText())
+useTypingPage(clipboardAccess)
 
 async function paste(marked: string, html: string, plain = "plain") {
   await show(marked)

@@ -1,7 +1,8 @@
 import {expect, it} from "vitest"
-import {movePointerTo, page, press, show, text, useMenusPage} from "../../../testing/menus-page"
+import {clipboardAccess} from "../../../testing/browser"
+import {movePointerTo, page, press, show, text, useMenusPage} from "../../../testing/editor-page"
 
-useMenusPage({permissions: ["clipboard-read", "clipboard-write"]})
+useMenusPage(clipboardAccess)
 
 const menu = () => page.locator(".qz-context-menu").first()
 const entry = (name: string) => page.getByRole(/^H|\d/.test(name) ? "menuitemradio" : "menuitem", {name})

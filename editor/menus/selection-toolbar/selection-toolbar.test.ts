@@ -1,5 +1,5 @@
 import {expect, it} from "vitest"
-import {page, text, useMenusPage} from "../../../testing/menus-page"
+import {page, text, useMenusPage} from "../../../testing/editor-page"
 
 useMenusPage()
 

@@ -1,5 +1,5 @@
 import {beforeEach, describe, expect, it} from "vitest"
-import {movePointerTo, page, press, show, text, useMenusPage} from "../../../testing/menus-page"
+import {movePointerTo, page, press, show, text, useMenusPage} from "../../../testing/editor-page"
 import {plantumlTemplates} from "./plantuml-templates"
 
 useMenusPage()

@@ -5,14 +5,19 @@ import {openPage} from "./browser"
 /** The page of the test file at hand. */
 export let page: Page
 
-/** Opens the editor with all its menus in a page for all tests of a file. */
-export function useMenusPage(options?: BrowserContextOptions) {
+const useEditorPage = (path: string) => (options?: BrowserContextOptions) => {
   beforeAll(async () => {
-    page = await openPage("dev/menus/index.html", options)
+    page = await openPage(path, options)
     await page.waitForFunction(() => window.editor)
   })
   afterAll(() => page?.context().close())
 }
+
+/** Opens the editor with all its menus in a page for all tests of a file. */
+export const useMenusPage = useEditorPage("dev/menus/index.html")
+
+/** The same for an editor that is only written in. */
+export const useTypingPage = useEditorPage("dev/typing/index.html")
 
 /** Shows a text with the caret where "|" stands, or with what is between two of them selected. */
 export const show = (marked: string) => page.evaluate(marked => window.setMarkedText(marked), marked)
