@@ -1,7 +1,7 @@
 import {createServer, type ServerResponse} from "node:http"
 import type {AddressInfo} from "node:net"
 import type {Page} from "playwright-core"
-import {beforeAll, describe, expect, it, onTestFinished} from "vitest"
+import {afterEach, beforeAll, describe, expect, it, onTestFinished} from "vitest"
 import {useVisualPage} from "../../../testing/visual-page"
 import {diagrams} from "../../markdown/diagrams"
 import {editorTexts} from "../../texts"
@@ -16,6 +16,13 @@ beforeAll(async () => {
   // Only what is near the window is drawn.
   await page.setViewportSize({width: 1000, height: 3000})
 })
+// The text first: its drawings would be made once more in the other colours, and take part in the next test.
+afterEach(() =>
+  page.evaluate(() => {
+    visual.setContent("")
+    visual.setTheme("github-light")
+  }),
+)
 
 const fence = (language: string, source: string) => `\`\`\`${language}\n${source}\n\`\`\``
 
@@ -51,7 +58,6 @@ it("draws graphs in the page's colours, unless they bring some of their own", as
   const inks = page.$$eval(".qz-rendered-body text", texts => texts.map(text => text.getAttribute("fill")))
   // Without an attribute it is black.
   expect(await inks).toEqual([expect.stringMatching(/^#[c-f]/), null])
-  await page.evaluate(() => visual.setTheme("github-light"))
 })
 
 it("keeps letters readable on shapes that were coloured for another page", async () => {
@@ -73,7 +79,6 @@ it("keeps letters readable on shapes that were coloured for another page", async
     ),
   )
   expect(await inks).toEqual([["dark", "light"], ["light"]])
-  await page.evaluate(() => visual.setTheme("github-light"))
 })
 
 it("draws in the page's colours what asks for a dark theme on a light page", async () => {
@@ -158,7 +163,6 @@ it("comes back in the new theme's colours when something hid the page meanwhile"
   const ink = () => page.locator(".qz-rendered-body svg text").first().getAttribute("fill")
   await expect.poll(ink).toMatch(/^#[c-f]/)
   expect(await sizes()).toEqual(before)
-  await page.evaluate(() => visual.setTheme("github-light"))
 })
 
 it("never draws letters too small to be read", async () => {
@@ -300,9 +304,6 @@ describe("PlantUML", () => {
       images.map(image => getComputedStyle(image).backgroundColor === "rgb(255, 255, 255)"),
     )
     expect(await grounds).toEqual([false, true, false, true])
-    // Without the text: its pictures would be asked for once more, from the next test's server.
-    await page.evaluate(() => visual.setContent(""))
-    await page.evaluate(() => visual.setTheme("github-light"))
   })
 
   it("says that it waits, tries a picture twice, and then tells which server doesn't answer", async () => {
