@@ -63,6 +63,7 @@ it("shows the folder's own pictures, and looks for none on another machine", asy
   await openFile("README.md")
   await page.locator(".cm-content img[alt=shared][data-reference-status=unresolved]").waitFor()
   const image = page.locator('.cm-content img[src]:not([src=""])')
+  await image.first().waitFor()
   expect(await image.evaluateAll(all => all.map(image => image.getAttribute("alt")))).toEqual(["picture"])
 })
 

@@ -8,7 +8,7 @@ const withoutAutosave = {"editor.preferences": {autoSave: false}}
 
 it("follows changes made by other programs, and asks where both sides have changed", async () => {
   const workbench = await startWorkbench({files: {"a.md": "first"}, settings: withoutAutosave})
-  const {page, application} = workbench
+  const {page} = workbench
   await workbench.open("a.md")
   await writeFile(workbench.path("a.md"), "second")
   await workbench.text.getByText("second").waitFor()
@@ -34,8 +34,7 @@ it("follows changes made by other programs, and asks where both sides have chang
   await page.getByRole("button", {name: "Show the text"}).click()
   await workbench.text.getByText("second mine").waitFor()
   await page.keyboard.press("Control+s")
-  await application.until(() => workbench.read("a.md").catch(() => false))
-  expect(await workbench.read("a.md")).toBe("second mine")
+  await workbench.holds("a.md", "second mine")
 })
 
 it("lets the user write on while a note can't be saved, and saves it as soon as it can", async () => {
@@ -68,7 +67,7 @@ it("saves what was typed last when its note, its tab, the window or the applicat
   await workbench.holds("a.md", "a typed")
   await workbench.page.click(".tab.active .tab-close")
   await workbench.page.waitForSelector('.tab[data-tab-path$="/b.md"]', {state: "detached"})
-  expect(await workbench.read("b.md")).toBe("b typed")
+  await workbench.holds("b.md", "b typed")
   await type("c.md")
   await workbench.page.evaluate(() => window.dispatchEvent(new Event("blur")))
   await workbench.holds("c.md", "c typed")

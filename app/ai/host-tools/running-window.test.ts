@@ -95,7 +95,7 @@ it("reads and proposes on a page, with unsaved text and line ends of both kinds"
   )
   const {proposalId} = await call("review_changes", changes)
   const cards = workbench.page.getByText(/Proposed change \d/)
-  expect(await cards.count()).toBe(2)
+  await expect.poll(() => cards.count()).toBe(2)
   await workbench.page.getByRole("button", {name: "Accept", exact: true}).first().click()
   await workbench.page.getByRole("button", {name: "Reject", exact: true}).first().click()
   expect(await call("get_review_status", {...here, proposalId})).toMatchObject({

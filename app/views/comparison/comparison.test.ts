@@ -82,7 +82,7 @@ describe("the dialog that plugins open", () => {
     await expect.poll(() => button("Save").isDisabled()).toBe(true)
     await page.keyboard.press("Control+Shift+z")
     await button("Restore this block").click()
-    expect(await button("Save").isDisabled()).toBe(true)
+    await expect.poll(() => button("Save").isDisabled()).toBe(true)
     await button("Replace this block with the left side").nth(1).click()
     await button("Save").click()
     await dialog.waitFor({state: "detached"})
@@ -90,7 +90,7 @@ describe("the dialog that plugins open", () => {
       const isChanged = index === 2 || index === 42
       return `Line ${index + 1}${isChanged ? ", changed" : ""}`
     })
-    expect(await told().textContent()).toBe(`${JSON.stringify(lines.join("\r\n"))}\nclosed`)
+    await expect.poll(() => told().textContent()).toBe(`${JSON.stringify(lines.join("\r\n"))}\nclosed`)
   })
 
   it("only shows what can't be edited, with unchanged lines folded", async () => {

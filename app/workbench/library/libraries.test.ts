@@ -63,7 +63,7 @@ it("shows a theme from an archive, keeps it through restarts, and does without i
   await workbench.open("a.md")
   expect(await look()).toEqual(dark)
   const second = await workbench.openWindow(workbench.notes)
-  expect(await second.locator("html").getAttribute("data-theme")).toBe("midnight")
+  await second.locator("html[data-theme=midnight]").waitFor()
 
   await workbench.quit()
   const stylesheet = join(application.userData, "remote-plugins/theme-midnight/style.css")
@@ -73,7 +73,7 @@ it("shows a theme from an archive, keeps it through restarts, and does without i
     .getByRole("alert")
     .filter({hasText: "Theme temporarily unavailable · Midnight"})
   await notice.waitFor()
-  expect(await workbench.page.locator("html").getAttribute("class")).toBe("light")
+  await workbench.page.locator("html.light").waitFor()
   await rename(`${stylesheet}.away`, stylesheet)
   await notice.getByRole("button", {name: "Retry"}).click()
   await notice.waitFor({state: "detached"})

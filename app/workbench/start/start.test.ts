@@ -92,7 +92,7 @@ it("writes notes and brings everything back after a restart", async () => {
   await workbench.quit()
   await workbench.start()
   await workbench.page.waitForSelector('.tab.active[data-tab-path$="/moved/c.md"]')
-  expect(await tabNames(workbench)).toEqual(tabs)
+  await expect.poll(() => tabNames(workbench)).toEqual(tabs)
   expect(await workbench.page.locator(".tab.pinned .tab-name").allInnerTexts()).toEqual(["new.md"])
   expect(await workbench.read("b.md")).toBe(mixed)
   expect(await readdir(workbench.notes)).toEqual([".folivant", "a.md", "b.md", "moved", "new.md"])

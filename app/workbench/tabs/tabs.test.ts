@@ -27,7 +27,7 @@ it("asks about unsaved text when its tab closes, and goes on after a cancel", as
   await page.click('.tab[data-tab-path$="/a.md"]', {button: "middle"})
   await answer("Save")
   await page.waitForSelector('.tab[data-tab-path$="/a.md"]', {state: "detached"})
-  expect(await workbench.read("a.md")).toBe("a12")
+  await workbench.holds("a.md", "a12")
   expect(await tabNames(workbench)).toEqual(["b.md"])
 })
 
@@ -55,7 +55,7 @@ it("counts no note as unsaved for a closed one whose file was deleted in the sam
   await workbench.write({"a.md": "new"})
   await workbench.open("a.md")
   await workbench.text.getByText("new").waitFor()
-  expect(await page.locator(".tab-dot").count()).toBe(0)
+  await page.locator(".tab-dot").waitFor({state: "detached"})
 })
 
 it("keeps nothing in the page of notes that were closed", async () => {
