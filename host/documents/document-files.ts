@@ -7,19 +7,9 @@ import {
   isMissing,
   toFilePath,
 } from "../../packages/core"
+import {examineFile, identifyFile, identityOf, keyOf, ownPath, pathLike, realPath} from "../file-place"
 import {logEvent} from "../logging"
-import {
-  type DocumentSession,
-  examineFile,
-  hasUnsavedEdits,
-  identifyFile,
-  identityOf,
-  keyOf,
-  ownPath,
-  pathLike,
-  realPath,
-  stateOf,
-} from "./session"
+import {type DocumentSession, hasUnsavedEdits, stateOf} from "./session"
 import type {DocumentSessions} from "./sessions"
 import {readFinishedText} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"

@@ -1,8 +1,8 @@
 import {type FSWatcher, watch} from "node:fs"
 import {dirname} from "node:path"
 import {childPath, pathKey} from "../../packages/core"
+import {examineFile} from "../file-place"
 import {logErrorEvent} from "../logging"
-import {examineFile} from "./session"
 import type {DocumentSessions} from "./sessions"
 
 /** A change makes several events: milliseconds between the first one and the look at the file. */

@@ -11,11 +11,12 @@ import {
   type SentDocumentState,
   toFilePath,
 } from "../../packages/core"
+import {examineFile, identityOf, keyOf, realPath} from "../file-place"
 import {makeFolder} from "../make-folder"
 import {isDoneWithin} from "../patience"
 import {putFile} from "../replace-file"
 import {createDocumentExclusive} from "./safe-write"
-import {type DocumentSession, examineFile, followDisk, identityOf, keyOf, realPath, stateOf} from "./session"
+import {type DocumentSession, followDisk, stateOf} from "./session"
 import type {DocumentSessions} from "./sessions"
 import {readText} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"

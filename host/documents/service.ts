@@ -11,6 +11,7 @@ import {
   toFilePath,
   unlessMissing,
 } from "../../packages/core"
+import {examineFile, identifyFile, identityOf, keyOf, realPath} from "../file-place"
 import {isDoneWithin} from "../patience"
 import {readWhole} from "../read-file"
 import type {StateFile} from "../state-file"
@@ -23,15 +24,10 @@ import {DocumentSaver, type ReplaceText, type SaveOptions} from "./saver"
 import {
   createSession,
   type DocumentSession,
-  examineFile,
   followDisk,
   hasUnsavedEdits,
-  identifyFile,
-  identityOf,
   isDraft,
   isOpen,
-  keyOf,
-  realPath,
   stateOf,
   takeDisk,
 } from "./session"

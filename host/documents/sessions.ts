@@ -5,7 +5,8 @@ import {
   isAtOrBelow,
   type SentDocumentState,
 } from "../../packages/core"
-import {type DocumentSession, followDisk, keyOf, stateOf} from "./session"
+import {keyOf} from "../file-place"
+import {type DocumentSession, followDisk, stateOf} from "./session"
 
 /** Delivers a document's new state to windows. */
 export type NotifyViewers = (state: SentDocumentState, windowIds: number[]) => void

@@ -22,7 +22,7 @@ import {
   type WriteCoordinator,
   writeExistingDocument,
 } from "../documents"
-import {examineFile, identifyFile, identityOf, realPath} from "../documents/session"
+import {examineFile, identifyFile, identityOf, realPath} from "../file-place"
 import {makeFolder} from "../make-folder"
 import {exists, isFolder, isTaken, isWritable} from "../path-checks"
 import {notAFile, readWhole} from "../read-file"
