@@ -26,7 +26,15 @@ const paragraph = "Some *text* with **bold** words, `code` and [a link](https://
 const chapter = (number: number) =>
   `## Chapter ${number}\n\n![](${number}.bmp)\n\n${paragraph.repeat(10_000 / paragraph.length)}`
 
-const workbench = await startWorkbench({files: {"a.md": numbers.map(chapter).join("")}})
+const lines = (link: string) => `Some words, ${link} and more of them.\n\n`.repeat(10_000)
+
+const workbench = await startWorkbench({
+  files: {
+    "a.md": numbers.map(chapter).join(""),
+    "linked.md": lines("[a link](a.md#chapter-1)"),
+    "plain.md": lines("`some code`, *not*"),
+  },
+})
 for (const number of numbers) await writeFile(workbench.path(`${number}.bmp`), picture(number))
 await workbench.open("a.md")
 const {page, application} = workbench
@@ -51,6 +59,23 @@ await compare({
   ours: () => exportAs("Export PDF", "a.pdf"),
   bare: () => printing.toPdf({file: workbench.path("a.html")}),
   after: () => rm(workbench.path("a.pdf"), {force: true}),
+  limit: 2,
+  rounds: 3,
+})
+
+const pages = ["linked.html", "plain.html"]
+/** With the page's making, which comes before the choice of the file. */
+async function exportNote(name: string) {
+  await workbench.open(`${name}.md`)
+  const start = performance.now()
+  await exportAs("Export HTML", `${name}.html`)
+  return new Took(performance.now() - start)
+}
+await compare({
+  name: "exporting a note with 10,000 links to a file, against one without links",
+  ours: () => exportNote("linked"),
+  bare: () => exportNote("plain"),
+  after: () => Promise.all(pages.map(page => rm(workbench.path(page), {force: true}))),
   limit: 2,
   rounds: 3,
 })

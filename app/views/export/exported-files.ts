@@ -1,5 +1,12 @@
 import type {Reference} from "../../../editor/api"
-import {isOnForeignMachine, pictureType, resolveFileReference, workspaceRootFor} from "../../../packages/core"
+import {
+  isOnForeignMachine,
+  pictureType,
+  resolveFileReference,
+  splitAddress,
+  workspaceRootFor,
+} from "../../../packages/core"
+import type {LinkTarget} from "../../../packages/core/channels/links"
 import {t} from "../../i18n"
 import {exportApi, fsApi, linksApi} from "../../services"
 import {linkScope} from "../references/link-scope"
@@ -10,9 +17,22 @@ import {askForPath} from "../references/question"
  * there to be handed out.
  */
 
-/** The file that a reference in a document leads to, as on the page. None on another machine, which isn't asked unseen. */
-export const findFile = (source: string, target: string, syntax: Reference["syntax"] = "markdown") =>
-  linksApi.resolve(linkScope(), {source, target, syntax})
+/**
+ * Finds the files that references in a document lead to, as on the page. None on another machine, which isn't asked unseen.
+ * A long note names some files thousands of times: each is looked for once, without the place in it.
+ */
+export function createFileFinder(source: string) {
+  const found = new Map<string, Promise<LinkTarget>>()
+  return (written: string, syntax: Reference["syntax"] = "markdown") => {
+    const target = syntax === "wiki" ? written : splitAddress(written).path
+    const key = `${syntax} ${target}`
+    const answer = found.get(key) ?? linksApi.resolve(linkScope(), {source, target, syntax})
+    found.set(key, answer)
+    return answer
+  }
+}
+
+export type FindFile = ReturnType<typeof createFileFinder>
 
 function isDrawing(bytes: Uint8Array) {
   const start = String.fromCharCode(...bytes.subarray(0, 64))
@@ -23,8 +43,12 @@ function isDrawing(bytes: Uint8Array) {
 }
 
 /** A picture that a page may hold. Nothing for any other file, whatever its name says. */
-export async function readPicture(documentPath: string, address: string): Promise<Blob | undefined> {
-  const {path} = await findFile(documentPath, address)
+export async function readPicture(
+  documentPath: string,
+  address: string,
+  findFile: FindFile,
+): Promise<Blob | undefined> {
+  const {path} = await findFile(address)
   if (path === undefined) {
     const places = [documentPath, linkScope().root]
     if (isOnForeignMachine(resolveFileReference(documentPath, address), places)) return

@@ -1,10 +1,10 @@
 import {markdownLink} from "../../../editor/markdown/inline-link"
 import {type DocumentLink, parseWikiDocument} from "../../../editor/markdown/wiki/document"
-import {baseName, pathKey} from "../../../packages/core"
+import {baseName, pathKey, splitAddress} from "../../../packages/core"
 import type {ExportAttachment} from "../../../packages/core/channels/export"
 import type {LinkTarget} from "../../../packages/core/channels/links"
 import {fsApi} from "../../services"
-import {findFile, packedFiles} from "./exported-files"
+import {createFileFinder, packedFiles} from "./exported-files"
 
 const lineBreak = /\r\n?/g
 
@@ -50,12 +50,13 @@ function destinationOf({raw, from}: DocumentLink) {
  */
 async function resolvedLinks(text: string, documentPath: string) {
   const {links} = parseWikiDocument(text.replace(lineBreak, "\n"), "", false)
+  const findFile = createFileFinder(documentPath)
   const found = links.map(async link => {
     const place = destinationOf(link)
     if (!place || link.path.startsWith("#")) return
     const unresolved: LinkTarget = {status: "unresolved"} // it may name no file at all
-    const {path, fragment} = await findFile(documentPath, link.path).catch(() => unresolved)
-    return path === undefined ? undefined : {...place, path, fragment}
+    const {path} = await findFile(link.path).catch(() => unresolved)
+    return path === undefined ? undefined : {...place, path, fragment: splitAddress(link.path).fragment}
   })
   const resolved = (await Promise.all(found)).filter(link => link !== undefined)
   return resolved.sort((a, b) => a.from - b.from)

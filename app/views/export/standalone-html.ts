@@ -17,7 +17,7 @@ import {t} from "../../i18n"
 import {dataUrl} from "../../services"
 import {adaptContent} from "./adapt-content"
 import {colourCode} from "./colour-code"
-import {findFile, readPicture} from "./exported-files"
+import {createFileFinder, type FindFile, readPicture} from "./exported-files"
 import {formulaStyle} from "./formula-style"
 import pageStyle from "./page.css?inline"
 import {themeStyle} from "./theme-style"
@@ -27,10 +27,14 @@ const isOnTheWeb = (address: string) => hasScheme(address) && !/^(?:file|blob|[a
 /** Read from a disk, a page would take an address without its kind for that of a file on another machine. */
 const fullAddress = (written: string) => written.trim().replace(/^\/\/(?!\/)/, "https://")
 
-async function embedPicture(source: string, documentPath: string): Promise<string | undefined> {
+async function embedPicture(
+  source: string,
+  documentPath: string,
+  findFile: FindFile,
+): Promise<string | undefined> {
   const picture = source.startsWith("blob:")
     ? await (await fetch(source)).blob()
-    : await readPicture(documentPath, source)
+    : await readPicture(documentPath, source, findFile)
   return picture && dataUrl(picture)
 }
 
@@ -45,11 +49,11 @@ function linkInstead(image: HTMLImageElement, source: string) {
 }
 
 /** Leads wiki links to the files that they mean in the workspace, and shows pictures where they are embedded. */
-async function resolveWikiLinks(page: Document, documentPath: string) {
+async function resolveWikiLinks(page: Document, findFile: FindFile) {
   for (const link of page.querySelectorAll<HTMLElement>("a[data-wiki-path]")) {
     const {wikiPath = "", wikiWidth, wikiHeight} = link.dataset
     if (wikiPath.startsWith("#")) continue
-    const {path, fragment} = await findFile(documentPath, wikiPath, "wiki")
+    const {path, fragment} = await findFile(wikiPath, "wiki")
     if (path === undefined) continue
     const address = fileAddress(path)
     if (!link.matches(".qz-wiki-embedded-link") || !imageTypeForPath(path)) {
@@ -66,7 +70,7 @@ async function resolveWikiLinks(page: Document, documentPath: string) {
 }
 
 /** Puts the pictures of this computer into the page. Each file is read once. */
-async function embedImages(page: Document, documentPath: string) {
+async function embedImages(page: Document, documentPath: string, findFile: FindFile) {
   const images = new Map<string, Promise<string | undefined>>()
   // Other looks of a picture, for which the page would search beside itself
   for (const source of page.querySelectorAll("source[srcset]"))
@@ -77,7 +81,7 @@ async function embedImages(page: Document, documentPath: string) {
     if (!source || isOnTheWeb(source)) continue
     let reading = images.get(source)
     if (!reading) {
-      reading = embedPicture(source, documentPath)
+      reading = embedPicture(source, documentPath, findFile)
       images.set(source, reading)
     }
     const address = await reading.catch(error => {
@@ -96,7 +100,7 @@ async function embedImages(page: Document, documentPath: string) {
 }
 
 /** Links to files lead to their full addresses: the page may lie elsewhere. */
-async function completeLinks(page: Document, documentPath: string) {
+async function completeLinks(page: Document, documentPath: string, findFile: FindFile) {
   const complete = async (link: Element) => {
     const address = fullAddress(link.getAttribute("href")!)
     link.setAttribute("href", address)
@@ -104,7 +108,7 @@ async function completeLinks(page: Document, documentPath: string) {
     const {fragment} = splitAddress(address)
     const anchor = fragment === undefined ? "" : `#${fragment}`
     try {
-      const {path = resolveFileReference(documentPath, address)} = await findFile(documentPath, address)
+      const {path = resolveFileReference(documentPath, address)} = await findFile(address)
       link.setAttribute("href", fileAddress(path) + anchor)
     } catch (error) {
       throw new Error(t("ui.export_link_failed", {link: address, reason: errorMessage(error)}))
@@ -173,8 +177,9 @@ export async function buildStandaloneHtml(html: string, documentPath: string): P
   head.append(style)
 
   adaptContent(page)
-  await resolveWikiLinks(page, documentPath)
-  await embedImages(page, documentPath)
-  await completeLinks(page, documentPath)
+  const findFile = createFileFinder(documentPath)
+  await resolveWikiLinks(page, findFile)
+  await embedImages(page, documentPath, findFile)
+  await completeLinks(page, documentPath, findFile)
   return `<!DOCTYPE html>\n${root.outerHTML}`
 }
