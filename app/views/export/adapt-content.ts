@@ -1,5 +1,6 @@
 import {showAsOnPage} from "../../../editor/preview/as-on-page"
 import {i18n} from "../../i18n"
+import {useEditorPreferencesStore} from "../../stores"
 
 /** Lines of code or rows of a table that may not fit on what is left of a page. */
 const LONG_BLOCK = 20
@@ -60,7 +61,9 @@ function fitTables(page: Document) {
 
 /** Makes of a rendered document what its reader sees in the editor, and what fits on pages. */
 export function adaptContent(page: Document) {
-  showAsOnPage(page, i18n.global.locale.value)
+  const {completedTaskStrikethrough, showImageCaptions} = useEditorPreferencesStore()
+  const locale = i18n.global.locale.value
+  showAsOnPage(page, {locale, completedTaskStrikethrough, showImageCaptions})
   nameFootnotes(page)
   scaleDrawings(page)
   divideLongBlocks(page)

@@ -11,7 +11,8 @@ const picture =
 const text = [
   "---\r\ntitle: A\r\n---",
   "# Grüße 你好",
-  "![pic](<a (1).png>) [same](<a (1).png>) [next](b.md#part) [web](https://example.com)",
+  "![pic](<a (1).png>) [same](<a (1).png> 'A title') [next](b.md#part) [web](https://example.com)",
+  '![alone](<a (1).png> "A caption")',
   "$x^2$",
   "> [!NOTE]\r\n> An alert",
   "Text[^1]\r\n\r\n[^1]: Small print",
@@ -78,6 +79,8 @@ it("makes a page that needs nothing else", async () => {
   const article = html.slice(html.indexOf("<article"))
   expect(article).toContain(`src="data:image/png;base64,${picture}"`)
   expect(article).toContain(`href="${pathToFileURL(workbench.path("b.md"))}#part"`)
+  expect(article.match(/(?<=>)[^<]*(?=<\/span><\/span><\/p>)/g)).toContain("A caption")
+  expect(article).not.toContain(">A title<")
   expect(article).toMatch(/>Note\b/)
   expect(article).toMatch(/>1\.<\/span> Small print/)
   expect(article).toContain("YAML document properties")

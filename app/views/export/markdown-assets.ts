@@ -38,10 +38,15 @@ const isFile = (path: string) =>
     () => false,
   )
 
+/** The title behind a destination: a picture's caption. */
+const title = /\s+(?:"(?:\\.|[^\\"])*"|'(?:\\.|[^\\'])*'|\((?:\\.|[^\\()])*\))\s*$/s
+
 /** Where the destination stands in a link that has one of its own. */
 function destinationOf({raw, from}: DocumentLink) {
-  const start = raw.lastIndexOf("](") + 1
-  return start && raw.endsWith(")") ? {from: from + start, to: from + raw.length} : undefined
+  const opening = raw.lastIndexOf("](")
+  if (opening < 0 || !raw.endsWith(")")) return
+  const start = opening + "](".length
+  return {from: from + start, to: from + start + raw.slice(start, -1).replace(title, "").length}
 }
 
 /**
@@ -91,9 +96,9 @@ export async function collectMarkdownAssets(text: string, documentPath: string) 
     if (!entryPath) continue
     const from = rawOffset(place.from)
     const to = rawOffset(place.to)
-    const destination = markdownLink("", entryPath).slice(2)
+    const destination = markdownLink("", entryPath).slice("[](".length, -1)
     const anchor = fragment === undefined ? "" : `#${fragment}`
-    markdown += text.slice(done, from) + destination.replace(/>?\)$/, end => anchor + end)
+    markdown += text.slice(done, from) + destination.replace(/>?$/, end => anchor + end)
     done = to
   }
   return {markdown: markdown + text.slice(done), assets}

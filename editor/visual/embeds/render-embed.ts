@@ -92,7 +92,7 @@ async function showNote(
     const piece = readRendered(html)
     signal.addEventListener("abort", showPictures(editor, piece, {sourceHref, onChange: onRendered}))
     prepareLinks(piece, sourceHref)
-    showAsOnPage(piece, editor.preferences.locale)
+    showAsOnPage(piece, editor.preferences)
     appendPiece(element, piece)
     // Lays out this piece alone: all of a long note at once would take a second.
     element.getBoundingClientRect()
