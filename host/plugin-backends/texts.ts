@@ -25,7 +25,7 @@ export const texts: Record<Language, typeof english> = {
     permissions: "插件权限",
     allowBackend: plugin => `允许 ${plugin} 运行本地后端？`,
     backendDetail:
-      "此插件可以访问本地文件和网络。如果它声明了 model-service，则可以调用账户模型并产生钱包费用。其后端在隔离的工作进程中运行。请只允许您信任的插件。",
+      "此插件可以访问本地文件和网络。如果它声明了 model-service，则可以调用账户模型并产生钱包费用。其后端在隔离的工作进程中运行。请只允许你信任的插件。",
     allow: "允许",
     cancel: "取消",
 

@@ -8,7 +8,7 @@ const english = {
 export const texts: Record<Language, typeof english> = {
   en: english,
   "zh-CN": {
-    goesOn: "应用会继续运行，未保存的文本仍然保留。请保存您的文档。",
+    goesOn: "应用会继续运行，未保存的文本仍然保留。请保存你的文档。",
     ok: "好",
   },
 }

@@ -24,7 +24,7 @@ export const links: Texts<typeof en> = {
   reference_missing: "引用的文件不存在：{path}",
   foreign_machine: "打开计算机“{machine}”上的文件？",
   foreign_machine_hint:
-    "此链接指向另一台计算机，它可能会得知您的用户名和密码凭据。仅在您认识该计算机时才打开此文件。",
+    "此链接指向另一台计算机，它可能会得知你的用户名和密码凭据。仅在你认识该计算机时才打开此文件。",
   foreign_machine_visit: "打开",
   block_id_conflict: "块 ID 重复",
   heading_not_found: "标题或块不存在",

@@ -62,7 +62,7 @@ export const plugins: Texts<typeof en> = {
   plugin_close: "关闭",
   plugin_file_missing: "图稿文件不存在，请检查是否移动或删除了附件文件夹。",
   plugin_unsupported_file: "不支持 {extension} 文件。请先安装并启用对应的插件。",
-  plugins_off: "此窗口未启用您安装的插件",
+  plugins_off: "此窗口未启用你安装的插件",
   plugins_off_reason:
     "上一个窗口停止响应，可能是其中某个插件造成的。请在此选择并卸载它，然后重新启用其余插件。",
   plugins_on: "重新启用",
