@@ -1,4 +1,5 @@
-import {keyName} from "../../editor/shortcuts"
+import {formatShortcut, keyName} from "../../editor/shortcuts"
+import {thisSystem} from "../../packages/core"
 import {documentLifecycle} from "../services"
 import {DocumentError} from "./document-error"
 
@@ -11,6 +12,9 @@ interface SaveShortcutHooks {
   save(): Promise<unknown>
   report(error: unknown): unknown
 }
+
+/** The keys that save, as people read them. */
+export const saveKeys = formatShortcut("Mod-s", thisSystem === "mac")
 
 /** Handles Ctrl+S and Cmd+S; one save at a time, and one more for whoever has asked meanwhile. */
 export function createSaveShortcutHandler(hooks: SaveShortcutHooks) {

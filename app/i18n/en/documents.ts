@@ -8,11 +8,11 @@ export const documents = {
     "Your unsaved changes are still in memory. Try again, discard them and continue, or cancel this operation.",
   document_failure_retry: "Try again",
   document_failure_discard: "Don't save",
-  document_missing: "Document missing: {path}. Its text is kept, and saving (Ctrl+S) writes the file again.",
+  document_missing: "Document missing: {path}. Its text is kept, and saving ({keys}) writes the file again.",
   document_missing_show: "Show the text",
   document_not_saved: "Not saved yet: {failure}",
   document_missing_title: "File deleted or moved",
-  document_missing_detail: "Its text is kept here. Saving (Ctrl+S) writes the file again.",
+  document_missing_detail: "Its text is kept here. Saving ({keys}) writes the file again.",
   document_read_only_title: "Document is read-only in this window",
   conflict_changed_again:
     "The file changed again. Refresh the comparison before choosing to avoid replacing unseen content.",

@@ -3,6 +3,7 @@ import {notices, showNotice} from "../../elements/feedback"
 import {t} from "../../i18n"
 import {documentsApi, fsApi} from "../../services"
 import {useFileTreeStore} from "../../stores"
+import {saveKeys} from "../../views"
 
 const NOTICE_TIME = 10_000
 
@@ -39,7 +40,7 @@ export function followDocumentStates(): void {
         state.documentId,
         showNotice("warning", {
           title: t("ui.document_missing_title"),
-          content: `${state.path}\n${t("ui.document_missing_detail")}`,
+          content: `${state.path}\n${t("ui.document_missing_detail", {keys: saveKeys})}`,
           duration: NOTICE_TIME,
         }),
       )
