@@ -10,7 +10,7 @@ import type {PrintSource, SaveDialogOptions} from "../../shell"
 import {BrowserPrinting} from "../../shell/printing/printing"
 import {createStandInShell} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
-import {fitFormulas, registerExportIpc} from "./requests"
+import {fitToPage, registerExportIpc} from "./requests"
 
 let folder: string
 let answer: string | null
@@ -59,7 +59,15 @@ it("writes PDF and HTML files", async () => {
   await expect(run(exports.exportPdfToPath, "<p>", at("none/plan.pdf"))).rejects.toThrow("ENOENT")
 })
 
-it("prints formulas as wide as the page, at most", async () => {
+it.each([
+  // As high as it is wide: only a smaller one has room on one page.
+  ["formulas", `<div class="katex-display"><b style="display: inline-block; width: 100em; height: 100em">`],
+  [
+    "tables whose words stay whole",
+    `<style>.divided { height: 100em }</style>
+    <table class="divided" style="display: block"><td><b style="display: inline-block; width: 60em; height: 60em">`,
+  ],
+])("prints %s as wide as the page, at most", async (_name, html) => {
   const program = findBrowser()!
   const printing = new BrowserPrinting(() => ({
     program,
@@ -67,8 +75,6 @@ it("prints formulas as wide as the page, at most", async () => {
     locale: "en",
     blankPage: "about:blank",
   }))
-  // As high as it is wide: only a smaller one has room on one page.
-  const html = `<div class="katex-display"><b style="display: inline-block; width: 100em; height: 100em">`
   const pages = async (prepare?: string) => {
     const pdf = await printing.toPdf({html, prepare})
     return Buffer.from(pdf)
@@ -76,7 +82,7 @@ it("prints formulas as wide as the page, at most", async () => {
       .match(/\/Type \/Page\b/g)!.length
   }
   expect(await pages()).toBeGreaterThan(1)
-  expect(await pages(fitFormulas)).toBe(1)
+  expect(await pages(fitToPage)).toBe(1)
 })
 
 it("takes the place of a link, and leaves alone what that leads to", async () => {

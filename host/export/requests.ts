@@ -13,10 +13,23 @@ const PRINT_STYLE = `<style>
 pre, pre code { white-space: pre-wrap !important; overflow-wrap: break-word !important; word-break: break-word !important }
 </style>`
 
-/** Formulas can't be scrolled on paper: those that are too wide get smaller letters. */
-export const fitFormulas = `for (const formula of document.querySelectorAll(".katex-display")) {
+/** The smallest letters that are still read easily, in pixels. */
+const smallestLetters = 9
+
+/**
+ * On paper nothing can be scrolled: formulas and tables that are too wide get smaller letters. Where these would be too
+ * small, a table's words stay divided.
+ */
+export const fitToPage = `for (const formula of document.querySelectorAll(".katex-display")) {
   const {clientWidth, scrollWidth} = formula
   if (scrollWidth > clientWidth) formula.style.fontSize = clientWidth / scrollWidth + "em"
+}
+for (const table of document.querySelectorAll("table.divided")) {
+  table.classList.remove("divided")
+  const {clientWidth, scrollWidth} = table
+  const scale = Math.min(1, (clientWidth - 1) / scrollWidth)
+  if (scale * parseFloat(getComputedStyle(table).fontSize) < ${smallestLetters}) table.classList.add("divided")
+  else table.style.zoom = scale
 }`
 
 /** Callers know a cancelled export by this message, whatever the language. */
@@ -44,7 +57,7 @@ export function registerExportIpc({ipc, dialogs, printing}: ExportIpcOptions) {
   }
 
   async function printToPath(html: string, path: string) {
-    await putFile(path, await printing.toPdf({html: html + PRINT_STYLE, prepare: fitFormulas}))
+    await putFile(path, await printing.toPdf({html: html + PRINT_STYLE, prepare: fitToPage}))
     return {success: true, path} as const
   }
 
