@@ -63,10 +63,12 @@ function isWaiting({contentDOM}: EditorView) {
 
 /**
  * Brings editors with the same text to the same place, again and again while they learn how high the lines there are.
- * The user's first input ends it, and so does whoever hides the text, changes it or selects something else in it.
+ * The user's first input there ends it, and so does whoever hides the text, changes it or selects something else in it.
  */
 export async function showReadingPosition(views: readonly EditorView[], position: ReadingPosition) {
-  const input = abortedByInput()
+  // A click on the note's own row, say, leads nowhere else.
+  const frame = views[0]!.dom.closest(".markdown-frame")!
+  const input = abortedByInput(frame)
   const states = views.map(({state}) => state)
   const isLeft = ({state: {doc, selection}, scrollDOM}: EditorView, index: number) =>
     doc !== states[index]!.doc || selection !== states[index]!.selection || !scrollDOM.clientHeight
