@@ -1,6 +1,7 @@
 import {join} from "node:path"
-import {isValidName, toFilePath} from "../../packages/core"
+import {errorMessage, isValidName, toFilePath} from "../../packages/core"
 import {startShell} from "../../shell"
+import {isDoneWithin} from "../patience"
 import {currentBuildInfo} from "./build-info"
 import {OpenFiles} from "./open-files"
 
@@ -17,8 +18,23 @@ const {app} = shell
 // A run from the sources keeps its files apart from those of the installed application.
 if (!app.isPackaged) app.setUserDataFolder(`${app.folders.userData}-dev`)
 const openFiles = new OpenFiles(app)
+
+/** Says why no window comes: on the desktop too where nobody sees a terminal, as after a click on the icon. */
+async function tellFailure(message: string) {
+  console.error(message)
+  if (process.stderr.isTTY) return
+  const {onShown, onFailed} = shell.desktop.notify({title: app.name, body: message})
+  await isDoneWithin(
+    2000,
+    new Promise<void>(resolve => {
+      onShown(resolve)
+      onFailed(() => resolve())
+    }),
+  )
+}
+
 const isFirst = await app.acquireLock().catch(async (error: Error) => {
-  console.error(error.message)
+  await tellFailure(error.message)
   return app.exit(1)
 })
 if (!isFirst) process.exit()
@@ -34,7 +50,7 @@ try {
   await startApplication({shell, startedAt, page, openFiles})
 } catch (error) {
   logErrorEvent("startup.main.failed", error)
-  console.error(error instanceof Error ? error.message : error)
+  await tellFailure(errorMessage(error))
   await flushLogsOnQuit()
   await app.exit(1)
 }

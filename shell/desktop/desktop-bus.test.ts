@@ -1,5 +1,6 @@
 import {type ChildProcess, spawn, spawnSync} from "node:child_process"
-import {afterAll, beforeAll, describe, expect, it} from "vitest"
+import {afterAll, beforeAll, beforeEach, describe, expect, it} from "vitest"
+import {spawnApplication} from "../../testing/application"
 import {type RemoteObject, SessionBus} from "../dbus/session-bus"
 import {until} from "../test-shell"
 import {busNotifications, notify} from "./notifications"
@@ -11,6 +12,9 @@ const hasDaemon = spawnSync("dbus-daemon", ["--version"]).status === 0
 describe.runIf(hasDaemon)("on a desktop's message bus", () => {
   let daemon: ChildProcess
   let panel: SessionBus
+  const notifications = "org.freedesktop.Notifications"
+  /** What the panel was asked to show. */
+  const shown: unknown[][] = []
   const before = process.env.DBUS_SESSION_BUS_ADDRESS
 
   beforeAll(async () => {
@@ -19,7 +23,27 @@ describe.runIf(hasDaemon)("on a desktop's message bus", () => {
       daemon.stdout!.once("data", line => resolve(String(line).trim())),
     )
     panel = await SessionBus.connect()
+    panel.publish(
+      "/org/freedesktop/Notifications",
+      {
+        name: notifications,
+        methods: {
+          GetCapabilities: ["", "as"],
+          Notify: ["susssasa{sv}i", "u"],
+          CloseNotification: ["u", ""],
+        },
+        signals: {},
+        properties: {},
+      },
+      {
+        GetCapabilities: () => ["body"],
+        Notify: (...args: unknown[]) => shown.push(args.slice(0, 5)) + 6,
+        CloseNotification() {},
+      },
+    )
+    await takeName(notifications)
   })
+  beforeEach(() => void shown.splice(0))
   afterAll(() => {
     panel?.close()
     daemon?.kill()
@@ -36,27 +60,6 @@ describe.runIf(hasDaemon)("on a desktop's message bus", () => {
   }
 
   it("shows a notification and hears of clicks and its end", async () => {
-    const name = "org.freedesktop.Notifications"
-    const shown: unknown[][] = []
-    panel.publish(
-      "/org/freedesktop/Notifications",
-      {
-        name,
-        methods: {
-          GetCapabilities: ["", "as"],
-          Notify: ["susssasa{sv}i", "u"],
-          CloseNotification: ["u", ""],
-        },
-        signals: {},
-        properties: {},
-      },
-      {
-        GetCapabilities: () => ["body"],
-        Notify: (...args: unknown[]) => shown.push(args.slice(0, 5)) + 6,
-        CloseNotification() {},
-      },
-    )
-    await takeName(name)
     const notification = notify(
       {title: "Agenda", body: "1 < 2 & more"},
       busNotifications(await SessionBus.connect(), "Test"),
@@ -68,7 +71,7 @@ describe.runIf(hasDaemon)("on a desktop's message bus", () => {
     await until(() => shown.length > 0)
     expect(shown[0]).toEqual(["Test", 0, "", "Agenda", "1 &#60; 2 &#38; more"])
     const signal = (member: string, second: string, ...values: unknown[]) =>
-      panel.emit("/org/freedesktop/Notifications", name, member, second, ...values)
+      panel.emit("/org/freedesktop/Notifications", notifications, member, second, ...values)
     signal("ActionInvoked", "us", 99, "default") // another program's notification
     await until(() => {
       signal("ActionInvoked", "us", 7, "default")
@@ -76,6 +79,12 @@ describe.runIf(hasDaemon)("on a desktop's message bus", () => {
     })
     signal("NotificationClosed", "uu", 7, 2)
     await until(() => events.at(-1) === "closed")
+  })
+
+  it("tells there what keeps the application from starting, for those who see no terminal", async () => {
+    const run = await spawnApplication({environment: {FOLIVANT_BROWSER: "/nowhere/browser"}})
+    await run.until(() => shown.length > 0)
+    expect(shown[0]!.at(-1)).toBe("FOLIVANT_BROWSER names no program: /nowhere/browser")
   })
 
   it("puts an icon with a menu into the panel, which goes with its connection", async () => {
