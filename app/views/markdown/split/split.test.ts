@@ -48,16 +48,20 @@ it("shows the same chapter in both halves, and what is typed in one of them", as
   )
 })
 
-it("has both halves above each other in a narrow window", async () => {
-  const {page, application} = workbench
-  const size = page.viewportSize() ?? (await page.evaluate(() => ({width: innerWidth, height: innerHeight})))
-  await page.setViewportSize({width: 750, height: 600})
-  await application.until(async () => {
-    const [above, below] = [await half("source").boundingBox(), await half("wysiwyg").boundingBox()]
-    return above!.height > 200 && below!.height > 200 && below!.y + below!.height <= 600
-  })
-  await page.setViewportSize(size)
-})
+it.each([750, 1040])(
+  "has both halves above each other where a window of %i px leaves little room",
+  async width => {
+    const {page, application} = workbench
+    const size =
+      page.viewportSize() ?? (await page.evaluate(() => ({width: innerWidth, height: innerHeight})))
+    await page.setViewportSize({width, height: 600})
+    await application.until(async () => {
+      const [above, below] = [await half("source").boundingBox(), await half("wysiwyg").boundingBox()]
+      return above!.height > 200 && below!.height > 200 && below!.y + below!.height <= 600
+    })
+    await page.setViewportSize(size)
+  },
+)
 
 it("comes back after a restart", async () => {
   await workbench.quit()
