@@ -171,6 +171,28 @@ it("makes and names files only where and when it was asked to", async () => {
   expect(await readdir(workbench.notes)).toEqual([".folivant", "a.md", "b.md"])
 })
 
+it("keeps what is named in view, wherever its name has its place", async () => {
+  const names = Array.from({length: 60}, (_, index) => [`${index + 10}/in.md`, ""])
+  const workbench = await begin({"a.md": ""})
+  const {page} = workbench
+  await workbench.write(Object.fromEntries(names))
+  const isInView = async (name: string) => {
+    const row = await page.locator(`.file-tree-row[data-file-path$="/${name}"]`).boundingBox()
+    const tree = await page.locator(".file-tree").boundingBox()
+    return row && tree && row.y >= tree.y - 1 && row.y + row.height <= tree.y + tree.height + 1
+  }
+  await page.click('.file-tree-row[data-file-path$="/10"]', {button: "right"})
+  await page.getByRole("menuitem", {name: "Rename"}).click()
+  await page.getByRole("textbox", {name: "Rename"}).fill("Last")
+  await page.keyboard.press("Enter")
+  await expect.poll(() => isInView("Last")).toBe(true)
+  await page.keyboard.press("Home")
+  await page.getByRole("button", {name: "New Folder"}).click()
+  await page.getByRole("textbox", {name: "Folder Name"}).fill("40 and more")
+  await page.keyboard.press("Enter")
+  await expect.poll(() => isInView("40 and more")).toBe(true)
+})
+
 it("settles unsaved text of another window before it moves the file", async () => {
   const patient = {"editor.preferences": {autoSave: true, autoSaveInterval: 3600}}
   const workbench = await startWorkbench({files: {"a.md": "a"}, settings: patient})
