@@ -25,15 +25,17 @@ const align =
   (model, _row, column) =>
     model.align(column, alignment)
 
+const spanAt = ({grid}: TableModel, row: number, column: number) => grid.spanOf(grid.at(row, column)!)
+
 /** Changes in place; the same cell stays open. */
 const changes: Partial<Record<TableAction, Change>> = {
   leftAlign: align("left"),
   centerAlign: align("center"),
   rightAlign: align("right"),
   addRowBefore: (model, row) => model.insertRow(row),
-  addRowAfter: (model, row) => model.insertRow(row + 1),
+  addRowAfter: (model, row, column) => model.insertRow(row + spanAt(model, row, column).rows),
   addColumnBefore: (model, _row, column) => model.insertColumn(column),
-  addColumnAfter: (model, _row, column) => model.insertColumn(column + 1),
+  addColumnAfter: (model, row, column) => model.insertColumn(column + spanAt(model, row, column).columns),
   deleteRow: (model, row) => model.deleteRow(row),
   deleteColumn: (model, _row, column) => model.deleteColumn(column),
   splitTableCell: (model, row, column) => model.split(model.grid.at(row, column)!),

@@ -661,6 +661,15 @@ describe("the clipboard", () => {
     expect(await doc()).toContain(expected)
   })
 
+  it("puts new rows and columns beside a merged cell, not into it", async () => {
+    const merged = '<td rowspan="2" colspan="2">a</td>'
+    await show(around(`<table><tr>${merged}<td>b</td></tr><tr><td>c</td></tr></table>`))
+    await clickCell("a")
+    await press("Control+Alt+ArrowDown", "Control+Alt+ArrowRight")
+    const rows = [`${merged}<td></td><td>b</td>`, "<td></td><td>c</td>", "<td></td>".repeat(4)]
+    expect(await doc()).toContain(rows.map(row => `<tr>${row}</tr>`).join(""))
+  })
+
   it("fills marked cells from the first of them on, whichever was touched last", async () => {
     await show(around(table))
     await clickCell("d")
