@@ -1,5 +1,5 @@
 import type {EditorState} from "@codemirror/state"
-import {blankRunAt, isBlankQuoteLine, quotePrefix, topNode} from "../syntax"
+import {blankRunAt, isBlankQuoteLine, quotePrefix} from "../syntax"
 
 /** Blank lines to put before and behind a line, "" where none is missing. */
 interface Gaps {
@@ -20,7 +20,7 @@ export function lineStartBelow({doc}: EditorState, position: number, above: stri
 export function missingGaps(state: EditorState, position: number): Gaps | undefined {
   const {doc} = state
   const line = doc.lineAt(position)
-  const run = blankRunAt(state, topNode(state), line.number)
+  const run = blankRunAt(state, line.number)
   if (!run || run.keep || run.inList) return
   const isText = (number: number) =>
     number >= 1 && number <= doc.lines && !isBlankQuoteLine(doc.line(number).text)

@@ -20,7 +20,7 @@ export function currentBlockRange(state: EditorState, position = state.selection
   const line = state.doc.lineAt(position)
   const whole = {from: line.from, to: line.to}
   const {topNode} = syntaxTree(state)
-  const run = blankRunAt(state, topNode, line.number)
+  const run = blankRunAt(state, line.number)
   if ((run && !run.inList) || bareListMarkerLine(state, position, true)) return whole
 
   const at = Math.max(position, line.from + /^[ \t>]*/.exec(line.text)![0].length)

@@ -10,7 +10,6 @@ import {
   nodeAt,
   outward,
   quotePrefix,
-  topNode,
 } from "../../syntax"
 import {isEmptyItemLine, listItemAt, textBehindBlanks} from "../lists/items"
 import {replacing} from "../replace/selection"
@@ -36,7 +35,7 @@ function isDirectlyBelow(state: EditorState, above: SyntaxNode, textStart: numbe
   if (last.text.slice(0, textStart - last.from) !== quotePrefix(last.text)) return false
   for (let number = first.number + 1; number < last.number; number++) {
     const {text} = state.doc.line(number)
-    if (quotePrefix(text) !== text || blankRunAt(state, topNode(state), number)?.keep) return false
+    if (quotePrefix(text) !== text || blankRunAt(state, number)?.keep) return false
   }
   return true
 }

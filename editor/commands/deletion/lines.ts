@@ -11,7 +11,6 @@ import {
   ownTextStart,
   type TextRange,
   textLineBeside,
-  topNode,
 } from "../../syntax"
 import {furtherLineStart} from "../lists/items"
 import {replacing} from "../replace/selection"
@@ -116,7 +115,7 @@ export function emptyParagraphBeside(
   direction: Direction,
 ): TextRange | undefined {
   const {doc} = state
-  const run = blankRunAt(state, topNode(state), line.number + direction)
+  const run = blankRunAt(state, line.number + direction)
   if (!run || run.last === run.first || run.inList) return
   const [first, last] = direction < 0 ? [run.last - 1, run.last] : [run.first, run.first + 1]
   const shows = [first - 1, first, last, last + 1].some(

@@ -22,7 +22,6 @@ import {
   sameQuotePrefix,
   textLineBeside,
   topLevelBlock,
-  topNode,
 } from "../../syntax"
 import {bareQuotedContinuationLine} from "../lists/items"
 import {type CommandTarget, editableCaret, firstOf} from "../target"
@@ -177,7 +176,7 @@ export const deleteAtQuoteBoundary =
     const {state} = target
     const line = state.doc.lineAt(caret)
     if (caret !== line.to) return false
-    const run = blankRunAt(state, topNode(state), line.number)
+    const run = blankRunAt(state, line.number)
     return rules[direction < 0 ? "backspace" : "delete"]({target, state, line, run})
   }
 
@@ -228,7 +227,7 @@ function exitQuoteChanges(
   const line = state.doc.lineAt(position)
   const depth = quoteDepthOf(quotePrefix(line.text))
   if (!depth || !isBlankQuoteLine(line.text)) return
-  const runAt = (number: number) => blankRunAt(state, topNode(state), number)
+  const runAt = (number: number) => blankRunAt(state, number)
   const run = runAt(line.number)
   if ((!onEnter && run?.after) || !isInQuote(state, position, run)) return
 

@@ -19,7 +19,6 @@ import {
   syntaxOptionsFacet,
   type TextRange,
   textMarkOn,
-  topNode,
   visualModeFacet,
 } from "../../syntax"
 import {breakParagraph, isEmptyAfterBreak} from "../break-paragraph"
@@ -71,7 +70,7 @@ function paragraphPrefix({state}: CommandTarget): string | undefined {
     // A table that shows as source is written line by line.
     if (isRawBlock(node) || node.name === "Table") return
     if (!isListItem(node)) continue
-    const run = blankRunAt(state, topNode(state), line.number)
+    const run = blankRunAt(state, line.number)
     if (!run || run.inList) return
   }
   return ""

@@ -16,7 +16,6 @@ import {
   type TableCells,
   type TextRange,
   tableAround,
-  topNode,
 } from "../../syntax"
 import {textOf} from "../inline-markup/blocks"
 import {continuationLineItem, furtherLineStart, isEmptyItemLine, listItemAt} from "../lists/items"
@@ -99,7 +98,7 @@ const isLeaf = (node: SyntaxNode) => isTextBlock(node) || isRawBlock(node) || ot
 function emptyBlockAt(state: EditorState, line: Line): Leaf | undefined {
   const isItem =
     (isEmptyItemLine(line) && listItemAt(state, line.to)) || continuationLineItem(state, line.number)
-  if (!isItem && !blankRunAt(state, topNode(state), line.number)?.keep) return
+  if (!isItem && !blankRunAt(state, line.number)?.keep) return
   const from = isItem ? line.to : line.from + quotePrefix(line.text).length
   return {kind: "text", parent: nodeAt(state, from, -1), from, to: from, start: from, end: line.to}
 }

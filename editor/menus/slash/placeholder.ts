@@ -9,7 +9,6 @@ import {
   outward,
   quotePrefix,
   sourceRangeOf,
-  topNode,
   visualModeFacet,
 } from "../../syntax"
 
@@ -23,7 +22,7 @@ function isEmptyParagraph(state: EditorState): boolean {
   if (isHardBreakTailLine(state, line.number)) return false
   if (head === line.to && bareQuotedContinuationLine(state, line.number)) return true
   if (line.length > quotePrefix(line.text).length) return false
-  const run = blankRunAt(state, topNode(state), line.number)
+  const run = blankRunAt(state, line.number)
   if (run) return !run.inList
   return [...outward(nodeAt(state, line.to, line.length ? -1 : 1))].every(({name}) => textNodes.test(name))
 }

@@ -1,7 +1,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {isBlankQuoteLine} from "../lines"
-import {adjacentSibling, isList, isRawBlock, lineNumberAt, unclosedFenceAtEnd} from "../nodes"
+import {adjacentSibling, isList, isRawBlock, lineNumberAt, topNode, unclosedFenceAtEnd} from "../nodes"
 import {isHardBreakTailLine, listContinuationLine, quotedListContinuationLine} from "../text-blocks"
 import {containerContentEnd, quoteGapAt} from "./quote-gaps"
 
@@ -107,8 +107,11 @@ function partsList({before, after}: Neighbours, count: number) {
   return count >= 3 && isList(after) && (before.name === "Paragraph" || before.name === "Task")
 }
 
-/** The run of blank lines that holds a line; nothing when the line isn't blank or belongs to a block. */
-export function blankRunAt(state: EditorState, top: SyntaxNode, line: number): BlankRun | undefined {
+/**
+ * The run of blank lines that holds a line; nothing when the line isn't blank or belongs to a block.
+ * @param top of a syntax tree that reaches further than the state's own
+ */
+export function blankRunAt(state: EditorState, line: number, top = topNode(state)): BlankRun | undefined {
   if (!isBlankLine(state, line)) return
   const {from, to} = state.doc.line(line)
   if (unclosedFenceAtEnd(state, to, top) || continuesBlock(state, line)) return

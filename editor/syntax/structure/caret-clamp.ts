@@ -23,7 +23,7 @@ function behindTextMark(state: EditorState, position: number, previous: number) 
 function offHiddenLine(state: EditorState, position: number, previous: number) {
   const {doc} = state
   const {number} = doc.lineAt(position)
-  const run = blankRunAt(state, topNode(state), number)
+  const run = blankRunAt(state, number)
   if (!run || run.keep) return position
   const step = position < previous ? -1 : 1
   for (let line = number; !run.inList && line !== number + 3 * step; line += step)

@@ -1,5 +1,3 @@
-// What the document ends in, and so whether it has an empty line of its own to go on writing in.
-import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import {codeContextAt} from "../code-context"
 import {isHardBreakTailLine} from "../text-blocks"
@@ -16,7 +14,7 @@ export function trailingGapPosition(state: EditorState): number | undefined {
   const {doc} = state
   const last = doc.line(doc.lines)
   if (last.text.trim()) return
-  const run = blankRunAt(state, syntaxTree(state).topNode, last.number)
+  const run = blankRunAt(state, last.number)
   if (!run || run.inList) return
   if (run.keep) return last.to
   const above = last.number - 1
@@ -36,7 +34,7 @@ export function endsNatively(state: EditorState): boolean {
   if (endsInLineBreak.test(last.text) && !inCode) return true
   if (last.text.trim() || inCode || (last.length && trailingGapPosition(state) === undefined)) return false
   if (isHardBreakTailLine(state, last.number)) return true
-  const run = blankRunAt(state, syntaxTree(state).topNode, last.number)
+  const run = blankRunAt(state, last.number)
   if (!run || run.inList) return false
   // One blank line belongs to the block above where that block could go on below it.
   const above = run.first === run.last ? (run.before?.name ?? "") : ""

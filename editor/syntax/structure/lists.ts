@@ -20,7 +20,7 @@ export function listGapBetween(
   const belowLine = lineNumberAt(state, below.from)
   if (belowLine < lineNumberAt(state, above.from) + gapLines) return
   if (belowLine < lineNumberAt(state, contentEnd(above)) + gapLines) return
-  const run = blankRunAt(state, syntaxTree(state).topNode, belowLine - 1)
+  const run = blankRunAt(state, belowLine - 1)
   if (!run?.keepAt(run.first + 1)) return
   const liesBetween = (before: SyntaxNode | null, after: SyntaxNode | null) =>
     before !== null && run.before?.from === before.from && run.after?.from === after?.from
@@ -82,7 +82,7 @@ export function bareListMarkerLine(
 ): Line | undefined {
   const line = state.doc.lineAt(position)
   const top = syntaxTree(state).topNode
-  const run = blankRunAt(state, top, line.number)
+  const run = blankRunAt(state, line.number)
   if (run) {
     const betweenItems = run.before?.name === "ListItem" && run.after?.name === "ListItem"
     return run.keep && betweenItems && run.before?.parent?.parent?.name === "Document" ? line : undefined

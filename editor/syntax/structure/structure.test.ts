@@ -21,7 +21,7 @@ function read(text: string) {
 function shownLines(text: string) {
   const {state, top} = read(text)
   return Array.from({length: state.doc.lines}, (_, index) => {
-    const run = blankRunAt(state, top, index + 1)
+    const run = blankRunAt(state, index + 1, top)
     return run ? (run.keep ? "_" : "·") : "x"
   }).join("")
 }

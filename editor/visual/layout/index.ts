@@ -28,7 +28,7 @@ function typingTailLine(state: EditorState, top: SyntaxNode, {isCovered}: Layout
   if (!deletionGapOf(state)) return 0
   if (doc.line(last).length || !selection.ranges.some(range => range.empty && range.head === doc.length))
     return 0
-  const run = blankRunAt(state, top, last)
+  const run = blankRunAt(state, last, top)
   const before = run?.first === run?.last ? run?.before : undefined
   const continues = before?.name === "Paragraph" && before.parent?.name === "Document"
   return continues && !isCovered(before.from, before.to) ? last : 0
@@ -68,7 +68,7 @@ export function layoutLineDecorations(
     const facts: LineFacts = readLine(state, top, number, queries.drawnEnd(from, to))
     const style = new LineStyle()
     const quote = quoteSpacing(state, facts)
-    layoutLine({...queries, state, top, roles, typingTail, facts, quote, style, layout, hide})
+    layoutLine({...queries, state, roles, typingTail, facts, quote, style, layout, hide})
     const decoration = style.toDecoration()
     if (decoration) layout.ranges.push(decoration.range(from))
   }

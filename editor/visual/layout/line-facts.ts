@@ -152,7 +152,7 @@ export function readLine(state: EditorState, top: SyntaxNode, number: number, dr
     line,
     lastLine,
     prefixLength,
-    run: blankRunAt(state, top, number),
+    run: blankRunAt(state, number, top),
     item: itemIsQuoted ? undefined : item,
     textBlock,
     topBlock: topBlock ?? innermost,

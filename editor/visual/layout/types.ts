@@ -1,6 +1,5 @@
 import type {EditorState, Range} from "@codemirror/state"
 import type {Decoration} from "@codemirror/view"
-import type {SyntaxNode} from "@lezer/common"
 import type {AlertHead} from "../../syntax"
 import type {LineFacts} from "./line-facts"
 import type {LineStyle} from "./line-style"
@@ -39,7 +38,6 @@ export interface LineLayout {
 /** One line being laid out. */
 export interface LineContext extends LayoutQueries {
   state: EditorState
-  top: SyntaxNode
   roles: DocumentRoles
   /** Number of the empty last line that still belongs to the paragraph above, or 0. */
   typingTail: number

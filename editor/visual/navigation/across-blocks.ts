@@ -25,7 +25,7 @@ function leaveEmptyParagraph(view: EditorView, backward: boolean, horizontal: bo
   const {state} = view
   const {head} = state.selection.main
   const line = state.doc.lineAt(head)
-  const run = blankRunAt(state, syntaxTree(state).topNode, line.number)
+  const run = blankRunAt(state, line.number)
   if (!run?.keep || run.inList) return false
   if (horizontal && head !== (backward ? line.from : line.to)) return false
   const column = horizontal ? undefined : caretColumn(view)

@@ -1,4 +1,3 @@
-import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import {blankRunAt} from "../../syntax"
 import {foldAt} from "../folding/fold-state"
@@ -11,7 +10,7 @@ export function keptLineStep(state: EditorState, position: number, backward: boo
   const step = backward ? -1 : 1
   const first = state.doc.lineAt(position).number + step
   if (first < 1 || first > state.doc.lines) return
-  const run = blankRunAt(state, syntaxTree(state).topNode, first)
+  const run = blankRunAt(state, first)
   if (!run || run.inList || foldAt(state, state.doc.line(first).from)) return
   for (
     let line = first;
