@@ -100,6 +100,12 @@ export function adjacentSibling(node: SyntaxNode, direction: number): SyntaxNode
   return sibling
 }
 
+/** The child of a container that stands before (direction below 0) or behind a position and is no quote mark. */
+export function childBeside(container: SyntaxNode, position: number, direction: number): SyntaxNode | null {
+  const child = direction < 0 ? container.childBefore(position) : container.childAfter(position)
+  return child && isQuoteMark(child) ? adjacentSibling(child, direction) : child
+}
+
 const isContainer = (node: SyntaxNode) => node.name === "Blockquote" || isListItem(node) || isList(node)
 
 /** The position of a node's last character; in quotes and lists, that of the last block's. */

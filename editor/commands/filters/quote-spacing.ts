@@ -1,5 +1,6 @@
 import {ChangeSet, type ChangeSpec, type EditorState, type Line, type Transaction} from "@codemirror/state"
 import {
+  childBeside,
   codeContextAt,
   isBlankQuoteLine,
   nodeAt,
@@ -20,8 +21,7 @@ function lazyQuoteSeparator(state: EditorState, line: Line, prefix: string): str
     node => node.name === "Blockquote",
   )
   const container = depth ? quotes.at(-depth) : topNode(state)
-  let before = container?.childBefore(line.from)
-  while (before?.name === "QuoteMark") before = before.prevSibling
+  const before = container && childBeside(container, line.from, -1)
   return before?.name === "Blockquote" && before.to > above.from ? `${prefix.trimEnd()}\n` : undefined
 }
 

@@ -1,7 +1,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {EditorView} from "@codemirror/view"
 import type {EditorWith} from "../../context"
-import {codeContextAt, enclosing, type TextRange} from "../../syntax"
+import {adjacentSibling, codeContextAt, enclosing, type TextRange} from "../../syntax"
 
 const longestQuery = 100
 
@@ -31,8 +31,7 @@ export function slashQueryAt(
   const paragraph = enclosing(state, main.head, -1, "Paragraph")
   if (!paragraph || main.head - paragraph.from > longestQuery) return
   if (paragraph.parent?.name === "ListItem") {
-    let before = paragraph.prevSibling
-    while (before?.name === "QuoteMark") before = before.prevSibling
+    const before = adjacentSibling(paragraph, -1)
     if (!before || before.name === "ListMark") return
   } else if (!/^(?:Document|Blockquote)$/.test(paragraph.parent?.name ?? "")) return
   const typed = /^\/([^\s/]*)$/.exec(state.sliceDoc(paragraph.from, main.head))

@@ -1,7 +1,15 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {isBlankQuoteLine} from "../lines"
-import {adjacentSibling, isList, isRawBlock, lineNumberAt, topNode, unclosedFenceAtEnd} from "../nodes"
+import {
+  adjacentSibling,
+  childBeside,
+  isList,
+  isRawBlock,
+  lineNumberAt,
+  topNode,
+  unclosedFenceAtEnd,
+} from "../nodes"
 import {isHardBreakTailLine, listContinuationLine, quotedListContinuationLine} from "../text-blocks"
 import {containerContentEnd, quoteGapAt} from "./quote-gaps"
 
@@ -61,11 +69,7 @@ function quoteAroundList(state: EditorState, top: SyntaxNode, start: SyntaxNode,
 function neighboursAt(state: EditorState, top: SyntaxNode, container: SyntaxNode, line: number): Neighbours {
   const {from, to} = state.doc.line(line)
   if (container.name === "Blockquote") return quoteGapAt(state, top, container, from)
-  let before = container.childBefore(from)
-  while (before?.name === "QuoteMark") before = before.prevSibling
-  let after = container.childAfter(to)
-  while (after?.name === "QuoteMark") after = after.nextSibling
-  return {before, after}
+  return {before: childBeside(container, from, -1), after: childBeside(container, to, 1)}
 }
 
 /** Whether the containers from a node outward allow blank runs, and whether a list comes before any quote. */

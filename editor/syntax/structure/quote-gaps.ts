@@ -1,7 +1,7 @@
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode, Tree} from "@lezer/common"
 import {countLeading} from "../../../packages/core"
-import {contentEnd} from "../nodes"
+import {adjacentSibling, childBeside, contentEnd} from "../nodes"
 
 /** The room between two neighbouring blocks of a quote. */
 interface QuoteGap {
@@ -41,11 +41,9 @@ export const lastStartingBy = (ranges: readonly {from: number}[], position: numb
   countLeading(ranges, ({from}) => from <= position) - 1
 
 function findGap(state: EditorState, top: SyntaxNode, quote: SyntaxNode, position: number): QuoteGap {
-  let before = quote.childBefore(position)
-  while (before?.name === "QuoteMark") before = before.prevSibling
-  let after = quote.childAfter(position)
-  while (after && (after.name === "QuoteMark" || containerContentEnd(state, top, after) < position))
-    after = after.nextSibling
+  const before = childBeside(quote, position, -1)
+  let after = childBeside(quote, position, 1)
+  while (after && containerContentEnd(state, top, after) < position) after = adjacentSibling(after, 1)
   return {
     from: before ? containerContentEnd(state, top, before) + 1 : quote.from,
     to: after ? after.from : quote.to + 1,
