@@ -10,6 +10,12 @@ export function editableCaret(target: CommandTarget): number | undefined {
   return isLocked(target.state) || ranges.length > 1 || !main.empty ? undefined : main.head
 }
 
+/** Puts the caret at a position, in view. */
+export function moveCaret({state, dispatch}: CommandTarget, anchor: number): true {
+  dispatch(state.update({selection: {anchor}, scrollIntoView: true, userEvent: "select"}))
+  return true
+}
+
 /** Tries commands in turn until one handles the request. */
 export const firstOf =
   <Target>(...commands: ((target: Target) => boolean)[]) =>

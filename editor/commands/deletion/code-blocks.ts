@@ -1,7 +1,7 @@
 import type {EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {type CodeContext, closingFence, codeContextAt, enclosing, rawLineStart} from "../../syntax"
-import {type CommandTarget, editableCaret} from "../target"
+import {type CommandTarget, editableCaret, moveCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
 
 /**
@@ -82,7 +82,6 @@ export const keepBlockEnds =
     if (!node || !isBlockEnd(state, node, letter)) return false
     const code = codeContextAt(state, node.from)
     const anchor = direction < 0 ? code?.to : code?.from
-    if (anchor !== undefined && (anchor - caret) * direction > 0)
-      target.dispatch(state.update({selection: {anchor}, scrollIntoView: true, userEvent: "select"}))
+    if (anchor !== undefined && (anchor - caret) * direction > 0) moveCaret(target, anchor)
     return true
   }

@@ -13,7 +13,7 @@ import {
 } from "../../syntax"
 import {isEmptyItemLine, listItemAt, textBehindBlanks} from "../lists/items"
 import {replacing} from "../replace/selection"
-import {type CommandTarget, editableCaret} from "../target"
+import {type CommandTarget, editableCaret, moveCaret} from "../target"
 import {type Direction, deleteText, deletionEvent} from "./delete"
 import {emptyParagraphBeside} from "./lines"
 import {shrinkListGapAtCaret} from "./lists"
@@ -56,8 +56,7 @@ function approachBlock(
   if (other.name === "HorizontalRule")
     return deleteText(target, direction, direction < 0 ? {from: other.from, to} : {from, to: other.to})
   const anchor = codeContextAt(state, other.from)?.to ?? other.to
-  if (direction < 0 && other.name !== "FrontMatter")
-    target.dispatch(state.update({selection: {anchor}, scrollIntoView: true, userEvent: "select"}))
+  if (direction < 0 && other.name !== "FrontMatter") moveCaret(target, anchor)
   return true
 }
 

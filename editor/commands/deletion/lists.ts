@@ -25,7 +25,7 @@ import {
   textBehindBlanks,
 } from "../lists/items"
 import {markersEnd} from "../lists/markers-end"
-import {type CommandTarget, editableCaret} from "../target"
+import {type CommandTarget, editableCaret, moveCaret} from "../target"
 import {type Direction, deleteText} from "./delete"
 import {isAfterQuoteMarker} from "./quotes"
 
@@ -58,8 +58,7 @@ function joinListsAcrossGap(
   const lastKept = gap.first + 1 + 2 * Math.floor((gap.last - gap.first - 2) / 2)
   const line = doc.line(direction < 0 ? lastKept : gap.first + 1)
   const anchor = direction < 0 ? line.to : line.from + quotePrefix(line.text).length
-  target.dispatch(state.update({selection: {anchor}, scrollIntoView: true, userEvent: "select"}))
-  return true
+  return moveCaret(target, anchor)
 }
 
 /** Shrinks the gap between the item at the caret and the one that the key would join it with. */

@@ -3,7 +3,7 @@ import type {EditorState} from "@codemirror/state"
 import type {Command, EditorView} from "@codemirror/view"
 import {type CodeContext, codeContextAt, isLocked, visualModeFacet} from "../../syntax"
 import {insertStructure} from "../insert"
-import {type CommandTarget, editableCaret} from "../target"
+import {type CommandTarget, editableCaret, moveCaret} from "../target"
 
 /** The block of code that holds the whole selection. */
 export function blockOfCode(state: EditorState): CodeContext | undefined {
@@ -48,6 +48,5 @@ export function leaveCodeBlockArrow(
   if (backward ? edge > from : edge < to) return false
   const anchor = backward ? Math.max(0, node.from - 1) : Math.min(state.doc.length, node.to + 1)
   if (anchor >= node.from && anchor <= node.to) return false
-  target.dispatch(state.update({selection: {anchor}, scrollIntoView: true, userEvent: "select"}))
-  return true
+  return moveCaret(target, anchor)
 }
