@@ -108,6 +108,13 @@ const commonLength = (a: string, b: string) => {
   return length
 }
 
+/** The block of code that holds the whole selection. */
+export function codeAroundSelection(state: EditorState): CodeContext | undefined {
+  const code = codeContextAt(state)
+  const {from, to} = state.selection.main
+  return code && !code.inline && from >= code.from && to <= code.to ? code : undefined
+}
+
 /** Where the own text of a line in a raw block begins, behind what the quotes and lists around the block put there. */
 export const rawLineStart = (state: EditorState, node: SyntaxNode, line: Line) =>
   line.from <= node.from ? node.from : line.from + commonLength(line.text, bodyPrefix(state, node))

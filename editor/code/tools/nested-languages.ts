@@ -11,17 +11,15 @@ import {
 } from "@codemirror/state"
 import {type EditorView, keymap, ViewPlugin, type ViewUpdate} from "@codemirror/view"
 import {fenceLanguage} from "../../markdown"
-import {type CodeContext, codeContextAt} from "../../syntax"
+import {type CodeContext, codeAroundSelection, codeContextAt} from "../../syntax"
 import {findFenceLanguage} from "../../syntax/languages"
 import {acceptFirst} from "../completions/accept-first"
 
 const support = new Compartment()
 
 function languageAt(state: EditorState): LanguageDescription | undefined {
-  const code = state.readOnly ? undefined : codeContextAt(state)
-  const {from, to} = state.selection.main
-  if (!code || code.inline || from < code.from || to > code.to) return
-  return findFenceLanguage(fenceLanguage(code.language)) ?? undefined
+  const code = state.readOnly ? undefined : codeAroundSelection(state)
+  return (code && findFenceLanguage(fenceLanguage(code.language))) ?? undefined
 }
 
 /**

@@ -1,16 +1,7 @@
-// Keys inside a block of code.
-import type {EditorState} from "@codemirror/state"
 import type {Command, EditorView} from "@codemirror/view"
 import {type CodeContext, codeContextAt, isLocked, visualModeFacet} from "../../syntax"
 import {insertStructure} from "../insert"
 import {type CommandTarget, editableCaret, moveCaret} from "../target"
-
-/** The block of code that holds the whole selection. */
-export function blockOfCode(state: EditorState): CodeContext | undefined {
-  const code = codeContextAt(state)
-  const {from, to} = state.selection.main
-  return code && !code.inline && from >= code.from && to <= code.to ? code : undefined
-}
 
 /** A command of the visual mode for a caret in a block of code. */
 export const inCode =

@@ -11,13 +11,12 @@ import {
 } from "@codemirror/commands"
 import {type Extension, Prec, type StateCommand} from "@codemirror/state"
 import {type Command, type KeyBinding, keymap} from "@codemirror/view"
-import {isLocked, sourceRangeOf, visualModeFacet} from "../../syntax"
+import {codeAroundSelection, isLocked, sourceRangeOf, visualModeFacet} from "../../syntax"
 import {deleteCodeLines, deleteCodeToLineEdge, deleteLines} from "../deletion/whole-lines"
 import {autoCloseFence} from "../fences/closing"
 import {runInCodeBlock} from "../fences/run-in-code"
 import {moveItems} from "../lists/move-item"
 import {breakBehindCaret, breakLine, breakParagraph, leaveCodeOrBreakLine} from "./breaking"
-import {blockOfCode} from "./code"
 import {deleteLetter, deleteLineBeside, deleteWordBeside} from "./deleting"
 import {doubleLine} from "./double-line"
 import {indentCodeOrInsertTab, indentItems, indentItemsOrInsertTab, outdentItems} from "./indenting"
@@ -95,7 +94,7 @@ const binding = ({key, mac, text, code, codeLines}: EditingKey): KeyBinding => (
     if (!isEditing(view)) return false
     parseAtCaret(view)
     const command = codeLines ?? code
-    const block = command && blockOfCode(view.state)
+    const block = command && codeAroundSelection(view.state)
     if (block) runInCodeBlock(view, block, command, codeLines !== undefined)
     else text?.(view)
     return block !== undefined || text !== undefined

@@ -3,12 +3,11 @@ import {closeCompletion} from "@codemirror/autocomplete"
 import {indentMore, insertTab} from "@codemirror/commands"
 import type {EditorState, StateCommand} from "@codemirror/state"
 import type {Command} from "@codemirror/view"
-import {enclosing, sourceRangeOf} from "../../syntax"
+import {codeAroundSelection, enclosing, sourceRangeOf} from "../../syntax"
 import {runInCodeBlock} from "../fences/run-in-code"
 import {dedentLine, indentListItems} from "../lists/indent"
 import {isEmptyItemLine, listItemAt} from "../lists/items"
 import {firstOf} from "../target"
-import {blockOfCode} from "./code"
 
 export const indentItems: Command = indentListItems(1)
 export const outdentItems: Command = firstOf(indentListItems(-1), dedentLine)
@@ -39,6 +38,6 @@ export const indentCodeOrInsertTab: StateCommand = target => {
 
 /** Tab in the source mode, outside lists. */
 export const indentSourceOrInsertTab: Command = view => {
-  const code = blockOfCode(view.state)
+  const code = codeAroundSelection(view.state)
   return code ? runInCodeBlock(view, code, indentCodeOrInsertTab, true) : insertTab(view)
 }
