@@ -1,5 +1,5 @@
 import {errorCode} from "../packages/core"
-import type {Language} from "../shell"
+import type {Language, Looks, ShellWindow} from "../shell"
 
 /** A failure that a person reads. Its message is English until it is said in a window's language. */
 export class LocalizedError extends Error {
@@ -38,3 +38,9 @@ export async function answerIn<Result>(
       : error
   }
 }
+
+/** Runs what windows ask for, and lets each read of a failure in its own language. */
+export const answerWindows =
+  (looks: Looks) =>
+  <Result>(window: ShellWindow, operation: () => Promise<Result> | Result): Promise<Result> =>
+    answerIn(looks.of(window).language, operation)

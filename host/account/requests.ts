@@ -3,7 +3,7 @@ import {serviceBase, serviceConfig, websiteUrl} from "../../config/folivant-serv
 import * as account from "../../packages/core/channels/account"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
-import {answerIn} from "../localized-error"
+import {answerWindows} from "../localized-error"
 import type {RegionStore} from "../region"
 import type {ApplicationWindows} from "../window"
 import {AccountFile} from "./account-file"
@@ -45,8 +45,7 @@ export function registerAccountIpc({shell, ipc, windows, networkRegion}: Account
     window.focus()
   }
   const languageOf = (window: ShellWindow) => dialogs.looks.of(window).language
-  const answer = <Result>(window: ShellWindow, operation: () => Promise<Result> | Result) =>
-    answerIn(languageOf(window), operation)
+  const answer = answerWindows(dialogs.looks)
 
   ipc.serve(account, {
     status: (window, options) =>

@@ -1,7 +1,7 @@
 import * as ai from "../../packages/core/channels/ai"
 import type {Shell, ShellWindow} from "../../shell"
 import type {Ipc} from "../ipc"
-import {answerIn} from "../localized-error"
+import {answerWindows} from "../localized-error"
 import {AiActivity} from "./activity"
 import {AiRelay, type Asker} from "./relay"
 import {AiSettingsFile} from "./settings-file"
@@ -28,8 +28,7 @@ export function registerAiIpc({ipc, userData, dialogs, secrets}: AiIpcOptions): 
     },
   })
 
-  const answer = <Result>(window: ShellWindow, operation: () => Promise<Result>) =>
-    answerIn(dialogs.looks.of(window).language, operation)
+  const answer = answerWindows(dialogs.looks)
 
   ipc.serve(ai, {
     settings: window => answer(window, () => settings.settings()),

@@ -1,7 +1,7 @@
 import * as channels from "../../packages/core/channels/companion"
 import * as pet from "../../packages/core/channels/pet"
 import type {ShellWindow} from "../../shell"
-import {answerIn} from "../localized-error"
+import {answerWindows} from "../localized-error"
 import {Companion, type CompanionOptions} from "./companion"
 import {Notices} from "./notices"
 
@@ -22,13 +22,11 @@ export function registerCompanionIpc(options: CompanionOptions) {
   /** Runs what only application windows may ask for. */
   const forWindows = <Result>(window: ShellWindow, operation: () => Result, otherwise?: Result) =>
     windows.has(window) ? operation() : otherwise
-  const language = (window: ShellWindow) => shell.dialogs.looks.of(window).language
+  const answer = answerWindows(shell.dialogs.looks)
 
   ipc.serve(channels, {
     setVisible: (window, isVisible) =>
-      answerIn(language(window), async () =>
-        forWindows(window, () => companion.setVisible(window, isVisible)),
-      ),
+      answer(window, async () => forWindows(window, () => companion.setVisible(window, isVisible))),
     activity: (window, activity) => forWindows(window, () => companion.noteActivity(window, activity)),
     setAgenda: (window, agenda) => companion.setAgenda(window, agenda),
     offerConversations: (window, isOffered) =>

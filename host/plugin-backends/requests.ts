@@ -1,9 +1,9 @@
 import {join} from "node:path"
 import * as channels from "../../packages/core/channels/plugin-backends"
-import type {Shell, ShellWindow} from "../../shell"
+import type {Shell} from "../../shell"
 import type {DocumentProtocol, DocumentService} from "../documents"
 import type {Ipc} from "../ipc"
-import {answerIn} from "../localized-error"
+import {answerWindows} from "../localized-error"
 import type {BackendGrants, CheckPackage} from "../plugin-packages"
 import type {RegionStore} from "../region"
 import {BackendPermission} from "./permission"
@@ -30,8 +30,7 @@ export function registerPluginBackendIpc(options: BackendIpcOptions) {
   const {app, dialogs, secrets} = shell
   const {userData, resources} = app.folders
   const developed = process.env.FOLIVANT_PLUGIN_DEV_DIR ?? join(resources, "remote-plugins")
-  const answer = <Result>(window: ShellWindow, operation: () => Promise<Result>) =>
-    answerIn(dialogs.looks.of(window).language, operation)
+  const answer = answerWindows(dialogs.looks)
   const backends = new PluginBackends({
     ...options,
     accountModels: (window, ...request) => answer(window, () => accountModels(...request)),

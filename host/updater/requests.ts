@@ -5,7 +5,7 @@ import * as channels from "../../packages/core/channels/updater"
 import type {Shell, ShellWindow} from "../../shell"
 import type {DocumentProtocol} from "../documents"
 import type {Ipc} from "../ipc"
-import {answerIn, LocalizedError} from "../localized-error"
+import {answerWindows, LocalizedError} from "../localized-error"
 import type {RegionStore} from "../region"
 import {deviceIdentity, type UsageStatistics} from "../telemetry"
 import type {ApplicationWindows} from "../window"
@@ -60,14 +60,15 @@ export function registerUpdaterIpc(options: UpdaterIpcOptions) {
   })
   networkRegion.onBeforeRegionChange(() => updater.forgetOffer())
 
+  const answer = answerWindows(dialogs.looks)
   const request = <Result>(window: ShellWindow, operation: () => Promise<Result>) =>
-    answerIn(languageOf(window), () => updater.request(operation))
+    answer(window, () => updater.request(operation))
 
   ipc.serve(channels, {
     check: window => request(window, () => updater.check()),
     download: window => request(window, () => updater.download()),
     install: window => request(window, () => updater.install()),
-    ignoreVersion: (window, version) => answerIn(languageOf(window), () => updater.skipVersion(version)),
+    ignoreVersion: (window, version) => answer(window, () => updater.skipVersion(version)),
     windowReady: (window, id, error) => handshake.report(window, id, error),
     getVersion: () => build.version,
     getAuto: () => updater.choices.looksForUpdates(),
