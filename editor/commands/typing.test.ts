@@ -241,6 +241,18 @@ describe("in the real browser", () => {
       "<div>\n\n<div>\n\na\n\n</div>|\n\n</div>",
     ],
     [
+      "a comment at the end, then behind and below it",
+      "a|",
+      ["Enter", "'<!-- b --> cd", "Enter", "'e"],
+      "a\n\n<!-- b --> cd\n\ne|",
+    ],
+    [
+      "a comment of two lines above a text",
+      "a|\n\nd",
+      ["Enter", "'<!-- b", "Enter", "'c -->", "Enter", "'**e**", "Enter", "'f"],
+      "a\n\n<!-- b\nc -->\n\n**e**\n\nf|\n\nd",
+    ],
+    [
       "below code that shows Markdown, closing its fence",
       "|",
       ["'```md", "Enter", "'a", "Enter", "'```", "Enter", "'b"],

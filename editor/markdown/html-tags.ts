@@ -122,7 +122,7 @@ export const isStandaloneHtmlImage = (line: string) =>
 const plainElements =
   "a|article|aside|center|details|div|figure|font|footer|header|main|p|picture|section|span|strong|sub|sup"
 const pieceWithoutText = new RegExp(
-  String.raw`\s+|<!--[\s\S]*?-->|<br\s*/?>|</[a-z][\w-]*\s*>|<(?:${plainElements})(?=[\s>])(?:"[^"]*"|'[^']*'|[^"'>])*>`,
+  String.raw`\s+|<!--[\s\S]*?(?:-->|$)|<\?[\s\S]*?(?:\?>|$)|<br\s*/?>|</[a-z][\w-]*\s*>|<(?:${plainElements})(?=[\s>])(?:"[^"]*"|'[^']*'|[^"'>])*>`,
   "iy",
 )
 

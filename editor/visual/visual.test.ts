@@ -281,6 +281,21 @@ describe("below the last block", () => {
   })
 })
 
+it("sets a comment apart from the text around it", async () => {
+  await open("|a\n\nb <!-- c --> d\n\n<!-- e -->")
+  const colours = await page.evaluate(() =>
+    ["b", "c", "d", "e"].map(letter => {
+      const text = document.createTreeWalker(visual.view.contentDOM, NodeFilter.SHOW_TEXT)
+      while (text.nextNode() && !text.currentNode.textContent!.includes(letter));
+      return getComputedStyle(text.currentNode.parentElement!).color
+    }),
+  )
+  const [before, within, behind, alone] = colours
+  expect(behind).toBe(before)
+  expect(within).not.toBe(before)
+  expect(alone).not.toBe(before)
+})
+
 it("shows all lines of a footnote alike", async () => {
   await open("|a[^n]\n\n[^n]: b\n    c\n\nd")
   const size = (text: string) =>

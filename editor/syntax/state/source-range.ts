@@ -1,4 +1,5 @@
 import {type EditorState, StateEffect, StateField, type Transaction} from "@codemirror/state"
+import type {SyntaxNode} from "@lezer/common"
 import {enclosing, type TextRange} from "../nodes"
 import {isSynchronization} from "../raw-text"
 import {visualModeFacet} from "./modes"
@@ -17,7 +18,12 @@ export const setSourceRange = StateEffect.define<SourceRange | null>({
 
 /** The table or block of HTML at a position that shows drawn when nobody is writing in it. */
 const drawnBlock = (state: EditorState, position: number) =>
-  enclosing(state, position, -1, "Table", "HTMLBlock")
+  enclosing(state, position, -1, "Table", "HTMLBlock", "CommentBlock", "ProcessingInstructionBlock")
+
+/** Whether a block ends with the line that it ends on now. Other HTML, and tables, may go on below it. */
+const isComplete = ({doc}: EditorState, {name, to}: SyntaxNode) =>
+  (name === "CommentBlock" && doc.lineAt(to).text.includes("-->")) ||
+  (name === "ProcessingInstructionBlock" && doc.lineAt(to).text.includes("?>"))
 
 /**
  * The block that typing has made of what was text: it stays source until the caret leaves it. A line break at its end
@@ -31,7 +37,9 @@ function writtenBlock(value: SourceRange | null, {startState, state, changes}: T
     const block = drawnBlock(state, Math.min(start + 1, state.doc.length))
     const lines = block && state.doc.lineAt(main.head).number - state.doc.lineAt(block.to).number
     const to = Math.max(block?.to ?? 0, main.head)
-    return block && lines! <= 1 && main.head > block.from ? {from: block.from, to, isWritten: true} : null
+    return block && lines! <= (isComplete(state, block) ? 0 : 1) && main.head > block.from
+      ? {from: block.from, to, isWritten: true}
+      : null
   }
   const block = drawnBlock(state, main.head)
   if (!block || main.head <= block.from) return null

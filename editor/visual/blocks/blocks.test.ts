@@ -158,16 +158,16 @@ it("shows HTML as it is rendered, but for what would not show", async () => {
 
 it("shows what is in an element that ends in another block, and its marks where the caret is", async () => {
   await open(
-    "|a\n\n<details>\n<summary>More</summary>\n\n**b**\n\n</details>\n\n<div align='center'>\n\nc\n\n</div><!-- d -->\n\n<details><summary>Less</summary>e</details>",
+    "|a\n\n<details>\n<summary>More</summary>\n\n**b**\n\n</details>\n\n<div align='center'>\n\nc\n\n</div><!-- d -->\n\n<details><summary>Less</summary>e</details>\n\n<!-- f",
   )
   expect(await page.locator("summary").allTextContents()).toEqual(["More", "Less"])
   expect(await page.locator("details").allTextContents()).toEqual(["Lesse"])
-  expect(await editor.shown()).toBe("a\nb\n\n\nc\n<!-- d -->")
+  expect(await editor.shown()).toBe("a\nb\n\n\nc\n<!-- d -->\n<!-- f")
   const isCentred = (text: string) =>
     page.locator(".cm-line", {hasText: text}).evaluate(line => getComputedStyle(line).textAlign === "center")
   expect([await isCentred("b"), await isCentred("c"), await isCentred("d")]).toEqual([false, true, false])
   await press("ArrowDown", "ArrowDown", "ArrowDown")
-  expect(await editor.shown()).toBe("a\nb\n</details>\n\nc\n<!-- d -->")
+  expect(await editor.shown()).toBe("a\nb\n</details>\n\nc\n<!-- d -->\n<!-- f")
 })
 
 const dot = "data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7"

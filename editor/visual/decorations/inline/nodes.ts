@@ -91,6 +91,8 @@ const htmlTag = whole((pass, node) => {
   if (lineBreakTag.test(tag) && isTagAllowed(pass, "br")) lineBreak(pass, node.from, tag)
 })
 
+const comment = whole(({list}, {from, to}) => list.mark(from, to, {class: "qz-comment"}))
+
 const escapedCharacter = whole((pass, {from, to}) =>
   pass.list.hideOrMark(pass.tests.caretAt(from, to) || pass.isActive(from, to), from, from + 1),
 )
@@ -160,6 +162,7 @@ const rules: Readonly<Record<string, NodeRule>> = {
   LinkLabel: linkDetail,
   HTMLBlock: htmlBlock,
   HTMLTag: htmlTag,
+  Comment: comment,
   HardBreak: hardBreak,
   Escape: escapedCharacter,
   TaskMarker: taskMarker,
