@@ -149,7 +149,7 @@ it("shows pictures in HTML within a line", async () => {
 })
 
 it("leads from addresses in the text to where they mean", async () => {
-  await open("|a <me@a.org> me@b.org www.a.org https://a.org/b")
+  await open("|a <me@a.org> me@b.org www.a.org https://a.org/b b@1.0")
   const addresses = page.$$eval("[data-href]", links => links.map(link => link.getAttribute("data-href")))
   expect(await addresses).toEqual([
     "mailto:me@a.org",

@@ -2,6 +2,9 @@ import type {Tokenizer} from "../tokens"
 
 const prefix = "www."
 
+/** Whether what looks like an address of mail can be one: "package@1.0" names a version. */
+export const isMailAddress = (text: string) => /\.(?:xn--[a-z\d-]+|\p{L}{2,})[._-]*$/iu.test(text)
+
 /** Also detects addresses that begin with "www."; others without a scheme, as "todo.md" and "//server/a.txt", stay text. */
 export function bareLinks(md: Tokenizer) {
   md.linkify.add("//", null)
@@ -13,6 +16,9 @@ export function bareLinks(md: Tokenizer) {
       match![part] = match![part].replace(/(?:~~+|\\)$/, "")
     return match
   }
+  const match = md.linkify.match.bind(md.linkify)
+  md.linkify.match = text =>
+    (match(text) ?? []).filter(({raw}) => !/^[^:/]*@/.test(raw) || isMailAddress(raw))
   md.linkify.add(prefix, {
     validate(text, tail, {re}) {
       const host = re.get_relative_proto_validator()

@@ -1,7 +1,7 @@
 import {Autolink, type MarkdownConfig} from "@lezer/markdown"
 import MarkdownIt from "markdown-it"
 import {endsLinkText} from "../../markdown/formatting/scan"
-import {bareLinks} from "../../markdown/rules/bare-links"
+import {bareLinks, isMailAddress} from "../../markdown/rules/bare-links"
 
 const [standard] = Autolink.parseInline!
 
@@ -9,6 +9,8 @@ const renderer = new MarkdownIt()
 bareLinks(renderer)
 
 const webAddress = /(?:https?:\/\/|ftp:\/\/|www\.)(?=\S)/iy
+
+const mailAddress = /[\w.+-]+@[\w.-]+/y
 
 const linkText = /(?:\\.|[^[\]\\]|\[[^\]]*\])*/y
 /** As far as an address, or a link's text, is looked at. */
@@ -29,8 +31,11 @@ export const BareAddress: MarkdownConfig = {
       parse(cx, next, start) {
         const {text, offset} = cx
         const at = start - offset
-        webAddress.lastIndex = at
-        if (!webAddress.test(text)) return standard!.parse(cx, next, start)
+        webAddress.lastIndex = mailAddress.lastIndex = at
+        if (!webAddress.test(text)) {
+          const [mail] = mailAddress.exec(text) ?? []
+          return mail && !isMailAddress(mail) ? -1 : standard!.parse(cx, next, start)
+        }
         if (/[a-z\d+]/i.test(text[at - 1] ?? "") || (cx.hasOpenLink && isInLinkText(text, at))) return -1
         // Asterisks at the end are marks.
         const address = renderer.linkify.matchAtStart(text.slice(at, at + longest))?.raw.replace(/\*+$/, "")
