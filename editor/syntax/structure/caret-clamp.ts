@@ -34,10 +34,14 @@ function offHiddenLine(state: EditorState, position: number, previous: number) {
 
 /** The lines of fences don't show: a caret on one belongs to the code, or in front of it when it comes from there. */
 function offFenceLine(state: EditorState, position: number, previous: number): number {
-  const code = codeContextAt(state, position) ?? codeContextAt(state, Math.max(0, position - 1))
-  if (!code?.fenced || position < code.node.from || position > code.node.to) return position
+  const {doc} = state
+  // What stands before a fence is none of its node, but blanks there don't show either.
+  const indentation = /^[ \t]*/.exec(doc.sliceString(position, Math.min(position + 100, doc.length)))![0]
+  const start = position + indentation.length
+  const code = codeContextAt(state, start) ?? codeContextAt(state, Math.max(0, position - 1))
+  if (!code?.fenced || start < code.node.from || position > code.node.to) return position
   if (position > code.to) return closingFence(code.node) ? code.to : position
-  const opener = state.doc.lineAt(code.node.from)
+  const opener = doc.lineAt(code.node.from)
   if (position > opener.to || code.bodyFrom <= opener.to) return position
   const comesFromCode = previous >= code.from && previous <= code.to
   return comesFromCode && opener.number > 1
