@@ -28,6 +28,11 @@ describe("a caret that is moved", () => {
     ["passes blank lines that don't show", "a|\n|\nb", "a\n\n|b"],
     ["stops on those that do", "a|\n|\n\n\nb", "a\n\n|\n\nb"],
     ["goes into an empty code block", "a|\n\n```\n``|`", "a\n\n```\n|```"],
+    [
+      "into code from the blanks before its fence",
+      "a|\n\n> |  ```js\n>   b\n>   ```",
+      "a\n\n>   ```js\n>   |b\n>   ```",
+    ],
     ["goes behind a link and bold text at a line's end", "a|\n\n**b [c|](d)**", "a\n\n**b [c](d)**|"],
     [
       "behind underlined text before a break",
@@ -41,6 +46,22 @@ describe("a caret that is moved", () => {
     ["between parentheses that wait for an address", "a|\n\n[b](|)", "a\n\n[b](|)"],
     ["and in one in the middle of a line", "a| **b|** c", "a **b|** c"],
   ])("%s", (_name, before, expected) => expect(move(before)).toBe(expected))
+})
+
+it.each([
+  ["a", "- [ ]|", "- [ ] a|"],
+  ["****", "- [ ]|", "- [ ] ****|"],
+  [" ", "- [ ]|", "- [ ] |"],
+  ["(", "- [ ]|", "- [ ](|"],
+  ["a", "> [!note]|\n> b", "> [!note]\n> a|\n>\n> b"],
+  ["a", "> |[!note]\n>\n\nb", "> [!note]\n> a|\n\nb"],
+  ["a", "- > [!note]|", "- > [!note]\n  > a|"],
+  [" ", "> [!note]|\n> b", "> [!note] |\n> b"],
+])("typing %j in %j leaves the box or head there what it is", (typed, before, expected) => {
+  const state = stateWithFilters(before)
+  const {head} = state.selection.main
+  const change = {changes: {from: head, insert: typed}, selection: {anchor: head + typed.length}}
+  expect(markedText(apply(state, {...change, userEvent: "input.type"}))).toBe(expected)
 })
 
 describe("what a deletion leaves empty", () => {

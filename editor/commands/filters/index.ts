@@ -12,9 +12,9 @@ import {
   typedFenceFilter,
 } from "./fences"
 import {frontMatterDashesFilter, frontMatterEndFilter} from "./front-matter"
-import {renumberFilter, tornItemFilter} from "./lists"
+import {behindBoxFilter, renumberFilter, tornItemFilter} from "./lists"
 import {besideMarksFilter, leaveMarksFilter} from "./marks"
-import {beforeBlockFilter, behindBlockFilter, ownLineFilter} from "./paragraphs"
+import {alertHeadFilter, beforeBlockFilter, behindBlockFilter, ownLineFilter} from "./paragraphs"
 import {quoteSpacingFilter} from "./quote-spacing"
 
 /**
@@ -32,10 +32,12 @@ export const inputFilters: Extension = [
   ownLineFilter,
   beforeBlockFilter,
   behindBlockFilter,
+  alertHeadFilter,
   // After the clamping below: closing a fence makes a change of what was a plain move, and those aren't clamped.
   fenceCloseOnLeaveFilter,
   leaveMarksFilter,
   besideMarksFilter,
+  behindBoxFilter,
   // After the filter below: the line that it adds may be one that would close the block.
   fenceExtensionFilter,
   emptyFenceTypingFilter,

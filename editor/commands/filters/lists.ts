@@ -66,6 +66,22 @@ export const renumberFilter = visualFilter(transaction => {
   return changes.length ? [transaction, {changes, sequential: true}] : transaction
 })
 
+/** A task's box without a blank behind it is one as long as the line ends there: what is typed then gets the blank. */
+export const behindBoxFilter = visualFilter(transaction => {
+  const {startState, changes} = transaction
+  const {head, empty} = startState.selection.main
+  if (!transaction.docChanged || !empty || !transaction.isUserEvent("input")) return transaction
+  const box = nodeAt(startState, head, -1)
+  if (box.name !== "TaskMarker" || box.to !== head) return transaction
+  let typed = ""
+  changes.iterChanges((from, to, _fromB, _toB, text) => {
+    if (from === head && to === head) typed = text.toString()
+  })
+  // Some signs make a link of it: "[x](address)".
+  if (!typed || /^[\s([:]/.test(typed)) return transaction
+  return [transaction, {changes: {from: head, insert: " "}, sequential: true}]
+})
+
 /** Whether an item begins on the line of a position. */
 function beginsItem(state: EditorState, position: number) {
   const item = listItemAt(state, position)

@@ -1,5 +1,7 @@
 import type {EditorState, Transaction} from "@codemirror/state"
 import {
+  alertHeadOf,
+  closestBlockquote,
   codeContextAt,
   deletionGapOf,
   draftFence,
@@ -139,4 +141,36 @@ export const behindBlockFilter = visualFilter(transaction => {
       sequential: true,
     },
   ]
+})
+
+/**
+ * Words typed right at the head of an alert are the first of its text. Beside the head they would make a plain quote of
+ * the alert, but for a title, which begins with a blank.
+ */
+export const alertHeadFilter = visualFilter(transaction => {
+  const {startState, newSelection} = transaction
+  const {head, empty} = startState.selection.main
+  if (!transaction.docChanged || !empty || !transaction.isUserEvent("input.type")) return transaction
+  const quote = closestBlockquote(nodeAt(startState, head, -1))
+  const mark = quote && alertHeadOf(startState, quote)
+  if (!quote || !mark?.isAlone || (head !== mark.from && head !== mark.to)) return transaction
+  const typed = insertedAtCaret(transaction)
+  if (!typed || !/^[\p{L}\p{N}]/u.test(typed.text)) return transaction
+
+  const {doc} = startState
+  const {number, to} = doc.lineAt(head)
+  const isFree = (line: number) =>
+    line > doc.lines || doc.line(line).from > quote.to || isBlankQuoteLine(doc.line(line).text)
+  const prefix = continuationPrefix(startState, mark.from)
+  // An empty line below waits for the text.
+  const waits = number < doc.lines && doc.line(number + 1).to <= quote.to && isFree(number + 1)
+  const room = waits && isFree(number + 2) ? doc.line(number + 1) : {from: to, to}
+  const above = room.from === to ? `\n${prefix}` : prefix
+  const below = isFree(number + 1) ? "" : `\n${prefix.trimEnd()}`
+  return {
+    changes: {from: room.from, to: room.to, insert: above + typed.text + below},
+    selection: {anchor: room.from + above.length + newSelection.main.head - typed.from},
+    scrollIntoView: true,
+    userEvent: "input.type",
+  }
 })

@@ -1,7 +1,7 @@
 import {autoCloseTags, html, htmlCompletionSource, htmlLanguage} from "@codemirror/lang-html"
 import {markdown} from "@codemirror/lang-markdown"
 import {type LanguageDescription, LanguageSupport} from "@codemirror/language"
-import {type MarkdownExtension, Strikethrough, TaskList} from "@lezer/markdown"
+import {type MarkdownExtension, Strikethrough} from "@lezer/markdown"
 import {formattingDelimiters} from "../../markdown/formatting/delimiters"
 import {plainTildesSyntax} from "../../markdown/formatting/plain-tildes"
 import {htmlFormattingSyntax} from "../../markdown/formatting/syntax"
@@ -16,6 +16,7 @@ import {typeOverClosingTag} from "./closing-tag"
 import {EmojiName} from "./emoji"
 import {StandaloneHtmlImage} from "./html-image"
 import {QzEmptyQuoteBoundary} from "./quote-boundary"
+import {Tasks} from "./tasks"
 import {withDraftFenceParsing, withFrontMatterParsing} from "./typing-time"
 import {WikiTable} from "./wiki-table"
 
@@ -79,7 +80,7 @@ export function markdownLanguage(
   const enabled = (item: SyntaxItem<"extended">) => isSyntaxEnabled(options, "extended", item)
   const extensions: MarkdownExtension = [
     enabled("tables") ? WikiTable : [],
-    enabled("tasks") ? TaskList : [],
+    enabled("tasks") ? Tasks : [],
     inlineSyntax(options),
     frontMatterSyntax,
     QzEmptyQuoteBoundary,
