@@ -58,6 +58,7 @@ describe("pieces of a text", () => {
 describe("previews", () => {
   it.each([
     ["[a](notes/b.md)", '<p><a href="#" data-qz-local-path="notes/b.md">a</a></p>'],
+    ["[a](<C:\\b c\\d.md>)", '<p><a href="#" data-qz-local-path="C:/b%20c/d.md">a</a></p>'],
     ["[a](file:///b)", '<p><a href="#" data-qz-local-path="file:///b">a</a></p>'],
     ["[a](https://b.c)", '<p><a href="https://b.c" rel="noopener noreferrer">a</a></p>'],
     ["[a](#top)", '<p><a href="#top">a</a></p>'],

@@ -27,10 +27,13 @@ function blankByteOrderMark(state: StateCore) {
   state.src = state.src.replace(/^\ufeff(?!---)/, " ")
 }
 
-/** Notes also name files by their full address: "file:///home/ann/plan.pdf". */
+/** Notes also name files by their full address, "file:///home/ann/plan.pdf", or as Windows does: "C:\notes\plan.pdf". */
 function allowFileAddresses(md: Tokenizer) {
   const isSafe = md.validateLink.bind(md)
   md.validateLink = address => /^file:/i.test(address) || isSafe(address)
+  const normalize = md.normalizeLink.bind(md)
+  md.normalizeLink = address =>
+    normalize(/^[a-z]:\\/i.test(address) ? address.replaceAll("\\", "/") : address)
 }
 
 /**
