@@ -22,6 +22,7 @@ it.each([
   ["[a](a.md)| end", "", "", "b.md", "[a](a.md)[b.md](b.md)| end"],
   ["|see [a](a.md)| end", "see a", "", "b.md", "[see a](b.md)| end"],
   ["see | end", "", "", "www.a.org", "see [www.a.org](http://www.a.org)| end"],
+  ["|see| end", "see", "", '"C:\\a b\\_c.md"', "[see](C:/a%20b/_c.md)| end"],
 ])(
   "changes the link that the selection is in, else inserts one: %j",
   async (marked, label, address, typed, result) => {

@@ -31,6 +31,10 @@ function createField(page: Document, {label, placeholder, value}: Field) {
 /** No link can stand in another one. */
 const withoutLinks = (source: string) => source.replace(/(?<!!)\[([^[\]]*)\]\([^()]*\)/g, "$1")
 
+/** The path of a file as Windows copies it: between quotes, and with signs that would escape others in Markdown. */
+const windowsPath = /^"?([a-z]:\\[^"]*)"?$/i
+const withSlashes = (address: string) => windowsPath.exec(address)?.[1]?.replaceAll("\\", "/") ?? address
+
 /** Asks for the text and the address of a link or picture, and inserts it in place of the selection or of the link there. */
 export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKind) {
   const {view} = editor
@@ -96,7 +100,7 @@ export function openLinkDialog(editor: MenuOwner & InsertionTarget, kind: LinkKi
   })
   form.addEventListener("submit", event => {
     event.preventDefault()
-    const typed = linkDestination(address.input.value.trim())
+    const typed = linkDestination(withSlashes(address.input.value.trim()))
     if (!typed) return address.input.focus()
     // As in plain text: without a scheme it would be a file's path.
     const target = /^www\./i.test(typed) ? `http://${typed}` : typed
