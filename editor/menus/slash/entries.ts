@@ -171,6 +171,9 @@ const slashSynonyms: Readonly<Record<string, string>> = {
   table: "table markdown 表格",
   "html-table": "table html 表格",
   mathblock: "math formula latex katex 公式 数学",
+  "drawing-flowchart": "流程图",
+  "drawing-mermaid": "流程图 图表",
+  "drawing-echarts": "图表",
 }
 
 /**
