@@ -58,20 +58,26 @@ describe("marks", () => {
   it.each([
     "好的**重点**，看[链接](b)。好的[[笔记]]！好的`代码`，好的**重点**。",
     "好的$x$，看看这个$y+z$。好的$a$！好的$x$，好的看$b$，好的$x$，看看这个$y+z$。好的$a$！",
+    "好（$x$）看这个（$x$）好的看（$x$）好（$x$）看这个好看（$x$）好看（$x$）看这个好的（$x$）",
   ])("leave the line's breaks as they are without them: %s", async line => {
     await open(`|a\n\n${line}`)
     for (const width of [300, 316, 332, 348, 364]) {
       await page.setViewportSize({width, height: 800})
       await settle()
-      const startsWithPunctuation = await page.evaluate(() => {
+      const wrong = await page.evaluate(() => {
         const {view} = visual
         const text = view.state.doc.toString()
         const margin = view.coordsAtPos(0)!.left
-        return [...text.matchAll(/[，。！]/g)].filter(
+        const startsWithPunctuation = [...text.matchAll(/[，。！）]/g)].filter(
           ({index}) => view.coordsAtPos(index, 1)!.left < margin + 8,
         )
+        const endsWithBracket = [...text.matchAll(/（\$x\$/g)].filter(
+          ({0: {length}, index}) =>
+            view.coordsAtPos(index, 1)!.bottom < view.coordsAtPos(index + length, 1)!.top + 8,
+        )
+        return [...startsWithPunctuation, ...endsWithBracket]
       })
-      expect(startsWithPunctuation).toEqual([])
+      expect(wrong).toEqual([])
     }
     await page.setViewportSize({width: 1000, height: 800})
   })
