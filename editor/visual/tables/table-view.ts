@@ -22,7 +22,7 @@ import {tablePositionFromDom} from "../widget-registries"
 import {releaseCellContent, showCellContent} from "./cell-content"
 import type {CaretPlace, CellInput, CellInputOwner} from "./cell-input"
 import {CellSelection} from "./cell-selection"
-import {freezeColumns, manyCells} from "./column-freeze"
+import {HeldColumns} from "./held-columns"
 import {HtmlInput} from "./html-input"
 import {MarkdownInput} from "./markdown-input"
 import {RowDrawing} from "./row-drawing"
@@ -85,7 +85,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   source = ""
   /** Where the document has what was selected in the cell that the keyboard has just left. */
   private left?: TextSelection
-  private releaseColumns?: () => void
+  private columns!: HeldColumns
   /** The cell that the mouse button went down on, and where its middle was in the window. */
   private pressed?: {cell: TableCell; middle: number}
   private drawing?: RowDrawing
@@ -152,13 +152,13 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
 
   private readAnew(source: string) {
     const {editor} = this
-    this.releaseColumns = undefined
     if (this.model) releaseCellContent(this.model.table)
     this.model = readTable(
       source,
       {inline: text => editor.parser.inline(text, undefined, editor.currentVisualDocument()?.references)},
       (cell, html, source) => showCellContent(this, cell, html, source, this.model.html),
     )
+    this.columns = new HeldColumns(this.model)
   }
 
   update(widget: ShownTable): boolean {
@@ -226,7 +226,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
         return
       }
       this.moveCaretHere()
-      if (this.isLarge) this.holdColumns()
+      if (this.columns.isLarge) this.columns.hold()
       const input = new (this.model.html ? HtmlInput : MarkdownInput)(this, this.model.value(cell))
       cell.replaceChildren(input.dom)
       this.open = {cell, input}
@@ -321,7 +321,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     if (this.dom.contains(page.activeElement)) return
     this.closeCell()
     this.selection.clear()
-    this.thaw()
+    this.columns.release()
     this.leaveCaret()
   }
 
@@ -333,21 +333,13 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     if (Math.max(left.anchor, left.head) <= view.state.doc.length) view.dispatch({selection: left})
   }
 
-  private get isLarge() {
-    return this.model.grid.cells.length >= manyCells
-  }
-
-  private holdColumns() {
-    if (!this.model.html) this.releaseColumns ??= freezeColumns(this.model.table)
-  }
-
   /**
    * Chooses the cell that the mouse button went down on. A link's source makes its column wide, and comes and goes with
    * the open cell: the columns wait for the button, or the click would meet another cell.
    */
   press(cell: TableCell) {
     const middle = middleOf(cell)
-    this.holdColumns()
+    this.columns.hold()
     this.closeCell()
     this.selection.select(cell)
     this.pressed = {cell, middle}
@@ -356,7 +348,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
 
   /** The columns are as wide again as their cells want them. */
   release() {
-    if (!this.isLarge) this.thaw()
+    if (!this.columns.isLarge) this.columns.release()
     // Who marks cells may have scrolled.
     if (!this.selection.isRange) this.bringBack()
     this.pressed = undefined
@@ -367,11 +359,6 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     if (!this.pressed?.cell.isConnected) return
     measureNow(this.view)
     this.view.scrollDOM.scrollTop += middleOf(this.pressed.cell) - this.pressed.middle
-  }
-
-  private thaw() {
-    this.releaseColumns?.()
-    this.releaseColumns = undefined
   }
 
   // ---- Changing the text
@@ -427,7 +414,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     const position = target ?? from
     this.closeCell()
     this.selection.clear()
-    this.thaw()
+    this.columns.release()
     change(this.model)
     this.write("input", from && position && [goesAlong.of({from, to: position})])
     if (!position) return
