@@ -5,7 +5,7 @@ import {dropFiles} from "./files"
 import {pasteStored} from "./paste"
 
 /** Whether the application takes the files that a drag brings. */
-function acceptsFiles({options}: EditorWith<"options">, {types}: DataTransfer): boolean {
+export function acceptsFiles({options}: EditorWith<"options">, {types}: DataTransfer): boolean {
   const {onInsertImage, onInsertFileLinks, fileDropMimeTypes = []} = options
   return types.includes("Files")
     ? Boolean(onInsertImage || onInsertFileLinks)

@@ -127,6 +127,17 @@ it("links dropped files in a quote and below the last line", async () => {
   )
 })
 
+it.each([
+  ["| a | b |\n| --- | --- |\n| c | d |", "| c | d[e.pdf](e.pdf) |"],
+  ["<table><tr><td>c</td><td>d</td></tr></table>", '<td>d<a href="e.pdf">e.pdf</a></td>'],
+])("puts a dropped file into the cell under the pointer: %s", async (table, expected) => {
+  // The bars of a table would mark the selection.
+  await page.evaluate(table => window.editor.setContent(table), table)
+  const box = (await page.getByText("d", {exact: true}).boundingBox())!
+  await bring(["e.pdf"], {x: box.x + box.width - 2, y: box.y + box.height / 2})
+  await expect.poll(text).toContain(expected)
+})
+
 it("puts a dropped file behind a link, not into its text", async () => {
   await show("one [two](two.md)\n\n|three")
   const box = (await page.locator(".qz-cmeditor").getByText("two").boundingBox())!

@@ -18,9 +18,13 @@ export async function storeImages({onInsertImage}: EditorOptions, files: readonl
   return images
 }
 
-/** Dropped files are linked to where they lie. Pictures that lie nowhere, such as those of a web page, are stored. */
-async function dropped(options: EditorOptions, files: readonly File[], transfer: DataTransfer) {
-  const links = await options.onInsertFileLinks?.([...files], transfer)
+/**
+ * Markdown for dropped files: they are linked to where they lie. Pictures that lie nowhere, such as those of a web page,
+ * are stored.
+ */
+export async function readDropped(options: EditorOptions, transfer: DataTransfer): Promise<string> {
+  const files = [...transfer.files]
+  const links = await options.onInsertFileLinks?.(files, transfer)
   return links || (await storeImages(options, files)).join("\n\n")
 }
 
@@ -59,4 +63,4 @@ export function pasteFiles(editor: FileTarget, data: DataTransfer, place?: OpenP
 
 /** Inserts dropped files at a place. */
 export const dropFiles = (editor: FileTarget, transfer: DataTransfer, place: number | OpenPlace) =>
-  insertFiles(editor, dropped(editor.options, [...transfer.files], transfer), place)
+  insertFiles(editor, readDropped(editor.options, transfer), place)

@@ -93,8 +93,8 @@ function insertText({open, editor}: TableView, text: string, isMarkdown: boolean
   }
 }
 
-/** Pastes what takes a while to come. */
-async function pasteLater(table: TableView, read: () => Promise<string | undefined>) {
+/** Puts what takes a while to come into the open cell. */
+export async function pasteLater(table: TableView, read: () => Promise<string | undefined>) {
   const place = captureCellInsertion(table)
   try {
     const markdown = await read()

@@ -7,6 +7,7 @@ import {cellEditing} from "./cell-editing"
 import {copyFromTable, pasteIntoTable} from "./clipboard"
 import {bindColumnResize} from "./column-resize"
 import {onTableContext, type TableContext} from "./context-events"
+import {onFileDrag} from "./drops"
 import {openActiveCell, tableKeymap, tableScope} from "./keymap"
 import {bindPointer} from "./pointer"
 
@@ -68,6 +69,8 @@ function bindTable(table: TableView) {
   dom.addEventListener("paste", event => onPaste(table, event, asPlainText), options)
   dom.addEventListener("copy", event => copyFromTable(table, event, false), options)
   dom.addEventListener("cut", event => copyFromTable(table, event, true), options)
+  for (const type of ["dragover", "drop"] as const)
+    dom.addEventListener(type, event => onFileDrag(table, event), options)
   dom.addEventListener(
     "qz-table-context",
     event => onTableContext(table, (event as CustomEvent<TableContext>).detail),

@@ -2,7 +2,7 @@ import type {TableCell} from "../../markdown/tables"
 import type {TableView} from "../../visual"
 
 /** The cell of this table, not of one inside it, that an event comes from. */
-function cellOf({model}: TableView, {target}: Event): TableCell | undefined {
+export function cellOf({model}: TableView, {target}: Event): TableCell | undefined {
   let cell = (target as Element).closest<TableCell>("td, th")
   while (cell && cell.closest("table") !== model.table) cell = cell.parentElement!.closest("td, th")
   return cell ?? undefined
