@@ -118,3 +118,18 @@ it("opens the file whose name is typed after the home folder was clicked", async
   await pressKeys("b", "Enter")
   expect(await chosen).toEqual([join(home, "b.md")])
 })
+
+it.each(["pasted", "typed"])("opens the file whose path is %s in the place of the shown one", async how => {
+  const {test, home} = await startAtHome()
+  await writeFile(join(home, "a.md"), "")
+  const path = how === "pasted" ? join(home, "a.md") : "home/a.md"
+  const chosen = test.shell.dialogs.pickFiles({startPath: test.folder})
+  const {evaluate, pressKeys} = await useDialog(test)
+  await until(() => evaluate('document.querySelector(".current, [role=option]") !== null'))
+  await evaluate(`{
+    document.body.dispatchEvent(new KeyboardEvent("keydown", {key: "l", ctrlKey: true, bubbles: true}))
+    document.execCommand("insertText", false, ${JSON.stringify(path)})
+  }`)
+  await pressKeys("Enter")
+  expect(await chosen).toEqual([join(home, "a.md")])
+})

@@ -161,8 +161,7 @@ export class FilePicker {
     }
     const typed = this.fileName.trim()
     // Elsewhere than on Windows a name may hold a "\".
-    const [isPath, isFullPath] = prefix.endsWith("\\") ? [/[\\/]/, /^(?:~|[a-z]:)?[\\/]/i] : [/\//, /^~?\//]
-    if (isPath.test(typed)) return this.open(isFullPath.test(typed) ? typed : prefix + typed)
+    if ((prefix.endsWith("\\") ? /[\\/]/ : /\//).test(typed)) return this.open(this.fullPath(typed))
     if (entries.some(({name, isFolder}) => isFolder && name === typed)) return this.open(prefix + typed)
     const name = withExtension(typed, filters[this.filter])
     if (!(await canBeName(name))) return this.refuse(name)
@@ -171,6 +170,15 @@ export class FilePicker {
     const buttons = [texts.cancel, texts.replace]
     const goOn = () => answer([target])
     this.ask({message: texts.taken(name), detail: texts.takenDetail, buttons, goOn})
+  }
+
+  /** A path that was typed or pasted counts from the folder that is shown. */
+  private fullPath(typed: string) {
+    const prefix = this.listing?.prefix ?? ""
+    const isWindows = prefix.endsWith("\\")
+    // Windows copies paths between quotes.
+    const path = isWindows ? typed.replace(/^"(.*)"$/, "$1") : typed
+    return (isWindows ? /^(?:~|[a-z]:)?[\\/]|^~$/i : /^~?\/|^~$/).test(path) ? path : prefix + path
   }
 
   /** On Windows, many a name stands for a device, or would hide the text in another file. */
@@ -208,7 +216,7 @@ export class FilePicker {
     if (key === "Escape") return () => this.cancel()
     if (altKey && key === "ArrowUp") return () => this.goUp()
     if (hasModifier && key.toLowerCase() === "h") return () => this.toggleHidden()
-    if (hasModifier && key.toLowerCase() === "l") return () => this.typeLocation(this.listing?.prefix ?? "")
+    if (hasModifier && key.toLowerCase() === "l") return () => this.changeLocation()
     if (isInput) return key === "Enter" ? () => this.enterInput() : undefined
     if (hasModifier && key.toLowerCase() === "a") return () => this.selectAll()
     return hasModifier || altKey ? undefined : this.listCommandFor(event)
@@ -239,7 +247,7 @@ export class FilePicker {
   }
 
   private enterInput() {
-    if (this.location !== undefined) this.open(this.location)
+    if (this.location !== undefined) this.openLocation(this.location.trim())
     else if (this.newFolder !== undefined) this.makeFolder()
     else this.confirm()
   }
@@ -262,6 +270,20 @@ export class FilePicker {
     const input = document.querySelector<HTMLInputElement>("#location")!
     input.focus()
     input.setSelectionRange(text.length, text.length)
+    return input
+  }
+
+  /** A pasted path takes the place of the one that is shown. */
+  private changeLocation() {
+    this.typeLocation(this.listing?.prefix ?? "").select()
+  }
+
+  private async openLocation(typed: string) {
+    await this.open(this.fullPath(typed))
+    const {fileName} = this.listing ?? {}
+    if (this.options.kind !== "files" || fileName === undefined || this.list.currentEntry?.name !== fileName)
+      return
+    await this.confirm()
   }
 
   /** Proposes a name that is free, for who has no hand at the keyboard. */
@@ -304,7 +326,7 @@ export class FilePicker {
     const trail = this.listing?.trail ?? []
     const path =
       this.location === undefined
-        ? html`<div class="trail" @dblclick=${() => this.typeLocation(this.listing?.prefix ?? "")}>
+        ? html`<div class="trail" @dblclick=${() => this.changeLocation()}>
             ${trail.map(({name, path}) => html`<button class="plain" @click=${() => this.open(path)}>${name}</button>`)}
           </div>`
         : html`<input id="location" aria-label=${texts.location} spellcheck="false" .value=${this.location}
