@@ -2,7 +2,16 @@ import {EditorView} from "@codemirror/view"
 import {isComposed, isEdit} from "./keys"
 import {takeTypedText} from "./typed-text"
 
-type Kept = string | KeyboardEvent
+/** Text, a key, or what was pasted. */
+type Kept = string | KeyboardEvent | DataTransfer
+
+/** An event's own can't be read any more once that is over. */
+function copyOf(data: DataTransfer): DataTransfer {
+  const copy = new DataTransfer()
+  for (const type of data.types) if (type !== "Files") copy.setData(type, data.getData(type))
+  for (const file of data.files) copy.items.add(file)
+  return copy
+}
 
 function insert(element: HTMLElement, text: string) {
   const editor = element.closest<HTMLElement>(".cm-editor")
@@ -13,7 +22,10 @@ function insert(element: HTMLElement, text: string) {
 
 function write(text: HTMLElement, typed: Kept) {
   if (typeof typed === "string") insert(text, typed)
-  else text.dispatchEvent(new KeyboardEvent("keydown", typed))
+  else if (typed instanceof DataTransfer) {
+    const paste = new ClipboardEvent("paste", {clipboardData: typed, bubbles: true, cancelable: true})
+    if (text.dispatchEvent(paste)) insert(text, typed.getData("text/plain"))
+  } else text.dispatchEvent(new KeyboardEvent("keydown", typed))
 }
 
 /** Has the keyboard while no text can have it, and keeps what is typed for the one that comes. */
@@ -34,15 +46,11 @@ export class Keeper {
     dom.tabIndex = -1
     dom.role = "textbox"
     dom.style.cssText = "position: fixed; width: 1px; height: 1em; outline: none; pointer-events: none"
-    dom.addEventListener("paste", ({clipboardData}) => {
-      this.keep(clipboardData?.getData("text/plain") ?? "")
-      onTyped()
-    })
     this.dom = dom
     this.isComposing = this.keepTypedOn(dom, onTyped)
   }
 
-  /** Keeps what is typed on an element. Answers whether an input method composes there right now. */
+  /** Keeps what is typed and pasted on an element. Answers whether an input method composes there right now. */
   keepTypedOn(element: HTMLElement, onTyped = () => {}): () => boolean {
     const keep = (typed: Kept) => {
       this.keep(typed)
@@ -53,6 +61,9 @@ export class Keeper {
       if (event.target !== element || isComposed(event) || !isEdit(event)) return
       event.preventDefault()
       keep(event)
+    })
+    element.addEventListener("paste", ({target, clipboardData}) => {
+      if (target === element && clipboardData) keep(copyOf(clipboardData))
     })
     return isComposing
   }

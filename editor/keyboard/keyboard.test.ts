@@ -66,6 +66,13 @@ const happenings = {
   "the field goes": page => page.evaluate(() => document.querySelector("#field")!.remove()),
   "the user looks at what shows": page => page.keyboard.press("PageDown"),
   "they type 1": page => page.keyboard.type("1"),
+  "they paste 2": page =>
+    page.evaluate(() => {
+      const clipboardData = new DataTransfer()
+      clipboardData.setData("text/plain", "2")
+      const paste = new ClipboardEvent("paste", {clipboardData, bubbles: true, cancelable: true})
+      document.activeElement!.dispatchEvent(paste)
+    }),
   "they press Backspace": page => page.keyboard.press("Backspace"),
   "they undo more than there is": async page => {
     for (let count = 0; count < 3; count++) await page.keyboard.press("ControlOrMeta+z")
@@ -129,13 +136,20 @@ const turnedAway = [
 /** The user writes in document "a"; then this happens, and they type "x". */
 const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: string; field?: string}][] = [
   [["an input in the text is drawn anew"], {a: "x"}],
-  [["the text is locked", "they type 1", "it is free again"], {a: "1x"}],
+  [["the text is locked", "they type 1", "they paste 2", "it is free again"], {a: "12x"}],
   [["they type 1", "the text is locked", "they press Backspace", "it is free again"], {a: "x"}],
   [["the text is locked", "they compose 你好", "they compose 你好", "it is free again"], {a: "你好你好x"}],
   [["the text is locked", "the user presses a button", "they type 1", "it is free again"], {a: "1x"}],
   [
-    ["they type 1", "a dialog comes", "they press Backspace", "they compose 你好", "they answer it"],
-    {a: "你好x"},
+    [
+      "they type 1",
+      "a dialog comes",
+      "they press Backspace",
+      "they compose 你好",
+      "they paste 2",
+      "they answer it",
+    ],
+    {a: "你好2x"},
   ],
   [["the text is locked", "it is free again while a menu is open"], {a: "x"}],
   [["they answer a question with a long press of Enter"], {a: "x"}],
@@ -161,7 +175,7 @@ const cases: [happens: (keyof typeof happenings)[], texts: {a?: string; b?: stri
     {a: "11", field: "x"},
   ],
   [["the user asks for b", "it won't come"], {a: "x"}],
-  [["the user opens a panel", "they type 1", "it has a field"], {field: "1x"}],
+  [["the user opens a panel", "they type 1", "they paste 2", "it has a field"], {field: "12x"}],
   [["the user opens a panel", "they type 1", "it has only a button"], {a: "1x"}],
   [["the user clicks the field", "the user opens a panel", "it has only a button"], {field: "x"}],
 ]
