@@ -71,7 +71,8 @@ const happenings = {
       const clipboardData = new DataTransfer()
       clipboardData.setData("text/plain", "2")
       const paste = new ClipboardEvent("paste", {clipboardData, bubbles: true, cancelable: true})
-      document.activeElement!.dispatchEvent(paste)
+      // As the browser does when what has the keyboard shows no text.
+      document.body.dispatchEvent(paste)
     }),
   "they press Backspace": page => page.keyboard.press("Backspace"),
   "they undo more than there is": async page => {

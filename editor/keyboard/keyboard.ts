@@ -96,6 +96,7 @@ export class Keyboard {
     window.addEventListener("mousedown", event => this.pressMouse(event))
     on("keydown", event => this.pressKey(event))
     on("beforeinput", event => this.keepFromUndo(event))
+    for (const type of ["copy", "cut", "paste"] as const) on(type, event => this.leadClipboard(event))
   }
 
   // ------------------------------------------------------------------------------ for the rest of the page
@@ -286,6 +287,19 @@ export class Keyboard {
     if (!event.inputType.startsWith("history") || event.target === this.page.activeElement) return
     event.preventDefault()
     event.stopImmediatePropagation()
+  }
+
+  /**
+   * What has the keyboard is copied, and gets what is pasted. The browser tells only the page of it as long as that shows
+   * nothing.
+   */
+  private leadClipboard(event: ClipboardEvent) {
+    const {activeElement, body} = this.page
+    if (event.target !== body || !activeElement || activeElement === body) return
+    event.stopImmediatePropagation()
+    const {type, clipboardData} = event
+    const led = new ClipboardEvent(type, {clipboardData, bubbles: true, cancelable: true})
+    if (!activeElement.dispatchEvent(led)) event.preventDefault()
   }
 
   // ------------------------------------------------------------------------------ giving it back
