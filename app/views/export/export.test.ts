@@ -19,7 +19,7 @@ const text = [
   "- [x] done\r\n  - [ ] open",
   "```js\r\nlet code = '[code](b.md)'\r\n```",
   "```{js}\r\nlet plain\r\n```",
-  "| Module | Number |\r\n| --- | --- |\r\n| Optimization | 1 |",
+  "| Module | Number |\r\n| --- | --- |\r\n| Optimization | <p>1</p><p>2</p> |",
   `${"| Optimization ".repeat(9)}|\r\n${"| --- ".repeat(9)}|`,
 ].join("\r\n\r\n")
 
@@ -104,6 +104,12 @@ it("makes a page that needs nothing else", async () => {
     .locator("table")
     .evaluateAll(tables => tables.map(table => table.scrollWidth / table.clientWidth))
   expect(widths).toEqual([1, 1])
+  // The lines of a cell follow each other.
+  const [first, second] = await paper
+    .locator("td p")
+    .evaluateAll(lines => lines.map(line => line.getBoundingClientRect()))
+  expect(second!.top).toBeCloseTo(first!.bottom)
+  expect(first!.height).toBeLessThan(32)
   await paper.context().close()
 })
 

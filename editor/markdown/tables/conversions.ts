@@ -49,9 +49,11 @@ export function tableAsHtml(table: PipeTable, parser: TableParser): string {
   return sanitizeHtml(`<table><tbody>${rows.map(row => `<tr>${row}</tr>`).join("")}</tbody></table>`)
 }
 
-/** A cell's HTML as the Markdown of a pipe cell. */
+/** A cell's HTML as the Markdown of a pipe cell. Its paragraphs are lines, without empty ones between them. */
 export const cellAsMarkdown = (html: string): string =>
-  convertHtmlToMarkdown(html, true).trim().replace(/ *\n/g, "<br>")
+  convertHtmlToMarkdown(html, true)
+    .trim()
+    .replace(/ *\n\n?/g, "<br>")
 
 const delimiters: Record<string, string> = {center: ":---:", right: "---:"}
 

@@ -237,4 +237,6 @@ it("becomes HTML and Markdown again with its formulas, links and line breaks", (
   const converted = tableAsHtml(open(source) as never, parser)
   expect(converted).toContain("[[d|e]]")
   expect(tableAsMarkdown(open(converted) as never)).toBe(source)
+  const paragraphs = "<table><tr><td><p>a</p><p>b<br><br>c</p></td></tr></table>"
+  expect(tableAsMarkdown(open(paragraphs) as never)).toBe(lines("| a<br>b<br><br>c |", "| --- |"))
 })
