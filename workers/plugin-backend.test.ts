@@ -1,4 +1,4 @@
-import {type ChildProcess, fork} from "node:child_process"
+import {type ChildProcess, execFileSync, fork} from "node:child_process"
 import {mkdtemp, rm, writeFile} from "node:fs/promises"
 import {tmpdir} from "node:os"
 import {join} from "node:path"
@@ -9,6 +9,7 @@ import {buildStale, outputFolder} from "../scripts/build.mjs"
 const script = `
 const later = () => new Promise(resolve => setTimeout(resolve, 20))
 exports.run = async (method, payload, host) => {
+  if (method === "read") return void require("fs").readFile(payload, () => {})
   if (method === "fetch") {
     const form = new FormData()
     form.append("name", "value")
@@ -80,4 +81,13 @@ it("passes on what a script fetches, in a form that can be copied", async () => 
   expect([address, method]).toEqual(["https://notes.example/", "POST"])
   expect(headers).toMatchObject({"content-type": expect.stringContaining("multipart/form-data")})
   expect(Buffer.from(body as Uint8Array).toString()).toContain('name="name"\r\n\r\nvalue')
+})
+
+it.skipIf(process.platform === "win32")("ends with the host, also while a drive doesn't answer", async () => {
+  const drive = join(folder, "drive")
+  execFileSync("mkfifo", [drive])
+  await request(1, "read", drive)
+  const ended = new Promise(resolve => backend.once("exit", resolve))
+  backend.disconnect()
+  await ended
 })

@@ -158,7 +158,8 @@ function watchHost(hostId: number) {
 if (isMainThread) {
   const start: BackendStart = JSON.parse(process.argv[2]!)
   new Worker(new URL(import.meta.url), {workerData: start.hostId}).unref()
-  process.on("disconnect", () => process.exit())
+  // At once: an exit would wait for a drive that doesn't answer.
+  process.on("disconnect", () => process.kill(process.pid, "SIGKILL"))
   process.on("uncaughtException", error => {
     const message: BackendToHost = {type: "crash", error: errorMessage(error)}
     process.send!(message, () => process.exit(1))
