@@ -26,19 +26,57 @@ declare global {
 export function takeTypedText(element: HTMLElement, receive: (typed: string) => void): () => boolean {
   let isComposing = false
   let typed = ""
-  const window = element.ownerDocument.defaultView!
+  const {EditContext} = element.ownerDocument.defaultView!
   // Without it, only what no input method composes is heard of.
-  if (!window.EditContext) return () => isComposing
-  const context = new window.EditContext()
+  if (!EditContext) return () => isComposing
   const spelling = new ComposedSpelling(element)
-  const showSpelling = () => {
-    const bounds = spelling.show(context.text)
-    context.updateControlBounds(bounds)
-    context.updateSelectionBounds(bounds)
+  const handOn = () => {
+    const text = typed
+    if (isComposing || !text) return
+    typed = ""
+    receive(text)
   }
-  // Only while it has the keyboard: what can be written in is a neighbour to the text around it, and none to inputs in it.
+  const open = () => {
+    const context = new EditContext()
+    const listening = new AbortController()
+    const on = (type: string, listener: () => void) =>
+      context.addEventListener(type, listener, {signal: listening.signal})
+    const showSpelling = () => {
+      const bounds = spelling.show(context.text)
+      context.updateControlBounds(bounds)
+      context.updateSelectionBounds(bounds)
+    }
+    const take = () => {
+      typed += context.text
+      context.updateText(0, context.text.length, "")
+      // The next word would begin where this one ended.
+      context.updateSelection(0, 0)
+    }
+    on("compositionstart", () => {
+      isComposing = true
+      showSpelling()
+    })
+    on("compositionend", () => {
+      isComposing = false
+      spelling.hide()
+      take()
+      // Whoever receives it may move the keyboard. The browser tells the method so at once, but not while it deals with
+      // what comes from there: only with the next frame then, and letters typed until that are lost.
+      setTimeout(handOn)
+    })
+    on("textupdate", () => {
+      if (isComposing) return showSpelling()
+      take()
+      handOn()
+    })
+    return {context, close: () => listening.abort()}
+  }
+  /** There while the element has the keyboard: the browser keeps whatever is listened to so, and all that the listeners know. */
+  let input: ReturnType<typeof open> | undefined
+  // What can be written in is a neighbour to the text around it, and none to inputs in it.
   element.addEventListener("focus", () => {
-    element.editContext = context
+    input ??= open()
+    element.editContext = input.context
     // The browser has an input method at work only while the selection stands in something that can be written in. Where
     // it was before, the text may be locked or go.
     element.ownerDocument.getSelection()?.collapse(element, 0)
@@ -46,38 +84,12 @@ export function takeTypedText(element: HTMLElement, receive: (typed: string) => 
   // The browser first has to end what is composed.
   element.addEventListener("blur", () =>
     setTimeout(() => {
-      if (element.ownerDocument.activeElement !== element) element.editContext = null
+      if (element.ownerDocument.activeElement === element) return
+      element.editContext = null
+      input?.close()
+      input = undefined
     }),
   )
-  const take = () => {
-    typed += context.text
-    context.updateText(0, context.text.length, "")
-    // The next word would begin where this one ended.
-    context.updateSelection(0, 0)
-  }
-  const handOn = () => {
-    const text = typed
-    if (isComposing || !text) return
-    typed = ""
-    receive(text)
-  }
-  context.addEventListener("compositionstart", () => {
-    isComposing = true
-    showSpelling()
-  })
-  context.addEventListener("compositionend", () => {
-    isComposing = false
-    spelling.hide()
-    take()
-    // Whoever receives it may move the keyboard. The browser tells the method so at once, but not while it deals with what
-    // comes from there: only with the next frame then, and letters typed until that are lost.
-    setTimeout(handOn)
-  })
-  context.addEventListener("textupdate", () => {
-    if (isComposing) return showSpelling()
-    take()
-    handOn()
-  })
   // What a key does comes after what was typed before.
   element.addEventListener("keydown", event => isComposed(event) || handOn())
   return () => isComposing || typed !== ""

@@ -60,7 +60,8 @@ it("counts no note as unsaved for a closed one whose file was deleted in the sam
 
 it("keeps nothing in the page of notes that were closed", async () => {
   const workbench = await begin({
-    "a.md": "# Title\n\n- one\n- two\n\n```js\nlet a\n```",
+    "a.md":
+      "---\ntags: [a]\n---\n# Title\n\n- one\n- two\n\n```js\nlet a\n```\n\n$$\nx\n$$\n\n<div>b</div>\n\n![[b]]\n\n| a |\n| - |\n| b |",
     "b.md": "b",
   })
   const {page} = workbench
