@@ -3,6 +3,7 @@ import {
   clampCaretToContent,
   isDragging,
   lineContentStart,
+  lineTextEnd,
   outsideFormats,
   sourceRangeIn,
   sourceRangeOf,
@@ -15,7 +16,10 @@ import {visualFilter} from "./visual-filter"
 export const movedCaret = ({assoc, bidiLevel, goalColumn}: SelectionRange, position: number) =>
   EditorSelection.cursor(position, assoc, bidiLevel ?? undefined, goalColumn)
 
-/** Keeps carets, and selections that are dragged, out of the markers that the visual mode hides. */
+/**
+ * Keeps carets, and selections that are dragged, out of the markers that the visual mode hides. No selection ends behind
+ * the mark of a line break: without that, the line would run into the next one.
+ */
 export const caretClampFilter = visualFilter(
   transaction => {
     const {selection, startState} = transaction
@@ -24,7 +28,8 @@ export const caretClampFilter = visualFilter(
     const source = sourceRangeIn(transaction)
     const ranges = selection.ranges.map(range => {
       if (range.empty) return clampCaret(source, startState, range)
-      return isDrag ? withoutMarker(source, startState, range) : range
+      const selected = isDrag ? withoutMarker(source, startState, range) : range
+      return source ? selected : withoutBreak(startState, selected)
     })
     if (ranges.every((range, index) => range === selection.ranges[index])) return transaction
     return [transaction, {selection: EditorSelection.create(ranges, selection.mainIndex)}]
@@ -63,6 +68,12 @@ function withoutMarker(source: TextRange | null, state: EditorState, range: Sele
     range.goalColumn,
     range.bidiLevel ?? undefined,
   )
+}
+
+function withoutBreak(state: EditorState, range: SelectionRange) {
+  const [anchor, head] = [range.anchor, range.head].map(end => Math.min(end, lineTextEnd(state, end)))
+  if (anchor === range.anchor && head === range.head) return range
+  return EditorSelection.range(anchor!, head!, range.goalColumn, range.bidiLevel ?? undefined)
 }
 
 /** Whether a selection holds text that a transaction has just brought. Its ends may have changed sides with that. */

@@ -11,6 +11,7 @@ import {
   isListItem,
   isLocked,
   isRawBlock,
+  lineTextEnd,
   nodeAt,
   outward,
   ownTextStart,
@@ -137,6 +138,16 @@ export function visualShiftEnter(target: CommandTarget): boolean {
   const isTag = !before.trim() && allowsTag
   const insert = isTag ? "<br>" : `  \n${continuationPrefix(state, from)}`
   const effects = isTag ? undefined : addHardBreak.of(place + 2)
+  // Blanks that break the line would stand alone on the new one, and part two paragraphs.
+  const {to} = line
+  if (!isTag && place === lineTextEnd(state, place) && place < to && !state.sliceDoc(place, to).trim())
+    return insertStructure(target, {
+      from: place,
+      to,
+      insert: `${insert}\\`,
+      caret: place + insert.length,
+      effects,
+    })
   if (place === from) return replaceSelection(target, insert, effects)
   // What is typed next has the format still.
   const caret = place + insert.length + Math.max(0, from - place)

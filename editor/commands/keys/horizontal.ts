@@ -7,6 +7,7 @@ import {
   isComposing,
   isTextEdge,
   lineContentStart,
+  lineTextEnd,
   lineTextStart,
   outermostFormatAt,
   ownTextStart,
@@ -25,8 +26,7 @@ const isOff = ({state}: EditorView) =>
 /** Where the caret's line begins to be text that shows, or ends. */
 function textEdge({state}: EditorView, direction: -1 | 1) {
   const {head} = state.selection.main
-  const line = state.doc.lineAt(head)
-  return direction > 0 ? line.to : ownTextStart(state, head)
+  return direction > 0 ? lineTextEnd(state, head) : ownTextStart(state, head)
 }
 
 /** Whether a caret stands where its line's text begins (direction -1) or ends. */

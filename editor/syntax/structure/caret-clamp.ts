@@ -4,6 +4,7 @@ import {closingFence, topNode} from "../nodes"
 import {blankRunAt} from "./blank-runs"
 import {ownTextStart, textMarkOn} from "./content-start"
 import {trailingGapPosition} from "./document-end"
+import {lineTextEnd} from "./text-edge"
 
 /** Whether a closing fence follows its opening line directly: the block has no line for text yet. */
 export function isEmptyClosedFence(state: EditorState, code: CodeContext | undefined): code is CodeContext {
@@ -77,5 +78,7 @@ export function clampCaretToContent(state: EditorState, position: number, previo
   let caret = position === last ? (trailingGapPosition(state) ?? position) : position
   caret = behindTextMark(state, caret, previous)
   caret = offHiddenLine(state, caret, previous)
+  // What is typed behind the mark of a line break would make text of it.
+  caret = Math.min(caret, lineTextEnd(state, caret))
   return offFenceLine(state, Math.max(caret, ownTextStart(state, caret)), previous)
 }

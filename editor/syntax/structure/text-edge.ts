@@ -62,6 +62,13 @@ export function outermostFormatAt(
   return outermost
 }
 
+/** Where a line's text ends for a reader: the mark of a line break behind it doesn't show. */
+export function lineTextEnd(state: EditorState, position: number): number {
+  const {to} = state.doc.lineAt(position)
+  const node = nodeAt(state, to, -1)
+  return node.name === "HardBreak" && node.from < to ? node.from : to
+}
+
 /** Whether a line's text begins (direction -1) or ends (1) at a position: no more than a line break's mark is left. */
 export function isTextEdge(state: EditorState, position: number, direction: -1 | 1): boolean {
   if (direction < 0) return position === lineTextStart(state, position)
