@@ -254,6 +254,13 @@ describe("below the last block", () => {
     expect((await text()).replace("|", "")).toBe(after.replace("|", ""))
   })
 
+  it("a diagram can be copied to, even one that isn't drawn yet", async () => {
+    const diagram = "```mermaid\ngraph TD\nA --> B\n```"
+    await open(`a|\n\n${diagram}\n\nb`)
+    await press("ArrowDown", "Control+c", "Control+End", "ArrowDown", "Control+v", "Control+Home")
+    await expect.poll(text).toBe(`|a\n\n${diagram}\n\nb\n\n${diagram}`)
+  })
+
   it.each([
     ["Control+Home", "x|one two\n\n- three"],
     ["Control+ArrowLeft", "one two\n\n- threex|"],

@@ -120,7 +120,8 @@ class TailInput {
       changes: append(doc),
       selection: EditorSelection.create(ranges, selection.mainIndex),
       effects: hardBreaks.map(position => addHardBreak.of(start + position)),
-      userEvent: "input.type",
+      // Nobody types several lines at once: a fence at their end is no new one.
+      userEvent: doc.lines > 1 ? "input.paste" : "input.type",
       scrollIntoView: true,
     })
     queueMicrotask(() => {
