@@ -10,4 +10,5 @@ export function pageBuild(
 ): Promise<InlineConfig>
 export type Part = "host" | "pages" | "shell" | "bundled-plugins" | "development"
 export const allParts: Part[]
+export function isAnyStale(parts?: Part[]): boolean
 export function buildStale(parts?: Part[]): Promise<void>

@@ -73,9 +73,11 @@ function isAbandoned(lock) {
   }
 }
 
+export const isAnyStale = (parts = shippedParts) => parts.some(isStale)
+
 /** Builds what is older than its sources, by default of all that ships. */
 export async function buildStale(parts = shippedParts) {
-  if (parts.some(isStale)) await alone(() => buildParts(parts.filter(isStale)))
+  if (isAnyStale(parts)) await alone(() => buildParts(parts.filter(isStale)))
 }
 
 async function buildParts(stale) {

@@ -4,7 +4,7 @@ import {existsSync, readFileSync, writeFileSync} from "node:fs"
 import {dirname, join, resolve} from "node:path"
 import {fileURLToPath} from "node:url"
 import {findBrowser, missingBrowser} from "../shell/browser/find-browser.mjs"
-import {buildStale} from "./build.mjs"
+import {isAnyStale} from "./build.mjs"
 
 export {findBrowser}
 
@@ -57,5 +57,7 @@ function installBrowser() {
 export async function prepare(parts) {
   installPackages()
   installBrowser()
-  await buildStale(parts)
+  // A process of its own gives back the gigabyte that a build takes.
+  const build = [join(root, "scripts/build.mjs"), ...(parts ?? [])]
+  if (isAnyStale(parts) && !run(process.execPath, build, {shell: false})) process.exit(1)
 }
