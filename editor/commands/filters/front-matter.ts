@@ -1,6 +1,6 @@
 import {isolateHistory} from "@codemirror/commands"
 import {syntaxTree} from "@codemirror/language"
-import {isTyping, visualFilter} from "./visual-filter"
+import {insertedAtCaret, isTyping, visualFilter} from "./visual-filter"
 
 /**
  * Front matter gets its closing line with the opening one. Who types it all the same, right above it, goes to its end;
@@ -33,20 +33,15 @@ export const frontMatterEndFilter = visualFilter(
  */
 export const frontMatterDashesFilter = visualFilter(
   transaction => {
-    const {startState, changes} = transaction
-    const {doc, selection} = startState
-    const {head, empty} = selection.main
+    const {startState} = transaction
+    const text = isTyping(transaction) ? insertedAtCaret(transaction)?.text : undefined
     const frontMatter = syntaxTree(startState).topNode.firstChild
-    if (!empty || !transaction.isUserEvent("input.type") || frontMatter?.name !== "FrontMatter")
-      return transaction
+    if (!text?.trim() || text.includes("\n") || frontMatter?.name !== "FrontMatter") return transaction
+    const {doc, selection} = startState
+    const {head} = selection.main
     const [opening, closing] = [doc.line(1), doc.lineAt(frontMatter.to)]
     const isAbove = head <= opening.to
     if (!isAbove && (head < closing.from || head >= closing.to)) return transaction
-    let text = ""
-    changes.iterChanges((from, to, _fromB, _toB, inserted) => {
-      if (from === head && to === head && inserted.lines === 1) text = inserted.toString()
-    })
-    if (!text.trim()) return transaction
     const beside = doc.line(isAbove ? 2 : closing.number - 1)
     const isFree = !beside.length
     const from = isFree || isAbove ? beside.from : closing.from

@@ -14,7 +14,7 @@ import {
 import {parsedAtCaret} from "../keys/parsed-text"
 import {isSplitByGap, listItemAt} from "../lists/items"
 import {itemNumber, ListChanges} from "../lists/numbering"
-import {isTextEdit, visualFilter} from "./visual-filter"
+import {insertedAtCaret, isTextEdit, visualFilter} from "./visual-filter"
 
 /** The number of the first item in the list where an item stood before an edit; nothing if it didn't count on. */
 function countedOnFrom({startState, changes}: Transaction, item: SyntaxNode): number | undefined {
@@ -68,17 +68,13 @@ export const renumberFilter = visualFilter(transaction => {
 
 /** A task's box without a blank behind it is one as long as the line ends there: what is typed then gets the blank. */
 export const behindBoxFilter = visualFilter(transaction => {
-  const {startState, changes} = transaction
-  const {head, empty} = startState.selection.main
-  if (!transaction.docChanged || !empty || !transaction.isUserEvent("input")) return transaction
+  const {startState} = transaction
+  const typed = transaction.isUserEvent("input") ? insertedAtCaret(transaction) : undefined
+  // Some signs make a link of it: "[x](address)".
+  if (!typed || /^[\s([:]/.test(typed.text)) return transaction
+  const {head} = startState.selection.main
   const box = nodeAt(startState, head, -1)
   if (box.name !== "TaskMarker" || box.to !== head) return transaction
-  let typed = ""
-  changes.iterChanges((from, to, _fromB, _toB, text) => {
-    if (from === head && to === head) typed = text.toString()
-  })
-  // Some signs make a link of it: "[x](address)".
-  if (!typed || /^[\s([:]/.test(typed)) return transaction
   return [transaction, {changes: {from: head, insert: " "}, sequential: true}]
 })
 

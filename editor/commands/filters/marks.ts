@@ -5,7 +5,7 @@ import {freeBlanks} from "../inline-markup/edge-blanks"
 import {hiddenSourceAround} from "../inline-markup/hidden-source"
 import {isEmphasisMark} from "../inline-markup/marks"
 import {parsedAtCaret} from "../keys/parsed-text"
-import {isTextEdit, visualFilter} from "./visual-filter"
+import {insertedAtCaret, isTextEdit, visualFilter} from "./visual-filter"
 
 /**
  * What was left for text to come is tidied up when the caret leaves it: marks without text between them go, and so does
@@ -72,14 +72,10 @@ function placeWithin(state: EditorState, marks: TextRange, caret: number, isBlan
 
 /** Text put into the marks of a format goes beside them. Other signs change the marks, as who types them means it. */
 export const besideMarksFilter = visualFilter(transaction => {
-  const {startState, changes} = transaction
-  const {head, empty} = startState.selection.main
-  if (!empty || !isTextEdit(transaction)) return transaction
-  let typed = ""
-  changes.iterChanges((from, to, _fromB, _toB, text) => {
-    if (from === head && to === head && text.lines === 1) typed = text.toString()
-  })
-  if (!/^[\p{L}\p{N} \t]/u.test(typed)) return transaction
+  const {startState} = transaction
+  const typed = isTextEdit(transaction) ? insertedAtCaret(transaction)?.text : undefined
+  if (!typed || !/^[\p{L}\p{N} \t][^\n]*$/u.test(typed)) return transaction
+  const {head} = startState.selection.main
   const waiting = emptyMarksOf(startState)
   const place = waiting
     ? placeWithin(startState, waiting, head, !typed.trim())

@@ -1,4 +1,4 @@
-import type {EditorState, Transaction} from "@codemirror/state"
+import type {EditorState} from "@codemirror/state"
 import {
   alertHeadOf,
   closestBlockquote,
@@ -17,17 +17,7 @@ import {blockEndingAt, gapBeside} from "../beside-block"
 import {missingGaps} from "../empty-line"
 import {continuationPrefix} from "../lists/items"
 import {gapBelow, paragraphBreak} from "../paragraph-gaps"
-import {isTyping, visualFilter} from "./visual-filter"
-
-/** What a change puts at the caret, and where that stands afterwards. */
-function insertedAtCaret({changes, startState}: Transaction) {
-  const {head} = startState.selection.main
-  let inserted: {from: number; to: number; text: string} | undefined
-  changes.iterChanges((from, to, fromB, toB, text) => {
-    if (from === head && to === head) inserted = {from: fromB, to: toB, text: text.toString()}
-  })
-  return inserted
-}
+import {insertedAtCaret, isTyping, visualFilter} from "./visual-filter"
 
 /** What an empty line at the caret lacks for text on it to belong to the line alone. */
 function missingOnLine(state: EditorState) {
@@ -90,14 +80,13 @@ function markBehind(state: EditorState, caret: number): string {
  */
 export const beforeBlockFilter = visualFilter(transaction => {
   const {startState, newSelection} = transaction
-  if (!isTyping(transaction)) return transaction
-  const {head, empty} = startState.selection.main
+  const typed = isTyping(transaction) ? insertedAtCaret(transaction) : undefined
+  if (!typed) return transaction
+  const {head} = startState.selection.main
   const mark = markBehind(startState, head)
   const block = [...outward(nodeAt(startState, head, 1))].find(({name}) => blocks.test(name))
   const isBefore = mark || block?.from === head || drawnBlockBeside(startState, head, 1) !== undefined
-  if (!empty || !isBefore || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
-  const typed = insertedAtCaret(transaction)
-  if (!typed) return transaction
+  if (!isBefore || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
   const {from, to, text} = typed
   if (mark) {
     // Other signs make a quote, a list or a deeper heading of it.
@@ -122,8 +111,8 @@ export const beforeBlockFilter = visualFilter(transaction => {
 export const behindBlockFilter = visualFilter(transaction => {
   const {startState, newSelection} = transaction
   if (!transaction.docChanged || !transaction.isUserEvent("input")) return transaction
-  const {head, empty} = startState.selection.main
-  if (!empty || draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
+  const {head} = startState.selection.main
+  if (draftFence(startState) || isPendingRuleLine(startState, head)) return transaction
   const typed = insertedAtCaret(transaction)
   // Other signs may still make a link of "[toc]".
   const block = typed && /^[^\S\n]*[^\s([:]/.test(typed.text) ? blockEndingAt(startState, head) : undefined
@@ -149,13 +138,12 @@ export const behindBlockFilter = visualFilter(transaction => {
  */
 export const alertHeadFilter = visualFilter(transaction => {
   const {startState, newSelection} = transaction
-  const {head, empty} = startState.selection.main
-  if (!transaction.docChanged || !empty || !transaction.isUserEvent("input.type")) return transaction
+  const typed = isTyping(transaction) ? insertedAtCaret(transaction) : undefined
+  if (!typed || !/^[\p{L}\p{N}]/u.test(typed.text)) return transaction
+  const {head} = startState.selection.main
   const quote = closestBlockquote(nodeAt(startState, head, -1))
   const mark = quote && alertHeadOf(startState, quote)
   if (!quote || !mark?.isAlone || (head !== mark.from && head !== mark.to)) return transaction
-  const typed = insertedAtCaret(transaction)
-  if (!typed || !/^[\p{L}\p{N}]/u.test(typed.text)) return transaction
 
   const {doc} = startState
   const {number, to} = doc.lineAt(head)

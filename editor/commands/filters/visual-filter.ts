@@ -7,6 +7,16 @@ type Filter = (transaction: Transaction) => TransactionSpec | readonly Transacti
 export const isTyping = (transaction: Transaction) =>
   transaction.docChanged && transaction.isUserEvent("input.type")
 
+/** What a change puts at a caret without a selection, and where that stands afterwards. */
+export function insertedAtCaret({changes, startState}: Transaction) {
+  const {head, empty} = startState.selection.main
+  let inserted: {from: number; to: number; text: string} | undefined
+  changes.iterChanges((from, to, fromB, toB, text) => {
+    if (empty && from === head && to === head) inserted = {from: fromB, to: toB, text: text.toString()}
+  })
+  return inserted
+}
+
 /** Whether the user's own typing, pasting or deleting changes the text, not a command that arranges it. */
 export const isTextEdit = (transaction: Transaction) =>
   transaction.docChanged &&
