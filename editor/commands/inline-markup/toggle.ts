@@ -5,7 +5,8 @@ import {isEmphasisMark} from "./marks"
 import {isLiteral, type Markup, markDelimiterNodes, piecesOf, type ReadText, tagKind} from "./pieces"
 import type {TextChange} from "./render"
 import {type Delimiters, isFormatted, restyle, selectedPieces, stretchesOf} from "./restyle"
-import {formatSelection, formatted, withTextBrackets, withWholeParts} from "./selection"
+import {formatSelection, formatted, withWholeParts} from "./selection"
+import {withTextBrackets} from "./text-brackets"
 
 /** The kind of markup that a pair of delimiters makes; nothing for mere text such as "[". */
 export function kindOf(open: string): string | undefined {
