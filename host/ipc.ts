@@ -1,5 +1,11 @@
-import type {ArgumentsOf, EventChannel, NoticeChannel, RequestChannel, ResultOf} from "../packages/core"
-import {codedError} from "../packages/core"
+import {
+  type ArgumentsOf,
+  codedError,
+  type EventChannel,
+  type NoticeChannel,
+  type RequestChannel,
+  type ResultOf,
+} from "../packages/core"
 import type {Bridge, ShellWindow, Windows} from "../shell"
 
 type Request = RequestChannel<unknown[], unknown>

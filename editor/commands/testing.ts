@@ -1,7 +1,6 @@
 import {history} from "@codemirror/commands"
 import {ensureSyntaxTree} from "@codemirror/language"
-import type {StateCommand} from "@codemirror/state"
-import {EditorSelection, EditorState, type Extension} from "@codemirror/state"
+import {EditorSelection, EditorState, type Extension, type StateCommand} from "@codemirror/state"
 import {expect} from "vitest"
 import {normalizeSyntaxOptions} from "../markdown"
 import {

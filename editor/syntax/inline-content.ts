@@ -1,6 +1,5 @@
 import type {SyntaxNode} from "@lezer/common"
-import type {TextRange} from "./nodes"
-import {markContentRange} from "./nodes"
+import {markContentRange, type TextRange} from "./nodes"
 
 const formatting = new Set(["StrongEmphasis", "Emphasis", "Strikethrough", "Highlight"])
 const notText = /Mark$|^(?:URL|LinkTitle|LinkLabel|HTMLTag)$/

@@ -1,6 +1,5 @@
 import {join} from "node:path"
-import type {DocumentState} from "../../packages/core"
-import {failure} from "../../packages/core"
+import {type DocumentState, failure} from "../../packages/core"
 import type {DiscardOptions} from "../../packages/core/channels/documents"
 import * as documents from "../../packages/core/channels/documents"
 import type {Shell, ShellWindow} from "../../shell"

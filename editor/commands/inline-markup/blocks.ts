@@ -1,8 +1,7 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import type {TextRange} from "../../syntax"
-import {alertHeadOf, enclosing, isLiteralBlock, isTextBlock, ownTextStart} from "../../syntax"
+import {alertHeadOf, enclosing, isLiteralBlock, isTextBlock, ownTextStart, type TextRange} from "../../syntax"
 
 /** A block whose text can be formatted. */
 export interface FormattableBlock {

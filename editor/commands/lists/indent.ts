@@ -1,12 +1,12 @@
 import {isolateHistory} from "@codemirror/commands"
 import {getIndentUnit, indentString} from "@codemirror/language"
-import type {StateCommand} from "@codemirror/state"
 import {
   type ChangeSpec,
   countColumn,
   EditorSelection,
   type EditorState,
   type SelectionRange,
+  type StateCommand,
 } from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {

@@ -3,8 +3,7 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState, Line, Text} from "@codemirror/state"
 import type {SyntaxNode, Tree} from "@lezer/common"
-import type {TextRange} from "../nodes"
-import {adjacentSibling, contentEnd, isList, lineNumberAt} from "../nodes"
+import {adjacentSibling, contentEnd, isList, lineNumberAt, type TextRange} from "../nodes"
 import {type BlankRun, blankRunAt} from "./blank-runs"
 import {lastStartingBy} from "./quote-gaps"
 
