@@ -12,8 +12,8 @@ import {
   formatShortcutKeymap,
   frameworkKeys,
   frameworkMoves,
-  listEditingKeymap,
   shiftedSignKeys,
+  sourceModeKeys,
   tableScope,
 } from "../commands"
 import type {EditorWith} from "../context"
@@ -143,7 +143,7 @@ export class EditorConfiguration {
       Prec.highest(keymap.of(format.map(binding => ({...binding, scope: `editor ${tableScope}`})))),
       keymap.of(codeShortcutGuard(shortcutOverrides)),
       editor.mode === "source"
-        ? [Prec.high(keymap.of(listEditingKeymap)), keymap.of(frameworkKeys)]
+        ? [Prec.high(keymap.of(sourceModeKeys)), keymap.of(frameworkKeys)]
         : keymap.of(frameworkMoves),
     ]
   }

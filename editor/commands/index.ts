@@ -16,9 +16,9 @@ export {frameworkKeys, frameworkMoves} from "./keys/framework-keys"
 export {indentCodeOrInsertTab} from "./keys/indenting"
 export {parseAtCaret} from "./keys/parsed-text"
 export {ruleEditing} from "./keys/rules"
+export {sourceModeKeys} from "./keys/source-mode-keys"
 export {linkClicks} from "./link-clicks"
 export {bareQuotedContinuationLine} from "./lists/items"
-export {listEditingKeymap} from "./lists/keymap"
 export {tabStaysInText} from "./tab-key"
 export {
   reshapeTable,

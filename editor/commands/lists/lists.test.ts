@@ -1,9 +1,9 @@
 import type {EditorView} from "@codemirror/view"
 import {describe, it} from "vitest"
+import {sourceModeKeys} from "../keys/source-mode-keys"
 import {check} from "../testing"
 import {continueListOnEnter} from "./enter"
 import {dedentLine, indentListItems} from "./indent"
-import {listEditingKeymap} from "./keymap"
 
 describe("Enter", () => {
   it.each([
@@ -72,7 +72,7 @@ it.each([
   ["indents code by blanks", "```yaml\na:\n|b: 1\n```", "```yaml\na:\n  |b: 1\n```"],
   ["writes a tab in text", "a|b", "a\t|b"],
 ])("Tab in the source mode %s", (_name, before, after) => {
-  const tab = listEditingKeymap.find(({key}) => key === "Tab")!
+  const tab = sourceModeKeys.find(({key}) => key === "Tab")!
   check(target => tab.run!(target as EditorView), before, after, false)
 })
 

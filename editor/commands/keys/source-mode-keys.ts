@@ -3,12 +3,12 @@ import {indentLess} from "@codemirror/commands"
 import type {Command, KeyBinding} from "@codemirror/view"
 import {isLocked} from "../../syntax"
 import {hasChosenCompletion} from "../choosing"
-import {replaceSelection} from "../keys/enter"
-import {indentSourceOrInsertTab} from "../keys/indenting"
-import {withParsedText} from "../keys/parsed-text"
+import {continueListOnEnter} from "../lists/enter"
+import {indentListItems} from "../lists/indent"
 import {replacingSelection} from "../replace/selection"
-import {continueListOnEnter} from "./enter"
-import {indentListItems} from "./indent"
+import {replaceSelection} from "./enter"
+import {indentSourceOrInsertTab} from "./indenting"
+import {withParsedText} from "./parsed-text"
 
 const binding = (key: string, run: Command): KeyBinding => ({
   key,
@@ -17,8 +17,8 @@ const binding = (key: string, run: Command): KeyBinding => ({
 
 const breakLine: Command = view => replaceSelection(view, "  \n")
 
-/** The keys of lists in the source mode. All others are the framework's there. */
-export const listEditingKeymap: readonly KeyBinding[] = [
+/** The keys that go on with lists and indent them, and code, in the source mode. All others are the framework's there. */
+export const sourceModeKeys: readonly KeyBinding[] = [
   binding(
     "Enter",
     view =>
