@@ -6,6 +6,7 @@ import type {Direction} from "../deletion/delete"
 import {deleteWord} from "../deletion/within-line"
 import {cellFilters} from "../filters"
 import {isAtTextEdge} from "../keys/horizontal"
+import {wordMoves} from "../keys/words"
 
 /** Deletes the word that shows beside the caret. Selections and line breaks are left to the framework. */
 const deleteWordInCell =
@@ -15,12 +16,13 @@ const deleteWordInCell =
 
 const composedText = ViewPlugin.define(view => ({destroy: new ComposedText().follow(view)}))
 
-/** What typing, composing and deleting does to the formats in a Markdown cell: the same as in the document. */
+/** What typing, composing, deleting and the keys for words do in a Markdown cell: the same as in the document. */
 export const cellEditing: Extension = [
   cellFilters,
   composedPhrases,
   composedText,
   keymap.of([
+    ...wordMoves,
     {key: "Ctrl-Backspace", mac: "Alt-Backspace", run: deleteWordInCell(-1)},
     {key: "Ctrl-Delete", mac: "Alt-Delete", run: deleteWordInCell(1)},
   ]),

@@ -179,6 +179,16 @@ it.each(["今天学习极限，再学导数", "```\n今天学习极限，再学�
   },
 )
 
+it("so it is in the cell of a table", async () => {
+  await open("|\n\n| 今天学习极限，再学导数 | b |\n| --- | --- |")
+  const {x, y} = await edgeOf("极限", "end")
+  await page.mouse.dblclick(x - 3, y)
+  await settle()
+  expect(await page.evaluate(() => getSelection()!.toString())).toBe("极限")
+  await press("ArrowRight", "Control+ArrowLeft", "Control+ArrowLeft", "x")
+  await expect.poll(text).toMatch("| 今天x学习极限，再学导数 | b |")
+})
+
 it("a double click that opens what is drawn selects the word that it hits, not one from a click before", async () => {
   const note = "first words\n\n> | a | b |\n> |---|---|\n> | last | c |"
   await open(`|${note}`)
