@@ -74,6 +74,7 @@ describe("a note as others see it", () => {
 
 it.each([
   ["Dr. Smith", "people/Dr. Smith.md"],
+  ["Dr. Smith #Address", "people/Dr. Smith.md"],
   ["Node.js#Setup", "Node.js.md"],
   ["photo.png", "photo.png"],
   ["Cafe\u0301", "Caf\u00e9.md"],

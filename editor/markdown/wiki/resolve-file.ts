@@ -69,7 +69,8 @@ function decide(paths: readonly string[]): FileResolution {
 export function targetFiles(target: string, isMarkdown = false): string[] {
   const {path} = splitAddress(target)
   if (isMarkdown) return [toForwardSlashes(decodeAddress(path), "windows")]
-  const file = toForwardSlashes(path, "windows")
+  // A blank before the "#" is none of the file's.
+  const file = toForwardSlashes(path.trimEnd(), "windows")
   const note = file && `${file}.md`
   return /\.[^./]+$/.test(file) ? [file, note] : [note]
 }

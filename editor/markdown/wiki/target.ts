@@ -7,8 +7,10 @@ const extension = /\.(?!\d+$)[^./\\\s]+$/
 
 /** The file that a wiki target names: a target without an extension means a Markdown file. */
 export function wikiTargetPath(path: string): string {
-  const [file = ""] = path.split("#", 1)
-  return !file || extension.test(file) ? path : `${file}.md${path.slice(file.length)}`
+  const [written = ""] = path.split("#", 1)
+  // A blank before the "#" is none of the file's.
+  const file = written.trimEnd()
+  return `${file}${!file || extension.test(file) ? "" : ".md"}${path.slice(written.length)}`
 }
 
 /** The address that rendered wiki links carry. "#" still separates the fragment in it. */

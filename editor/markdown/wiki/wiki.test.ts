@@ -77,6 +77,7 @@ it.each([
   ["Meeting notes#Agenda", "Meeting notes.md#Agenda"],
   ["docs/2.0/intro", "docs/2.0/intro.md"],
   ["Dr. Smith", "Dr. Smith.md"],
+  ["Plans #May", "Plans.md#May"],
   ["2024.05.01", "2024.05.01.md"],
   ["diagram.svg", "diagram.svg"],
   ["#Agenda", "#Agenda"],
