@@ -130,6 +130,14 @@ describe("text", () => {
       "notes/b.md:1 x",
     ])
     expect(await found("x", {excludes: ["notes", "-odd.md"]})).toEqual(["a.md:1 x", "a.txt:1 x"])
+
+    const names = ["Re\u0301sume\u0301s/a.md", "[old] notes/b.md", "o/c.md"]
+    await write(Object.fromEntries(names.map(name => [name, "y"])))
+    const [accented, bracketed, plain] = names.map(name => `${name}:1 y`)
+    expect(await found("y", {includes: ["R\u00e9sum\u00e9s"]})).toEqual([accented])
+    expect(await found("y", {includes: ["[old] notes/**"]})).toEqual([bracketed])
+    expect(await found("y", {includes: ["[op]"]})).toEqual([plain])
+    expect(await found("y", {excludes: ["[old] notes", "R\u00e9sum\u00e9s"]})).toEqual([plain])
   })
 
   it("counts in UTF-16 units, in the text as it is and as editors hold it", async () => {

@@ -4,6 +4,17 @@ import {escapeRegex} from "./escape-regex"
 
 export const DEFAULT_MAX_FILE_SIZE = 32 * 1024 * 1024
 
+/**
+ * What a pattern may mean: names can hold brackets themselves, and some systems store an accent as a character of its
+ * own.
+ */
+function meanings(pattern: string): string[] {
+  const literal = pattern.replace(/[[\]]/g, "[$&]")
+  return [
+    ...new Set([pattern, literal].flatMap(glob => [glob, glob.normalize("NFC"), glob.normalize("NFD")])),
+  ]
+}
+
 /** A folder's name stands for all that is in it. */
 function includeGlobs(pattern: string): string[] {
   const folder = pattern.replace(/\/+$/, "")
@@ -22,8 +33,11 @@ export function scopeArguments({includes = [], excludes = [], ...query}: SearchR
     "--no-ignore-messages",
     "--path-separator=/",
     ...ignoring,
-    ...includes.flatMap(includeGlobs).map(glob => `--glob=${glob}`),
-    ...excludes.map(glob => `--glob=!${glob}`),
+    ...includes
+      .flatMap(meanings)
+      .flatMap(includeGlobs)
+      .map(glob => `--glob=${glob}`),
+    ...excludes.flatMap(meanings).map(glob => `--glob=!${glob}`),
     ...(thisSystem === "windows" ? deviceNames.map(name => `--iglob=!{${name},${name}.*}`) : []),
   ]
 }
