@@ -53,7 +53,8 @@ export async function bootstrapRenderer() {
   app.config.errorHandler = (error, instance, hook) => {
     logRendererError("renderer.component.failed", error, {hook, component: componentName(instance)})
     console.error("[component error]", hook, error)
-    void tellComponentError(error)
+    // What a part that has gone was still waiting for concerns nobody.
+    if (!instance?.$.isUnmounted) void tellComponentError(error)
   }
   const stores = createPinia()
   app.use(stores)

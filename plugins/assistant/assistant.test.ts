@@ -134,6 +134,23 @@ it("says when a conversation is about another folder, and begins a new one witho
   await say("use folivant_list_files", "The tool says")
 })
 
+it("shows why a provider can't be saved, wherever in its fields the user is", async () => {
+  const {page} = await start({})
+  await page.evaluate(() =>
+    dispatchEvent(new CustomEvent("folivant:open-plugin-preferences", {detail: "assistant"})),
+  )
+  await page.getByRole("button", {name: "Add provider"}).click()
+  await page.keyboard.press("Enter") // its address is still missing
+  const reason = page.locator(".assistant-provider [role=alert]")
+  await reason.waitFor()
+  const isInView = () =>
+    reason.evaluate(element => {
+      const {x, y} = element.getBoundingClientRect()
+      return document.elementFromPoint(x + 5, y + 5) === element
+    })
+  await expect.poll(isInView).toBe(true)
+})
+
 it("tells what has become of the edits that it proposed", async () => {
   const {page, list, say} = await start({"a.md": "one\n\ntwo\n\nthree\n"})
   await workbench.open("a.md")

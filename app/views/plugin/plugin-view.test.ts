@@ -49,7 +49,7 @@ it("saves what a plugin edits, and keeps what can't be saved", async () => {
 })
 
 it("keeps to itself what goes wrong in a plugin", async () => {
-  expectReports(/^\[plugin error\] broken-plugin/, /It fails in a timer/)
+  expectReports(/^\[plugin error\] broken-plugin/, /It fails in a timer/, /It fails when it is gone/)
   workbench = await startWorkbench({
     plugins: ["testing/broken-plugin"],
     files: {"a.md": "note", "b.broken": ""},
@@ -63,9 +63,14 @@ it("keeps to itself what goes wrong in a plugin", async () => {
   await page.getByText("It fails at a click", {exact: true}).waitFor()
   expect(await button.isVisible()).toBe(true)
 
+  await Promise.all([
+    page.waitForEvent("console", message => message.text().includes("when it is gone")),
+    page.locator(".tab", {hasText: "b.broken"}).click({button: "middle"}),
+  ])
   await workbench.open("a.md")
   await workbench.goToEnd()
   await page.keyboard.type(" goes on")
   expect((await workbench.text.innerText()).trim()).toBe("note goes on")
+  expect(await page.getByText("A part of the window has failed").count()).toBe(0)
   expect(await page.locator("#fatal-error-overlay").count()).toBe(0)
 })

@@ -116,6 +116,9 @@ describe("in a page", () => {
     expect(await text()).toContain("  }\n  return plants.length\n}")
     await page.keyboard.press("Control+z")
     expect(await text()).toBe(accepted)
+    // The rejected one between them is no step.
+    await page.keyboard.press("Control+z")
+    expect(await text()).toBe(before)
   })
 
   it("keeps proposals when somebody types beside them, and places in the text only while they hold", async () => {

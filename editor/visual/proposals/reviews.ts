@@ -128,7 +128,10 @@ export class Reviews<Edit> {
           edits.effects,
           setAiContextRange.of(null),
           endEdits.of(decided.map(({id}) => id)),
-          acceptEdits.of({proposalId: this.receipts.pendingId!, count: made.length}),
+          // What takes nothing over is nothing to undo.
+          ...(made.length
+            ? [acceptEdits.of({proposalId: this.receipts.pendingId!, count: made.length})]
+            : []),
         ],
       })
       this.receipts.advance(decision === "reject" ? {rejected: 1} : {accepted: made.length}, editor.revision)
