@@ -101,8 +101,11 @@ export class DiagramBlock extends RenderedBlock<Diagram> {
   }
 
   private nameBlock() {
-    const {diagram} = this.texts.blockTools
-    this.block.setAttribute("aria-label", diagram.replace("{language}", this.widget.language))
+    const {blockTools, viewer} = this.texts
+    const {language, code} = this.widget
+    this.block.ariaLabel = isFormula(this.widget)
+      ? `${viewer.formulaCaption}: ${code}`
+      : blockTools.diagram.replace("{language}", language)
   }
 
   private get source() {

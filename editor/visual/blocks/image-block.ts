@@ -29,9 +29,9 @@ export class ImageBlock extends RenderedBlock<Picture> {
     super(view, widget)
     this.dom.className = "qz-image"
     this.dom.classList.toggle("qz-image-block", widget.isAlone)
-    this.block.setAttribute("aria-label", this.texts.images.image)
     this.stopLoading = showRenderedText(widget.editor, this.body, widget.html)
     this.image = this.body.querySelector("img")!
+    this.block.ariaLabel = [this.texts.images.image, this.image.alt].filter(Boolean).join(": ")
     this.caption.className = "qz-image-caption"
     this.caption.addEventListener("click", () => this.edit())
     this.showCaption()

@@ -34,6 +34,7 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
     dom.className = "qz-block-widget"
     block.className = "qz-rendered-block"
     block.tabIndex = -1
+    block.role = "group"
     body.className = "qz-rendered-body"
     block.append(this.toolBar, body)
     dom.append(block)

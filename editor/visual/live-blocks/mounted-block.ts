@@ -61,6 +61,7 @@ class MountedBlock implements LiveBlock {
     dom.className = `qz-plugin-widget ${content.className}`
     block.className = "qz-rendered-block"
     block.tabIndex = 0
+    block.role = "group"
     dom.append(block)
     const range = () => {
       const from = view.posAtDOM(dom)

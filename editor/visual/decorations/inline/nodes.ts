@@ -41,7 +41,8 @@ const format =
   }
 
 const heading: NodeRule = ({editor, state, list}, node) => {
-  list.line(node.from, {class: `qz-heading qz-heading-${headingLevel(node)}`})
+  const level = headingLevel(node)
+  list.line(node.from, {class: `qz-heading qz-heading-${level}`, role: "heading", "aria-level": String(level)})
   if (headingFoldAfter(state, state.doc.lineAt(node.to).to)) {
     const start = state.doc.lineAt(node.from).from
     list.widget(start, new CollapsedHeadingControl(editor.preferences.locale), -1, {qzEcho: true})
