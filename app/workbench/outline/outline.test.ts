@@ -53,7 +53,10 @@ it("marks the heading that was chosen, but none of the next note", async () => {
 })
 
 it("remembers after a restart which headings were closed", async () => {
-  await workbench.page.locator(".explorer .outline-row", {hasText: "One"}).locator(".wb-tree-switcher").click()
+  await workbench.page
+    .locator(".explorer .outline-row", {hasText: "One"})
+    .locator(".wb-tree-switcher")
+    .click()
   expect(await labels()).toEqual(["One", "Three", "Same!!"])
   await workbench.quit()
   await workbench.start()

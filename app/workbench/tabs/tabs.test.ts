@@ -31,6 +31,20 @@ it("asks about unsaved text when its tab closes, and goes on after a cancel", as
   expect(await tabNames(workbench)).toEqual(["b.md"])
 })
 
+it("leads from file to file by keys, and into each one's text", async () => {
+  const workbench = await begin({"a.md": "note", "b.txt": "plain"})
+  const {page} = workbench
+  await workbench.open("a.md")
+  await page.keyboard.press("ArrowDown")
+  await page.keyboard.press("Enter")
+  const texts = {plain: "b.txt", note: "a.md"}
+  for (const [text, name] of [...Object.entries(texts), ...Object.entries(texts)]) {
+    await page.locator(`.tab.active[data-tab-path$="/${name}"]`).waitFor()
+    await page.locator(".cm-content:focus", {hasText: text}).waitFor()
+    await page.keyboard.press(name === "a.md" ? "Control+Shift+Tab" : "Control+Tab")
+  }
+})
+
 it("pastes nothing where a click of the middle button closes a tab", async () => {
   const workbench = await begin({"a.md": "word", "b.md": "other"})
   const {page} = workbench

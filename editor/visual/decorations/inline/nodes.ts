@@ -42,7 +42,11 @@ const format =
 
 const heading: NodeRule = ({editor, state, list}, node) => {
   const level = headingLevel(node)
-  list.line(node.from, {class: `qz-heading qz-heading-${level}`, role: "heading", "aria-level": String(level)})
+  list.line(node.from, {
+    class: `qz-heading qz-heading-${level}`,
+    role: "heading",
+    "aria-level": String(level),
+  })
   if (headingFoldAfter(state, state.doc.lineAt(node.to).to)) {
     const start = state.doc.lineAt(node.from).from
     list.widget(start, new CollapsedHeadingControl(editor.preferences.locale), -1, {qzEcho: true})
