@@ -11,6 +11,7 @@ import {
   isListItem,
   isLocked,
   isRawBlock,
+  isWholeElement,
   lineTextEnd,
   nodeAt,
   outward,
@@ -61,6 +62,21 @@ function emptyHeadingAt(state: EditorState): TextRange | undefined {
   return isEmpty && state.sliceDoc(mark.from, mark.from + 1) === "#" ? mark : undefined
 }
 
+/** Behind the last tag of an HTML block Enter leads below it: without a blank line, Markdown would stay HTML there. */
+function leaveHtml(target: CommandTarget): boolean {
+  const {state} = target
+  const {head} = state.selection.main
+  const block = enclosing(state, head, -1, "HTMLBlock")
+  if (
+    !block ||
+    state.sliceDoc(head, block.to).trim() ||
+    !isWholeElement(state.sliceDoc(block.from, block.to))
+  )
+    return false
+  const around = continuationPrefix(state, head)
+  return insertStructure(target, {from: head, insert: `\n${around.trimEnd()}\n${around}`})
+}
+
 /** The prefix of a new paragraph at the caret; nothing where Enter belongs to lists, source or other blocks. */
 function paragraphPrefix({state}: CommandTarget): string | undefined {
   const caret = state.selection.main.from
@@ -89,6 +105,7 @@ export function visualEnter(target: CommandTarget): boolean {
     return code.fenced && (leaveByTypedFence(target, code) || codeBlockEnter(target, code))
   if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return insertNewlineKeepIndent(target)
   if (isWritingTable(state)) return breakParagraph(target, "")
+  if (leaveHtml(target)) return true
   if (sourceRangeOf(state)) return false
   // In quotes and lists a table shows as it is written. A break in one of its rows would make text of the others.
   const table = enclosing(state, state.selection.main.head, -1, "Table")

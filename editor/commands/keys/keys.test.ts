@@ -28,6 +28,13 @@ describe("Enter", () => {
     ["ends a heading", "# Title|", "# Title\n\n|"],
     ["leaves a quote", "> a\n> \n> |", "> a\n\n|"],
     ["closes a fence", "```js|", "```js\n|\n```"],
+    [
+      "leads out of HTML behind its last tag",
+      "<div>\n<p>a</p>\n</div>|\n\nb",
+      "<div>\n<p>a</p>\n</div>\n\n|\n\nb",
+    ],
+    ["also when that stands alone, in an item", "- a\n\n  </details>|", "- a\n\n  </details>\n\n  |"],
+    ["but not out of an element that goes on", "<div>\n<p>a</p>|", null],
     ["leaves items to lists", "- a|", null],
   ])("%s", (_name, before, after) => check(visualEnter, before, after))
 

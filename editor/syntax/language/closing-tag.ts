@@ -8,6 +8,12 @@ function isClosed(text: string, name: string) {
   return count(`</${name}>`) >= count(`<${name}(?=[\\s>])`)
 }
 
+/** Whether HTML ends with a closing tag, and the element that it begins with has ended too. */
+export function isWholeElement(html: string) {
+  const name = /^\s*<\/?([a-z][\w-]*)/i.exec(html)?.[1]
+  return name !== undefined && /<\/[a-z][\w-]*\s*>\s*$/i.test(html) && isClosed(html, name)
+}
+
 /** The text in which a tag at a position is closed, unless blank lines stand in between. */
 function textAround(state: EditorState, position: number) {
   const block = enclosing(state, position, -1, "HTMLBlock", "Paragraph", "Task")
