@@ -59,6 +59,9 @@ it("saves by itself, makes its files with the first letter, and knows what day i
   await page.locator(".quick-note .cm-content").first().click()
   await page.keyboard.type("thought")
   await eventually(async () => expect(await readFile(fileOf("Quick note.md"), "utf8")).toBe("thought"))
+
+  await page.getByRole("button", {name: "Open the note"}).click()
+  await page.locator(".tab.active", {hasText: "Agenda.md"}).waitFor()
 })
 
 it("tells of a quick note that was changed elsewhere as of any note", async () => {
