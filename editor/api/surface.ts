@@ -109,7 +109,7 @@ export abstract class EditorSurface extends TextEditor<ProposedEdit> {
   }
 
   /** Lets inputs inside widgets write what was typed into the document. */
-  protected flushCellInputs() {
+  flushCellInputs() {
     if (this.isComposing) return
     for (const input of this.view.dom.querySelectorAll(writtenWidgets))
       input.dispatchEvent(new CustomEvent("qz-editor-flush-input"))

@@ -8,6 +8,8 @@ import {type DocumentSurface, OpenDocument} from "./open-document"
 class PlainEditor implements DocumentSurface {
   isComposing = false
   isReadOnly = false
+  /** What was typed into an input within the text. */
+  input = ""
 
   constructor(public text = "") {}
 
@@ -27,6 +29,12 @@ class PlainEditor implements DocumentSurface {
     await vi.waitUntil(() => !this.isComposing)
   }
   getContent = async () => this.text
+
+  flushCellInputs() {
+    const {input} = this
+    this.input = ""
+    if (input) this.type(input)
+  }
 
   type(insert: string) {
     const at = this.text.length
@@ -111,6 +119,14 @@ it("waits with a change from elsewhere until an input method has finished", asyn
   expect(editor.text).toBe("one")
   editor.isComposing = false
   await vi.waitUntil(() => editor.text === "outside")
+})
+
+it("asks about what stands in an input within the text when another one comes", async () => {
+  const editor = show()
+  editor.input = " two"
+  await writeFile(document.path, "outside")
+  await vi.waitUntil(() => document.facts.condition === "conflict", 10_000)
+  expect([editor.text, await document.versions()]).toEqual(["one two", {disk: "outside", current: "one two"}])
 })
 
 it("keeps what was refused in the editor, and takes it as soon as it can be edited again", async () => {

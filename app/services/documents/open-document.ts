@@ -26,6 +26,8 @@ export interface DocumentSurface {
   setReadOnly(isReadOnly: boolean): void
   /** It has input that must be finished before another text may come. */
   readonly isComposing: boolean
+  /** Reports what stands in inputs within the text, such as that of a property. */
+  flushCellInputs?(): void
   /** Resolves when everything that was typed has been reported. */
   whenDocumentSettled(): Promise<unknown>
   getContent(): string | Promise<string>
@@ -264,6 +266,9 @@ export class OpenDocument {
         surface.whenDocumentSettled().then(goOn, goOn)
         return
       }
+      // It belongs to the text that shows, and may have no place in another one.
+      if (this.shownVersions.has(surface)) surface.flushCellInputs?.()
+      if (this.shownVersions.get(surface) === client.textVersion) continue
       this.bringUpToDate(surface)
       this.shownVersions.set(surface, client.textVersion)
       this.astray.delete(surface)

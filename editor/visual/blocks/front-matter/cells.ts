@@ -20,16 +20,22 @@ export interface PropertySource {
 interface OpenCell {
   cell: HTMLElement
   input: HTMLTextAreaElement
+  /** The property's name in the document. */
+  name: string
+  /** What the document held when it was opened. */
+  original: string
   /** What the document holds. */
   stored: string
 }
 
+const rowSelector = "[data-property-index]"
 const cellSelector = "[data-front-matter-cell]"
 const mostRows = 12
+/** Milliseconds without a key after which a typed value goes into the document. */
+const typingPause = 500
 
 const columnOf = (cell: HTMLElement) => cell.dataset.frontMatterCell as Column
-const indexOf = (cell: Element) =>
-  Number(cell.closest<HTMLElement>("[data-property-index]")!.dataset.propertyIndex)
+const indexOf = (cell: Element) => Number(cell.closest<HTMLElement>(rowSelector)!.dataset.propertyIndex)
 
 const fitRows = (input: HTMLTextAreaElement) => {
   input.rows = Math.min(mostRows, input.value.split("\n").length)
@@ -41,6 +47,7 @@ const fitRows = (input: HTMLTextAreaElement) => {
  */
 export class PropertyCells {
   private open?: OpenCell
+  private storing?: ReturnType<typeof setTimeout>
 
   constructor(
     private readonly body: HTMLElement,
@@ -49,8 +56,11 @@ export class PropertyCells {
     body.addEventListener("click", event => this.onClick(event.target as Element))
     body.addEventListener("keydown", event => this.onKeyDown(event))
     body.addEventListener("focusout", event => this.onLeave(event.target))
-    body.addEventListener("input", event => this.onInput(event.target as HTMLElement))
-    body.addEventListener("compositionstart", () => source.setComposing(true))
+    body.addEventListener("input", event => this.onInput(event as InputEvent))
+    body.addEventListener("compositionstart", () => {
+      clearTimeout(this.storing)
+      source.setComposing(true)
+    })
     body.addEventListener("compositionend", () => source.setComposing(false))
     this.render()
   }
@@ -65,6 +75,7 @@ export class PropertyCells {
     const fresh = document.createElement("div")
     fresh.innerHTML = renderFrontMatterProperties(source.yaml, source.locale === "en")
     if (!source.isReadOnly) this.makeEditable(fresh)
+    if (open) this.placeOpenRow(open, fresh)
     const cells = this.cells
     const freshCells = fresh.querySelectorAll<HTMLElement>(cellSelector)
     if (!cells.length || cells.length !== freshCells.length) {
@@ -75,6 +86,20 @@ export class PropertyCells {
       const {innerHTML, childNodes} = freshCells[index]!
       if (cell !== open?.cell && cell.innerHTML !== innerHTML) cell.replaceChildren(...childNodes)
     }
+  }
+
+  /** Gives the row of the open cell its place among the fresh ones, when others have come or gone. */
+  private placeOpenRow({cell, name}: OpenCell, fresh: HTMLElement) {
+    const rows = [...fresh.querySelectorAll(rowSelector)]
+    const place = rows.findIndex(row => row.querySelector(cellSelector)!.textContent === name)
+    if (place < 0 || (place === indexOf(cell) && this.cells.length === 2 * rows.length)) return
+    const row = cell.closest<HTMLElement>(rowSelector)!
+    for (const other of this.body.querySelectorAll(rowSelector)) if (other !== row) other.remove()
+    // It is not moved itself: the keyboard would leave it.
+    const copies = rows.map(row => row.cloneNode(true))
+    row.before(...copies.slice(0, place))
+    row.after(...copies.slice(place + 1))
+    row.dataset.propertyIndex = String(place)
   }
 
   private get texts() {
@@ -123,7 +148,8 @@ export class PropertyCells {
     input.setAttribute("aria-label", isName ? texts.name : texts.value.replace("{name}", name))
     if (name === "tags" && !isName) input.title = texts.tagsHint
     fitRows(input)
-    this.open = {cell, input, stored: input.value}
+    const {value: original} = input
+    this.open = {cell, input, name, original, stored: original}
     cell.replaceChildren(input)
     focusQuietly(input)
     input.select()
@@ -131,19 +157,42 @@ export class PropertyCells {
 
   /** Writes what was typed into the document. Answers false, and says why, when it can't be taken. */
   store(): boolean {
-    const {open, source} = this
-    if (!open || open.input.value === open.stored) return true
-    const {cell, input} = open
-    const before = open.stored
-    open.stored = input.value
     try {
-      source.edit(indexOf(cell), columnOf(cell), input.value)
+      this.write()
       return true
     } catch (error) {
-      open.stored = before
-      this.showError(cell, error)
+      this.showError(this.open!.cell, error)
       return false
     }
+  }
+
+  private write() {
+    clearTimeout(this.storing)
+    const {open, source} = this
+    if (!open || open.input.value === open.stored) return
+    const {cell, input, name, stored} = open
+    const column = columnOf(cell)
+    open.stored = input.value
+    if (column === "key") open.name = input.value
+    try {
+      source.edit(indexOf(cell), column, input.value)
+    } catch (error) {
+      Object.assign(open, {name, stored})
+      throw error
+    }
+  }
+
+  /** A value is saved like any other text, while one is at it; half a name would be another property. */
+  private storeSoon() {
+    clearTimeout(this.storing)
+    if (this.open && columnOf(this.open.cell) === "value")
+      this.storing = setTimeout(() => {
+        try {
+          this.write()
+        } catch {
+          // It is not finished, and whoever leaves it hears why it can't be taken.
+        }
+      }, typingPause)
   }
 
   /** Stores what was typed and closes the open cell. Answers false when it stays open. */
@@ -154,6 +203,7 @@ export class PropertyCells {
   }
 
   private close() {
+    clearTimeout(this.storing)
     if (!this.open) return
     this.open = undefined
     this.render()
@@ -184,10 +234,11 @@ export class PropertyCells {
     }
   }
 
-  private onInput(input: HTMLElement) {
-    if (!(input instanceof HTMLTextAreaElement)) return
+  private onInput({target, isComposing}: InputEvent) {
+    if (!(target instanceof HTMLTextAreaElement)) return
     this.clearError()
-    fitRows(input)
+    fitRows(target)
+    if (!isComposing) this.storeSoon()
   }
 
   /** Who turns to another program goes on typing afterwards. */
@@ -223,8 +274,15 @@ export class PropertyCells {
     return true
   }
 
+  /** Gives up what was typed since the cell was opened. */
+  private cancel() {
+    const {input, original} = this.open!
+    input.value = original
+    this.commit()
+  }
+
   private runInputKey({key, shiftKey}: KeyboardEvent, cell: HTMLElement): boolean {
-    if (key === "Escape") this.close()
+    if (key === "Escape") this.cancel()
     else if ((key === "Enter" && !shiftKey) || key === "Tab") {
       if (!this.commit()) return true
     } else return false

@@ -1,6 +1,7 @@
 import type {Page} from "playwright-core"
 import {beforeAll, describe, expect, it} from "vitest"
 import {failure, failureWords} from "../../../../packages/core"
+import {eventually} from "../../../../testing/eventually"
 import {useVisualPage} from "../../../../testing/visual-page"
 
 const editor = useVisualPage()
@@ -62,6 +63,37 @@ describe("the card of properties", () => {
     )
     await page.click('[data-action="front-matter-copy"]')
     expect(await copied).toBe("---\na: four\n---")
+  })
+
+  it("saves a value while one is at it, and Escape gives it up", async () => {
+    await open("---\na: one\n---\n\ntext|")
+    await cell(0, "value").click()
+    await page.keyboard.type("two")
+    await eventually(async () =>
+      expect(await page.evaluate(() => visual.view.state.sliceDoc())).toMatch("a: two\n"),
+    )
+    await page.keyboard.type(" three")
+    await press("Escape")
+    expect(await yaml()).toBe("a: one\n")
+  })
+
+  it("leaves the keyboard in a value while others add and remove properties", async () => {
+    await open("---\na: one\nb: two\n---\n\ntext|")
+    await cell(1, "value").click()
+    await press("End")
+    for (const [others, row] of [
+      ["new: 1\na: one\nb: two\nlast: 2\n", 2],
+      ["b: two\na: one\n", 0],
+      ["b: two\n", 0],
+    ] as const) {
+      await page.evaluate(text => visual.synchronizeContent(text), `---\n${others}---\n\ntext`)
+      await page.keyboard.type("!")
+      expect(await cell(row, "value").locator("textarea").inputValue()).toMatch(/^two!+$/)
+      await press("Backspace")
+    }
+    await page.keyboard.type(".")
+    await press("Enter")
+    expect(await yaml()).toBe("b: two.\n")
   })
 
   it("shows its source on Enter, and the caret is in that", async () => {
