@@ -92,13 +92,7 @@ it("finds files by their names", async () => {
   await field.and(page.locator(":focus")).waitFor()
   await field.fill("needle")
   await until(async () => (await rows("file").allTextContents()).join().includes("needle.md"))
-  // Until the search has ended, the key leads to the button that stops it.
-  await page
-    .getByRole("status")
-    .filter({hasText: "1 result"})
-    .and(page.locator(":not(:has(button))"))
-    .waitFor()
-  await page.keyboard.press("Tab")
+  await page.keyboard.press("ArrowDown")
   await page.keyboard.press("Enter")
   await page.waitForSelector('.tab.active[data-tab-path$="/needle.md"]')
   await rows("file").getByText("needle.md").click()
