@@ -294,6 +294,19 @@ describe("below the last block", () => {
   })
 })
 
+it("strikes out tasks and marks hard breaks only where there are some", async () => {
+  const show = (preferences: object) =>
+    page.evaluate(preferences => visual.updatePreferences(preferences), preferences)
+  await open("|a\\\nb\n\n```sh\nc \\\n-d\n```\n\n- [x] e")
+  const struck = page.locator(".qz-task-completed")
+  expect(await struck.count()).toBe(1)
+  await show({showHardBreaks: true, syntaxOptions: {extended: {items: {tasks: false}}}})
+  await settle()
+  expect(await shown()).toMatch(/^a↵\nb\n+c \\\n-d\n+•\[x\] e$/)
+  expect(await struck.count()).toBe(0)
+  await show({showHardBreaks: false, syntaxOptions: {}})
+})
+
 it("sets a comment apart from the text around it", async () => {
   await open("|a\n\nb <!-- c --> d\n\n<!-- e -->")
   const colours = await page.evaluate(() =>

@@ -33,9 +33,12 @@ const range = (min: number, max: number, tidy = (value: number) => value) => ({
     isNumber(stored) ? Math.min(max, Math.max(min, tidy(stored))) : current,
 })
 
+/** A day. Timers of browsers that shall wait for more than 24 days fire at once. */
+const LONGEST_PAUSE = 86_400
+
 function wholeSeconds(stored: unknown): number {
   const seconds = Math.round(Number(stored))
-  return isNumber(seconds) && seconds > 0 ? seconds : 1
+  return isNumber(seconds) && seconds > 0 ? Math.min(seconds, LONGEST_PAUSE) : 1
 }
 
 const uniqueTexts: Check<string[]> = (stored, current) => [...new Set(textList(stored, current))]
@@ -65,7 +68,7 @@ function shortcutOverrides(stored: unknown): Record<string, string> {
 export const editorPreferences = {
   autoSave: {initial: true, check: truthy, absent: true},
   /** Seconds between the last change and its save. */
-  autoSaveInterval: {initial: 1, min: 1, check: wholeSeconds},
+  autoSaveInterval: {initial: 1, min: 1, max: LONGEST_PAUSE, check: wholeSeconds},
   documentLoadTimeoutSeconds: {
     initial: DEFAULT_LOAD_TIMEOUT_SECONDS,
     min: 1,

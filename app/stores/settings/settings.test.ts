@@ -154,6 +154,7 @@ describe("values of the wrong kind", () => {
       },
     ],
     [{autoSaveInterval: 0}, {autoSaveInterval: 1, referenceLocation: "document"}],
+    [{autoSaveInterval: 1e9}, {autoSaveInterval: 86_400}],
     [
       {autoSaveInterval: 2.5, documentLoadTimeoutSeconds: 500, splitRatio: 0.95, minimapWidth: 20},
       {autoSaveInterval: 3, documentLoadTimeoutSeconds: 120, splitRatio: 0.8, minimapWidth: 48},

@@ -317,5 +317,8 @@ describe("PlantUML", () => {
     expect(await drawn).toEqual(["IMG"])
     stop()
     expect(await draw(fence("plantuml", "A -> C"))).toEqual([expect.stringContaining(address)])
+    await page.evaluate(() => visual.updatePreferences({locale: "zh-CN"}))
+    await page.getByText("图片加载失败").waitFor()
+    await page.evaluate(() => visual.updatePreferences({locale: "en"}))
   })
 })

@@ -80,9 +80,9 @@ export class Drawing {
 
   private drawNew() {
     const {language, code} = this
-    const {theme} = this.editor
-    // Formulas are text, in the page's own colours.
-    const surroundings = this.isFormula ? [] : [theme, this.editor.getPlantumlServer()]
+    const {theme, preferences} = this.editor
+    // Formulas are text, in the page's own colours. What fails tells so in the user's language.
+    const surroundings = this.isFormula ? [] : [theme, this.editor.getPlantumlServer(), preferences.locale]
     const subject = [language, code, ...surroundings].join("\n")
     if (subject === this.subject) return
     this.subject = subject

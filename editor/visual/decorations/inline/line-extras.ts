@@ -98,8 +98,9 @@ export function decorateLineExtras(pass: InlinePass) {
     if (pass.isCovered(line.from, line.to)) continue
     const alignment = alignmentAt(document, line.from)
     if (alignment) list.line(line.from, {class: `qz-aligned-${alignment}`})
-    if (editor.preferences.completedTaskStrikethrough !== false) decorateCompletedTask(pass, line)
-    if (editor.preferences.showHardBreaks && /(?: {2,}|\\)$/.test(line.text))
+    if (editor.preferences.completedTaskStrikethrough !== false && pass.enabled("tasks"))
+      decorateCompletedTask(pass, line)
+    if (editor.preferences.showHardBreaks && /(?: {2,}|\\)$/.test(line.text) && !pass.isInsideRaw(line.to))
       list.widget(line.to, new TextWidget("↵", "qz-hard-break"), 1)
     if (pass.enabled("footnotes")) decorateFootnoteDefinition(pass, line)
     decorateFootnotesAndElements(pass, line)
