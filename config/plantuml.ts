@@ -1,2 +1,2 @@
-/** Draws PlantUML diagrams. The user may name another server, or none. */
+/** Draws PlantUML diagrams. The user may name another server, and switch these diagrams off. */
 export const PLANTUML_SERVER = "https://www.plantuml.com/plantuml"

@@ -84,7 +84,7 @@ export const editorPreferences = {
   splitScrollMode: {initial: "preview-follows-source", ...choice(SCROLL_SYNC_MODES, "off")},
   /** Share of the source in the split view. */
   splitRatio: {initial: 0.5, ...range(0.2, 0.8)},
-  /** Empty: PlantUML diagrams are not drawn. */
+  /** Empty: the initial one. */
   plantumlServer: {initial: PLANTUML_SERVER, check: (stored: unknown) => plainText(stored).trim()},
   codeLineNumber: {initial: true, check: truthy},
   showHardBreaks: {initial: false, check: truthy},
