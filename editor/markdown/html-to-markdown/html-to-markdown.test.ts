@@ -20,8 +20,8 @@ describe("elements", () => {
     ],
     "what a page can hide": ["<details><summary>a</summary>b</details>c", "a\n\nb\n\nc"],
     "marks of the dialect": [
-      "<s>a</s> <mark>b</mark> <u title=x>c</u> H<sub>2</sub>O",
-      "~~a~~ ==b== <u>c</u> H<sub>2</sub>O",
+      "<s>a</s> <mark>b</mark> <u title=x>c</u> H<sub>2</sub>O <kbd class=k>F1</kbd>",
+      "~~a~~ ==b== <u>c</u> H<sub>2</sub>O <kbd>F1</kbd>",
     ],
     "code with its language": ['<pre lang="ts">a<br>  b</pre>', "```ts\na\n  b\n```"],
     "runs of blanks": ["<p>a   b <code>c  d</code></p>", "a   b `c  d`"],

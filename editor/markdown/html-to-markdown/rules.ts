@@ -59,7 +59,7 @@ const checkbox: Rule = {
 }
 
 const inlineHTML: Rule = {
-  filter: ["u", "sub", "sup"],
+  filter: ["u", "sub", "sup", "kbd"],
   replacement(content, node) {
     const [opening, closing] = (node.cloneNode(false) as HTMLElement).outerHTML.split("><")
     return `${opening}>${content}<${closing}`
