@@ -206,6 +206,34 @@ describe("in a page", () => {
     expect(await text()).toBe(typed)
   })
 
+  it.each([
+    ["python", "# a\nb = 1\n", "```python\n# a\nb = 1\n```"],
+    ["python", "b\n", "b"],
+    ["log", "- a\n- b", "- a\n- b"],
+  ])("gives notes what was copied as %s: %j", async (language, text, expected) => {
+    const pasted = await page.evaluate(
+      async ([language, text]) => {
+        const {note, code} = assistant
+        code.setContent(text)
+        await code.setLanguage(language)
+        code.focus()
+        code.view.dispatch({selection: {anchor: 0, head: text.length}})
+        const clipboardData = new DataTransfer()
+        const send = (type: string, {view}: Pick<typeof code, "view">) =>
+          view.contentDOM.dispatchEvent(
+            new ClipboardEvent(type, {clipboardData, bubbles: true, cancelable: true}),
+          )
+        send("copy", code)
+        note.setContent("")
+        note.focus()
+        send("paste", note)
+        return note.getContent()
+      },
+      [language, text] as const,
+    )
+    expect(pasted).toBe(expected)
+  })
+
   it("parts columns of a plain text with Tab, and indents lines of code", async () => {
     const typeInLanguage = async (language: string) => {
       await page.evaluate(async language => {

@@ -1,4 +1,4 @@
-// What Tab, brackets and quotes do beyond themselves, which depends on the language.
+// What Tab, brackets, quotes and copying do beyond themselves, which depends on the language.
 import {acceptCompletion} from "@codemirror/autocomplete"
 import {indentLess, insertTab} from "@codemirror/commands"
 import {language} from "@codemirror/language"
@@ -6,6 +6,7 @@ import {EditorState, type Extension} from "@codemirror/state"
 import {keymap} from "@codemirror/view"
 import {indentCodeOrInsertTab} from "../../commands"
 import {acceptFirst} from "../completions/accept-first"
+import {copiedCode} from "./copied-code"
 
 /**
  * Where three quotes close themselves, the framework takes one for all of them, and the other two stay behind the string:
@@ -37,4 +38,4 @@ const inText: Extension = [
 ]
 
 /** @param id of the language; empty for a plain text */
-export const typingAids = (id: string): Extension => (!id || id === "log" ? inText : inCode)
+export const typingAids = (id: string): Extension => (!id || id === "log" ? inText : [inCode, copiedCode(id)])

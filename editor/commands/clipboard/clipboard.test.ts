@@ -6,17 +6,18 @@ import {page, show, text, useTypingPage} from "../../../testing/editor-page"
 
 useTypingPage(clipboardAccess)
 
-async function paste(marked: string, html: string, plain = "plain") {
+async function paste(marked: string, html: string, plain = "plain", others: Record<string, string> = {}) {
   await show(marked)
   await page.evaluate(
-    ([html, plain]) => {
+    ([html, plain, others]) => {
       const clipboardData = new DataTransfer()
+      for (const [type, text] of Object.entries(others)) clipboardData.setData(type, text)
       clipboardData.setData("text/html", html)
       clipboardData.setData("text/plain", plain)
       const event = new ClipboardEvent("paste", {clipboardData, bubbles: true, cancelable: true})
       window.editor.view.contentDOM.dispatchEvent(event)
     },
-    [html, plain] as const,
+    [html, plain, others] as const,
   )
   return text()
 }
@@ -63,6 +64,15 @@ it("keeps plain text plain, and fits formatted text into its place", async () =>
   expect(await paste("- [ ] |", "<ul><li>b</li></ul>")).toBe("- [ ] b|")
   expect(await paste("|word", "", "```js\na()\n```")).toBe("```js\na()|\n```\n\nword")
   expect(await paste("a |word", "", "| b |\n| - |\n| c |\n")).toBe("a \n\n| b |\n| - |\n| c |\n\n|word")
+})
+
+it("makes code of what code editors name a language for", async () => {
+  const html = '<div style="white-space: pre"><div><span># a</span></div><div><span>__b__</span></div></div>'
+  const pasted = (marked: string, mode: string) =>
+    paste(marked, html, "# a\r\n__b__\r\n", {"vscode-editor-data": JSON.stringify({version: 1, mode})})
+  expect(await pasted("- |", "shellscript")).toBe("- ```shell\n  # a\n  __b__|\n  ```")
+  expect(await pasted("```\n|\n```", "python")).toBe("```\n# a\n__b__\n|\n```")
+  expect(await pasted("|", "markdown")).toBe("# a\n__b__|")
 })
 
 it("keeps what is pasted and what is around it whole", async () => {

@@ -16,7 +16,6 @@ import {
   tableAround,
 } from "../../syntax"
 import {deleteLines, linesAround} from "../deletion/whole-lines"
-import {fenceFor} from "../fences/source"
 import {parseAtCaret} from "../keys/parsed-text"
 import {leavesWithin, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
 import {replacing} from "../replace/selection"
@@ -25,7 +24,7 @@ import {lineAround} from "./copied-line"
 import {caretBehind} from "./pasting/caret-behind"
 import {withoutMark} from "./pasting/inline-text"
 import {selectedSlice} from "./selected-source"
-import {type Slice, writeSlice} from "./slice"
+import {type Slice, sliceOfCode, writeSlice} from "./slice"
 
 export interface Copied {
   /** What other programs get. */
@@ -55,19 +54,12 @@ function selectedCode(state: EditorState): string | undefined {
   return body.doc.sliceString(body.local(from), body.local(to))
 }
 
-/** Lines of code as Markdown: wherever they come, they are code. */
+/** The same as Markdown. */
 function codeSlice(state: EditorState, text: string, isLine = false): Slice | undefined {
   const code = codeContextAt(state)
   if (!code?.fenced || code.math || !text.trim()) return
-  const fence = fenceFor(text)
-  const lines = text.replace(/\n$/, "")
-  return {
-    text: `${fence}${code.language}\n${lines}\n${fence}${isLine ? "\n" : ""}`,
-    openStart: false,
-    openEnd: false,
-    isLine,
-    isBlockText: !isLine && !lines.includes("\n"),
-  }
+  const slice = sliceOfCode(text, code.language)
+  return isLine ? {...slice, text: `${slice.text}\n`, isLine, isBlockText: false} : slice
 }
 
 /** Words of one formatting are copied without its marks for other programs, unless all of these are selected. */

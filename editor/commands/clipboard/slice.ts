@@ -1,3 +1,7 @@
+import {withLineFeeds} from "../../../packages/core"
+import {findFenceLanguage} from "../../syntax/languages"
+import {fenceFor} from "../fences/source"
+
 /** A part of a note, or of another program's text, as Markdown that stands for itself. */
 export interface Slice {
   text: string
@@ -37,6 +41,21 @@ export const sliceOfPage = (markdown: string): Slice => ({
   isBlockText: !markdown.includes("\n") || lineOfCode.test(markdown),
 })
 
+/** Lines of code as Markdown: wherever they come, they are code. */
+export function sliceOfCode(text: string, language: string): Slice {
+  const fence = fenceFor(text)
+  const lines = text.replace(/\n$/, "")
+  return {
+    text: `${fence}${language}\n${lines}\n${fence}`,
+    openStart: false,
+    openEnd: false,
+    isBlockText: !lines.includes("\n"),
+  }
+}
+
+/** A single line of a code file may be a name or a sentence, and is text in a note. */
+const isBlockOfCode = (text: string) => text.trim().includes("\n")
+
 /** Other windows read from this what the Markdown doesn't tell. */
 const flagsType = "application/x-folivant-slice"
 
@@ -47,10 +66,35 @@ export function writeSlice(data: DataTransfer, slice: Slice) {
   data.setData(flagsType, flags.filter(flag => slice[flag]).join(" "))
 }
 
-/** The Markdown on a clipboard, of this program or another one. */
+/** Marks what was copied in a code file as code. */
+export function writeCode(data: DataTransfer, language: string) {
+  const text = data.getData("text/plain")
+  if (isBlockOfCode(text)) writeSlice(data, sliceOfCode(text, language))
+}
+
+/** What other code editors tell of the text that was copied there, as JSON. */
+const codeEditorType = "vscode-editor-data"
+
+/** Their names for languages that are called otherwise in fences. */
+const fenceNames: Record<string, string> = {
+  javascriptreact: "jsx",
+  jsonc: "json",
+  shellscript: "shell",
+  typescriptreact: "tsx",
+}
+
+function readCode(data: DataTransfer): Slice | undefined {
+  const text = withLineFeeds(data.getData("text/plain"))
+  const mode = /"mode":"([\w+#-]+)"/.exec(data.getData(codeEditorType))?.[1]
+  if (!mode || /^(?:markdown|plaintext|log)$/.test(mode) || !isBlockOfCode(text)) return
+  const language = fenceNames[mode] ?? mode
+  return sliceOfCode(text, findFenceLanguage(language) ? language : "")
+}
+
+/** The Markdown on a clipboard, of this program or another one, and code. */
 export function readSlice(data: DataTransfer): Slice | undefined {
-  const text = data.getData("text/markdown").replace(/\r\n?/g, "\n")
-  if (!text) return
+  const text = withLineFeeds(data.getData("text/markdown"))
+  if (!text) return readCode(data)
   if (!data.types.includes(flagsType)) return sliceOf(text)
   const set = new Set(data.getData(flagsType).split(" "))
   const slice: Slice = {text, openStart: false, openEnd: false}
