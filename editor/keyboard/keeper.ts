@@ -45,7 +45,8 @@ export class Keeper {
     dom.className = "qz-keyboard-keeper"
     dom.tabIndex = -1
     dom.role = "textbox"
-    dom.style.cssText = "position: fixed; width: 1px; height: 1em; outline: none; pointer-events: none"
+    dom.style.cssText =
+      "position: fixed; width: 1px; height: 1em; outline: none; caret-color: transparent; pointer-events: none"
     this.dom = dom
     this.isComposing = this.keepTypedOn(dom, onTyped)
   }

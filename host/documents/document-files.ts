@@ -8,11 +8,14 @@ import {
   toFilePath,
 } from "../../packages/core"
 import {examineFile, identifyFile, identityOf, keyOf, ownPath, pathLike, realPath} from "../file-place"
-import {logEvent} from "../logging"
+import {logErrorEvent, logEvent} from "../logging"
 import {type DocumentSession, hasUnsavedEdits, stateOf} from "./session"
 import type {DocumentSessions} from "./sessions"
 import {readFinishedText} from "./text-file"
 import type {WriteCoordinator} from "./write-coordinator"
+
+/** Milliseconds for which sync programs and version control may take a file away before it counts as missing. */
+const ABSENCE_MS = 1500
 
 /** Keeps open documents and their files together when files change, move or disappear. */
 export class DocumentFiles {
@@ -59,13 +62,16 @@ export class DocumentFiles {
     return ({documentId}) => ids.has(documentId)
   }
 
-  /** Another program may have changed something at the path or in the folder there. */
-  async refresh(path: string) {
+  /**
+   * Another program may have changed something at the path or in the folder there.
+   * @param mayReturn files that are gone get a while to come back
+   */
+  async refresh(path: string, mayReturn = false) {
     const sessions = this.sessions.within(path, await realPath(path))
     if (sessions.length) logEvent("info", "documents.external.seen", {count: sessions.length})
     for (const session of sessions) {
       try {
-        await this.coordinator.write(session.key, () => this.follow(session))
+        await this.coordinator.write(session.key, () => this.follow(session, mayReturn))
       } catch (error) {
         if (!hasCode(error, "EDELETED") && !isMissing(error)) throw error
         this.markMissing(session)
@@ -115,7 +121,7 @@ export class DocumentFiles {
     )
   }
 
-  private async follow(session: DocumentSession) {
+  private async follow(session: DocumentSession, mayReturn: boolean) {
     const {state} = session
     let text: ChunkedText
     try {
@@ -123,7 +129,9 @@ export class DocumentFiles {
       session.key = keyOf(await realPath(state.path))
       text = await readFinishedText(state.path, session.disk)
     } catch (error) {
-      if (isMissing(error) && !state.pendingCreation) this.markMissing(session)
+      if (!isMissing(error) || state.pendingCreation) return
+      if (mayReturn && state.resourceState !== "missing") this.lookAgain(session)
+      else this.markMissing(session)
       return
     }
     if (state.pendingCreation) {
@@ -132,6 +140,12 @@ export class DocumentFiles {
     }
     const outcome = this.sessions.follow(session, text)
     if (outcome) logEvent("info", `documents.external.${outcome}`)
+  }
+
+  private lookAgain({state}: DocumentSession) {
+    const look = () =>
+      this.refresh(state.path).catch(error => logErrorEvent("documents.external.failed", error))
+    setTimeout(look, ABSENCE_MS).unref()
   }
 
   private markMissing(session: DocumentSession) {

@@ -4,6 +4,7 @@ import {tmpdir} from "node:os"
 import {join} from "node:path"
 import {afterEach, beforeEach, describe, expect, it} from "vitest"
 import {type ChangeBatch, isDocumentDirty, type SentDocumentState} from "../../packages/core"
+import {eventually} from "../../testing/eventually"
 import {writeExistingDocument} from "./safe-write"
 import {DocumentService} from "./service"
 import {WriteCoordinator} from "./write-coordinator"
@@ -316,6 +317,14 @@ describe("other programs", () => {
     await rename(at("away"), at("a.md"))
     expect(await service.save(documentId, one, {recreate: true})).toMatchObject({status: "saved"})
     expect(await onDisk("a.md")).toBe("new \uFEFFalpha\r\n")
+  })
+
+  it("gives a file that a watch misses a while to come back", async () => {
+    const {documentId} = await service.open(at("a.md"), one)
+    await rename(at("a.md"), at("away"))
+    await service.refresh(at("a.md"), true)
+    expect(current(documentId).resourceState).toBe("present")
+    await eventually(() => expect(current(documentId).resourceState).toBe("missing"))
   })
 
   it("keeps the text of a file that disappears, and can make the file again", async () => {
