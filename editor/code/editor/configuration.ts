@@ -33,7 +33,7 @@ import {drawnSelection} from "../../drawn-selection"
 import {codeTokenHighlightStyle, indentationOf} from "../../syntax/languages"
 import {type RawText, rawTextField} from "../../syntax/raw-text"
 import {undoHistory} from "../../undo-history"
-import {foundPlace, wordPress} from "../../visual"
+import {foundPlace, quickDrag, wordPress} from "../../visual"
 import {braceGuides} from "./brace-guides"
 import {foldByIndentation} from "./fold-by-indentation"
 import {typingAids} from "./typing-aids"
@@ -75,6 +75,7 @@ const editingAids = (doc: Text): Extension => [
   braceGuides,
   tabStaysInText,
   wordPress,
+  quickDrag,
   keymap.of([...closeBracketsKeymap, ...completionKeymap, ...foldKeymap, ...historyKeymap, ...frameworkKeys]),
 ]
 

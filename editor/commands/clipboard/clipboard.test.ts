@@ -310,6 +310,21 @@ it("pastes the Markdown of a selection with the middle mouse button", async () =
   expect(await middleClick("*b* ￼￼c￼￼￼￼￼￼￼￼")).toContain(link) // in place of the selection
 })
 
+it("takes only the selected text along, however quickly that is dragged away", async () => {
+  await show("one |two| three\n\nfour")
+  const places = await page.evaluate(() =>
+    [6, 19]
+      .map(position => window.editor.view.coordsAtPos(position)!)
+      .map(({left, top}) => [left, top + 8] as const),
+  )
+  await page.mouse.move(...places[0]!)
+  await page.mouse.down()
+  await page.mouse.move(...places[1]!)
+  await page.mouse.move(places[1]![0], places[1]![1] + 1)
+  await page.mouse.up()
+  await expect.poll(text).toBe("one  three\n\nfourtwo|")
+})
+
 it("keeps text that is dragged into a field", async () => {
   await show("one |two| three")
   const field = await page.evaluateHandle(() => {

@@ -1,6 +1,7 @@
 import type {Extension} from "@codemirror/state"
 import {lineSelection} from "./line-selection"
 import {pointerPress} from "./press"
+import {quickDrag} from "./quick-drag"
 import {snappedPress, wordPress} from "./snapped-press"
 import {tableCrossing} from "./table-crossing"
 
@@ -10,5 +11,6 @@ export const pointerSelection: Extension = [
   lineSelection,
   snappedPress,
   wordPress,
+  quickDrag,
   tableCrossing,
 ]

@@ -33,6 +33,7 @@ import {editorTexts} from "../../texts"
 import {isAtomic} from "../decorations/atomic"
 import {buildTextDecorations} from "../decorations/inline"
 import {isOnLineOf} from "../navigation/caret"
+import {quickDrag} from "../pointer/quick-drag"
 import {wordPress} from "../pointer/snapped-press"
 import {inlineMathOffsetAtX} from "../widgets/inline-html"
 import {type CaretPlace, type CaretStep, type CellInput, type CellInputOwner, isPointedTo} from "./cell-input"
@@ -119,6 +120,7 @@ export class MarkdownInput implements CellInput {
           drawnSelection(),
           EditorView.lineWrapping,
           wordPress,
+          quickDrag,
           keymap.of(standardKeymap),
           EditorView.contentAttributes.of({
             class: "qz-cell-input",

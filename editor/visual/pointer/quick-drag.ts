@@ -1,0 +1,28 @@
+import {EditorView} from "@codemirror/view"
+
+/** How many pixels the framework waits for a drag before it selects anew. */
+const patience = 10
+
+/**
+ * Selected text that is dragged away quickly goes alone. The browser begins a drag only after the move that is far enough
+ * for one: when that is a long one, the framework would have selected other text by then.
+ */
+export const quickDrag = EditorView.domEventObservers({
+  mousedown(press, view) {
+    const {from, to} = view.state.selection.main
+    const pressed = view.posAtCoords({x: press.clientX, y: press.clientY})
+    if (pressed === null || pressed < from || pressed > to || from === to) return
+    const waiting = new AbortController()
+    const wait = (move: MouseEvent) => {
+      const distance = Math.max(
+        Math.abs(move.clientX - press.clientX),
+        Math.abs(move.clientY - press.clientY),
+      )
+      if (move.buttons && distance < patience) return
+      waiting.abort()
+      if (move.buttons) move.stopPropagation()
+    }
+    const options = {capture: true, signal: waiting.signal}
+    view.dom.ownerDocument.defaultView!.addEventListener("mousemove", wait, options)
+  },
+})
