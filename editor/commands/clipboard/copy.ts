@@ -22,7 +22,7 @@ import {replacing} from "../replace/selection"
 import {partOf} from "../replace/text"
 import {lineAround} from "./copied-line"
 import {caretBehind} from "./pasting/caret-behind"
-import {withoutMark} from "./pasting/inline-text"
+import {shownPiece, withoutMark} from "./pasting/inline-text"
 import {selectedSlice} from "./selected-source"
 import {type Slice, sliceOfCode, writeSlice} from "./slice"
 
@@ -71,7 +71,10 @@ function plainWords(state: EditorState): string | undefined {
   const [piece, other] = pieces
   const outer = piece?.markup[0]
   const isWhole = outer && outer.from >= from && outer.to <= to
-  return other || !piece || isWhole || source.includes("\n") ? undefined : source.slice(piece.from, piece.to)
+  if (other || !piece || isWhole || source.includes("\n")) return
+  // All of a block's text may go to where Markdown is read.
+  const isAll = from === leaf.from && to === leaf.to
+  return isAll ? source.slice(piece.from, piece.to) : shownPiece(source, piece)
 }
 
 /** Behind what is selected last, where one writes on. */

@@ -175,6 +175,9 @@ describe("what other programs get", () => {
   it.each([
     ["whole marks", "a **b|c** d [e|](u)", "**c** d [e](u)"],
     ["words of one formatting without marks", "a **b|c d|**", "c d"],
+    ["words as they show", "a |C:\\\\b 2\\*3| `c`", "C:\\b 2*3"],
+    ["code as it stands", "a `|C:\\\\b| c`", "C:\\\\b"],
+    ["all of a text as it is written", "|2\\*3|", "2\\*3"],
     ["a block without the sign of the next one", "a\n\n|b\n\n|# c", "b\n\n"],
     ["the blank in front of a word", "- a| b|", " b"],
   ])("is %s", (_name, from, plain) => expect(copySelection(stateOf(from, inputFilters)).plain).toBe(plain))

@@ -1,7 +1,7 @@
 import {language} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import {containerPrefixLength} from "../../../syntax"
-import {isLiteral, piecesOf} from "../../inline-markup/pieces"
+import {isLiteral, type Piece, piecesOf} from "../../inline-markup/pieces"
 import type {TextPart} from "../../replace/text"
 import {lineOfCode, type Slice} from "../slice"
 
@@ -17,13 +17,16 @@ export function inlineText(state: EditorState, source: string): TextPart | undef
   return {source, pieces: [before, ...pieces, after].filter(piece => piece.from < piece.to)}
 }
 
+/** A piece of text as it shows, without the backslashes in front of signs. */
+export function shownPiece(source: string, {from, to, markup}: Piece): string {
+  const text = source.slice(from, to)
+  return markup.some(isLiteral) ? text : text.replace(/\\([!-/:-@[-`{-~])/g, "$1")
+}
+
 /** The text of Markdown without its marks, for code within a line. */
 export const visibleText = (state: EditorState, source: string) =>
   inlineText(state, source)
-    ?.pieces.map(({from, to, markup}) => {
-      const text = source.slice(from, to)
-      return markup.some(isLiteral) ? text : text.replace(/\\([!-/:-@[-`{-~])/g, "$1")
-    })
+    ?.pieces.map(piece => shownPiece(source, piece))
     .join("")
 
 /** A line as code within text. */
