@@ -1,4 +1,6 @@
 import {sanitizeHtml} from "../sanitize"
+import {wikiLinkAt} from "../wiki/link"
+import {serializeWikiLink} from "../wiki/target"
 import {
   definitionMarker,
   displayedFormula,
@@ -81,6 +83,26 @@ function readTypesetMath(root: ParentNode) {
   }
 }
 
+/** Previews keep the addresses of files from the page, and show them as titles. */
+function readPreviewedLinks(root: ParentNode) {
+  for (const link of root.querySelectorAll("a[data-wiki-path]")) {
+    const path = link.getAttribute("data-wiki-path")!
+    const text = link.textContent ?? ""
+    const plain = serializeWikiLink(path)
+    const source = wikiLinkAt(plain, 0)?.label === text ? plain : serializeWikiLink(path, text)
+    replaceBySource(link, "data-qz-wiki-source", source, text)
+  }
+  for (const element of root.querySelectorAll("[data-qz-local-path]"))
+    element.setAttribute(
+      element.nodeName === "IMG" ? "src" : "href",
+      element.getAttribute("data-qz-local-path")!,
+    )
+  for (const link of root.querySelectorAll("a[title]")) {
+    const addresses = ["href", "data-reference-target"].map(name => link.getAttribute(name))
+    if (addresses.includes(link.getAttribute("title"))) link.removeAttribute("title")
+  }
+}
+
 function prepareCodeBlock(pre: HTMLElement) {
   let code = pre.querySelector(":scope > code")
   if (!code) {
@@ -138,6 +160,7 @@ export function prepareClipboardHtml(html: string): HTMLElement {
     element.removeAttribute("data-qz-html-source")
   readForeignMath(container)
   readTypesetMath(container)
+  readPreviewedLinks(container)
   for (const element of inside(container, foreignInlineHtml))
     replaceBySource(element, "data-qz-html-source", cleanForeignInlineHtml(element), "html")
 

@@ -2,6 +2,7 @@
 export const semanticSourceAttributes = [
   "data-qz-html-source",
   "data-qz-math-source",
+  "data-qz-wiki-source",
   "data-qz-footnote",
   "data-tag",
   "data-qz-definition-marker",

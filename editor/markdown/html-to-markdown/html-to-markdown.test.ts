@@ -97,6 +97,15 @@ describe("sources", () => {
       '<span md-inline="html_inline"><span class="md-before md-raw-inline">&lt;u title="t"&gt;</span><u class="md-plain">a</u><span class="md-after md-raw-inline">&lt;/u&gt;</span></span>',
       '<u title="t">a</u>',
     ],
+    "links of a preview": [
+      `<a data-wiki-path="b" data-qz-local-path="b.md" href="#">b</a>, <a data-wiki-path="b#c" href="#">d</a>, ` +
+        `<a data-qz-local-path="e/f.md" href="#">g</a>, <a href="x" title="x">y</a>`,
+      "[[b]], [[b#c|d]], [g](e/f.md), [y](x)",
+    ],
+    "links of a preview in a table": [
+      '<table><tr><th>a</tr><tr><td><a data-wiki-path="b" href="#">c</a></tr></table>',
+      "| a |\n| --- |\n| [[b|c]] |",
+    ],
     "a source that came with the clipboard": ['<span data-qz-html-source="&lt;b&gt;">a</span>', "a"],
   })
 

@@ -68,14 +68,19 @@ const inlineHTML: Rule = {
 
 const semanticSource: Rule = {
   filter: node =>
-    ["data-qz-html-source", "data-qz-math-source", "data-qz-footnote", "data-qz-definition-marker"].some(
-      name => node.hasAttribute(name),
-    ),
+    [
+      "data-qz-html-source",
+      "data-qz-math-source",
+      "data-qz-wiki-source",
+      "data-qz-footnote",
+      "data-qz-definition-marker",
+    ].some(name => node.hasAttribute(name)),
   replacement(_content, node) {
     const element = node as HTMLElement
     const source =
       element.getAttribute("data-qz-html-source") ??
       element.getAttribute("data-qz-math-source") ??
+      element.getAttribute("data-qz-wiki-source") ??
       (element.hasAttribute("data-qz-footnote")
         ? `[${element.getAttribute("data-tag") ?? ""}]`
         : (element.textContent ?? ""))
