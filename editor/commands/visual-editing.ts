@@ -12,6 +12,7 @@ import {editingKeymap} from "./keys/editing-keys"
 import {movingKeymap} from "./keys/moving-keys"
 import {tabStaysInText} from "./tab-key"
 import {typeText} from "./type-text"
+import {typingOverBlocks} from "./typing-over-blocks"
 
 /** Leaving the editor ends the typing of a fence. */
 function closeDraftFence(view: EditorView) {
@@ -38,6 +39,7 @@ export const visualEditingExtension = [
   }),
   textDrags(),
   tabStaysInText,
+  typingOverBlocks,
   capsLockKeys,
   movingKeymap,
   editingKeymap,

@@ -2,6 +2,7 @@ import {Keyboard} from "./keyboard"
 
 export {isShown, openDialog} from "./elements"
 export type {Keyboard} from "./keyboard"
+export {isComposed, isLetter} from "./keys"
 export {takeTypedText} from "./typed-text"
 
 const keyboards = new WeakMap<Document, Keyboard>()
