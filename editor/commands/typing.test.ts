@@ -412,13 +412,16 @@ describe("in the real browser", () => {
     expect(await text()).toBe(`a\n\n${block}|\n\nc`)
   })
 
-  it.each(["$$\nx\n$$", "<p>b</p>", "![b](c.svg)"])("writes over %s, all that the document has", async block => {
-    await show(`${block}|`)
-    await press("ArrowDown", "Control+a", "'new")
-    expect(await text()).toBe("new|")
-    await undo()
-    expect((await text()).replaceAll("|", "")).toBe(block)
-  })
+  it.each(["$$\nx\n$$", "<p>b</p>", "![b](c.svg)"])(
+    "writes over %s, all that the document has",
+    async block => {
+      await show(`${block}|`)
+      await press("ArrowDown", "Control+a", "'new")
+      expect(await text()).toBe("new|")
+      await undo()
+      expect((await text()).replaceAll("|", "")).toBe(block)
+    },
+  )
 
   it("leaves nothing behind when a phrase is given up", async () => {
     await show("- a\n|")

@@ -448,6 +448,21 @@ it("a caret comes into a cell whose text has become another one and back", async
   expect(await cell()).toBe("|c")
 })
 
+it("shows what a search has found in a long table in the middle of the window", async () => {
+  const rows = Array.from({length: 60}, (_, number) => `| ${number} | row ${number} |`)
+  const source = around(lines("| a | b |", "| --- | --- |", ...rows))
+  await show(source)
+  const from = source.indexOf("row 30")
+  await page.evaluate(from => visual.goToFound(from, from + 6), from)
+  await expect.poll(cell).toBe("row 30|")
+  const place = await page.evaluate(() => {
+    const {top, height} = visual.view.scrollDOM.getBoundingClientRect()
+    return (document.activeElement!.getBoundingClientRect().top - top) / height
+  })
+  expect(place).toBeGreaterThan(0.3)
+  expect(place).toBeLessThan(0.7)
+})
+
 describe("a Markdown cell", () => {
   it.each([
     ["**ab**", ["ArrowLeft", "Shift+Home"], "**会议**"],

@@ -1,6 +1,7 @@
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
 import {BlockWidget} from "../live-blocks/block-widget"
+import {tableDomRangeRegistry, widgetRangeRegistry} from "../widget-registries"
 import {isChangingTable, TableView, tableMeasurementKey} from "./table-view"
 
 const lineHeight = 34
@@ -43,6 +44,15 @@ export class TableWidget extends BlockWidget {
   /** What is typed in a table changes its text, and the table is there to show it before the index says so. */
   override shows(source: string) {
     return source !== "" && isChangingTable(this.editor)
+  }
+
+  /** Where a place within it shows, for who goes there. */
+  override coordsAt(dom: HTMLElement, position: number) {
+    if (position <= 0 || position >= this.source.length) return null
+    const table = dom.querySelector("[data-qz-table]") ?? dom
+    const from = (widgetRangeRegistry.get(table)?.().from ?? 0) + position
+    const [place] = tableDomRangeRegistry.get(table)?.(from, from + 1) ?? []
+    return place?.getBoundingClientRect() ?? null
   }
 
   protected bringToLife(view: EditorView) {
