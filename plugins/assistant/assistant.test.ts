@@ -11,7 +11,9 @@ async function start(files: Record<string, string>, models = ["echo"], stored = 
   asked = []
   const reply = (body: ProviderRequest) => {
     asked.push(body)
-    return echo(body)
+    return JSON.stringify(body.messages.at(-1)).includes("answer never")
+      ? new Promise<never>(() => {})
+      : echo(body)
   }
   const model = await startModel({reply}, models)
   onTestFinished(model.stop)
@@ -96,6 +98,8 @@ it("is there again after a restart, each in its own window, and stays beside the
   await field.fill("half a question")
   for (const name of ["Outline", "AI"]) await first.page.getByRole("tab", {name}).click()
   expect(await field.inputValue()).toBe("half a question")
+  await second.begin("answer never")
+  await expect.poll(() => asked.at(-1)!.messages.at(-1)).toMatchObject({content: "answer never"})
 
   await workbench.quit()
   await workbench.start()
@@ -106,7 +110,7 @@ it("is there again after a restart, each in its own window, and stays beside the
   await expect
     .poll(async () => (await Promise.all(talks.map(({list}) => list.innerText()))).sort())
     .toEqual([
-      expect.stringMatching(/^second window.*second window$/s),
+      expect.stringMatching(/^second window.*second window\s+answer never$/s),
       expect.stringMatching(/^see .*the note$/s),
     ])
 })

@@ -62,5 +62,10 @@ export function keepConversation(
       void inTurn(save)
     }
   })
+  // A question is the user's own work.
+  watch(
+    () => conversation.messages.findLastIndex(({role}) => role === "user"),
+    () => void inTurn(save),
+  )
   return restored
 }
