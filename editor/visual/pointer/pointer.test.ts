@@ -143,6 +143,13 @@ describe("a selection that ends in a table", () => {
     expect(await text()).toMatch("| cc | x |")
     expect(await text()).not.toMatch("two")
   })
+
+  it("is made with Shift and a click, too", async () => {
+    await open(note.replace("o", "o|"))
+    await page.getByText("cc").click({modifiers: ["Shift"], position: {x: 1, y: 5}})
+    await page.keyboard.type("x")
+    expect(await text()).toBe("ox|\n\n|  |  |\n| --- | --- |\n| cc | dd |\n\ntwo")
+  })
 })
 
 it.each(["| a | b |\n| --- | --- |\n| word | c |", "<table><tr><td>word</td></tr></table>"])(

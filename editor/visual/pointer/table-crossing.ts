@@ -52,16 +52,31 @@ class TableCrossing implements PluginValue {
     const {view} = this
     const target = event.target as Element
     const island = target.closest(islands) ?? undefined
-    const hasModifier = event.shiftKey || event.ctrlKey || event.metaKey || event.altKey
+    const hasOtherModifier = event.ctrlKey || event.metaKey || event.altKey
     this.press = undefined
     // In the small editors of cells and the last line, the one around them selects.
     if (island && !view.contentDOM.contains(island)) return
-    if (event.button !== 0 || hasModifier || !view.state.facet(visualModeFacet)) return
+    if (event.button !== 0 || hasOtherModifier || !view.state.facet(visualModeFacet)) return
     if (isComposing(view.state) || target.closest("button, input, .qz-column-resize")) return
     const point = pointOf(event)
     const isTable = island?.matches("[data-qz-table]")
+    if (event.shiftKey) return isTable && this.extendInto(island!, event)
     const anchor = isTable ? tablePositionAtPoint(view, point) : view.state.doc.length
     if (!island || anchor !== undefined) this.press = {point, island, anchor, hasLeft: false}
+  }
+
+  /** Selects from the caret in the text into a table. */
+  private extendInto(island: Element, event: PointerEvent) {
+    const {view} = this
+    const point = pointOf(event)
+    const head = tablePositionAtPoint(view, point)
+    if (head === undefined || view.dom.ownerDocument.activeElement !== view.contentDOM) return
+    const {anchor} = view.state.selection.main
+    this.press = {point, island, anchor, hasLeft: true}
+    // The cell would take the keyboard.
+    event.stopPropagation()
+    view.dom.addEventListener("mousedown", press => press.preventDefault(), {capture: true, once: true})
+    view.dispatch({selection: {anchor, head}, userEvent: "select.pointer"})
   }
 
   private move(event: MouseEvent) {
