@@ -50,6 +50,7 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
       block.addEventListener(approach, () => this.showTools())
     block.addEventListener("focusin", () => this.keepToolsOnPage())
     block.addEventListener("dblclick", event => this.isOnBody(event) && this.showSource())
+    block.addEventListener("keydown", event => event.key === "Escape" && this.leaveTools(event))
     // A link of the document would take the window along.
     block.addEventListener("click", event => {
       if ((event.target as Element).closest("a")) event.preventDefault()
@@ -67,6 +68,13 @@ export abstract class RenderedBlock<Widget extends RenderedWidget> implements Li
 
   private onPress(event: PointerEvent) {
     if (!this.isOnBody(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+    focusQuietly(this.block)
+  }
+
+  private leaveTools(event: KeyboardEvent) {
+    if (!this.toolBar.contains(event.target as Element)) return
     event.preventDefault()
     event.stopPropagation()
     focusQuietly(this.block)

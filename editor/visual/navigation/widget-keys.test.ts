@@ -41,6 +41,19 @@ describe("a picture that is chosen", () => {
   })
 })
 
+it("tells what it is, and gets the keyboard back from its tools", async () => {
+  await open("# one|\n\n$$ x $$\n\ntwo")
+  const {page} = editor
+  const formula = page.getByRole("group", {name: ": x"}).and(page.locator(":focus"))
+  await press("ArrowDown")
+  await formula.waitFor()
+  await press("Tab")
+  await page.locator("[data-action=diagram-source]:focus").waitFor()
+  await press("Escape")
+  await formula.waitFor()
+  expect(await page.getByRole("heading", {level: 1}).textContent()).toBe("one")
+})
+
 it("takes what is pasted on a drawn block behind it", async () => {
   await open("one|\n\n$$ x $$\n\ntwo")
   await press("Shift+Home", "Control+c", "End", "ArrowDown", "Control+v")
