@@ -1,5 +1,6 @@
 import {Keyboard} from "./keyboard"
 
+export {cycleFocus, keepKeysWithin} from "./cycle-focus"
 export {isShown, openDialog} from "./elements"
 export type {Keyboard} from "./keyboard"
 export {isComposed, isLetter} from "./keys"

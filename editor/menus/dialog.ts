@@ -1,4 +1,5 @@
 import type {MenuOwner} from "../context"
+import {keepKeysWithin} from "../keyboard"
 import {floatingHostOf} from "./floating"
 
 /** A modal dialog over an editor. It closes when the editor turns to another document. */
@@ -12,8 +13,7 @@ export function createDialog(editor: MenuOwner, className: string): HTMLDialogEl
   // The keyboard goes back then, of which a view that is changing can't hear.
   const close = () => queueMicrotask(() => dialog.close())
   view.dom.addEventListener("qz-block-actions-hide", close)
-  // Keys in the dialog are none for what lies below it.
-  dialog.addEventListener("keydown", event => event.stopPropagation())
+  keepKeysWithin(dialog)
   dialog.addEventListener("close", () => {
     view.dom.removeEventListener("qz-block-actions-hide", close)
     dialog.remove()

@@ -37,6 +37,18 @@ it.each([
   },
 )
 
+it("leads round its fields with Tab", async () => {
+  await show("see | end")
+  await page.keyboard.press("Control+k")
+  await page.keyboard.type("b.md")
+  // Cancel, insert, close, text.
+  for (let step = 0; step < 4; step++) await page.keyboard.press("Tab")
+  await page.keyboard.type("B")
+  await page.keyboard.press("Enter")
+  await dialog().waitFor({state: "detached"})
+  expect(await text()).toBe("see [B](b.md)| end")
+})
+
 it("changes the link in a table's cell that the caret is in", async () => {
   await page.evaluate(() => window.editor.setContent('| a |\n| --- |\n| see [link](a.md "t") |'))
   await page.locator("td").click()

@@ -1,4 +1,5 @@
 import "./dialog.css"
+import {keepKeysWithin} from "../../keyboard"
 import {editorTexts} from "../../texts"
 
 interface DialogField<Name extends string> {
@@ -56,8 +57,7 @@ export function openEditDialog<Name extends string>(options: EditDialogOptions<N
   })
   cancel.addEventListener("click", close)
   dialog.addEventListener("mousedown", event => event.target === dialog && close())
-  // Keys that the editor or the window would take.
-  dialog.addEventListener("keydown", event => event.stopPropagation())
+  keepKeysWithin(dialog)
   form.addEventListener("submit", event => {
     event.preventDefault()
     const values = Object.fromEntries(inputs.map(({input}) => [input.name, input.value]))

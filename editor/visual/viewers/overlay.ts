@@ -1,3 +1,4 @@
+import {cycleFocus} from "../../keyboard"
 import {editorTexts} from "../../texts"
 
 /** What an overlay shows. */
@@ -19,16 +20,6 @@ interface ViewerOverlayOptions {
 export interface ViewerOverlay {
   overlay: HTMLElement
   close: () => void
-}
-
-/** Moves the focus to the next element that takes it, or the previous one, and around at the ends. */
-function cycleFocus(overlay: HTMLElement, backward: boolean) {
-  const elements = [...overlay.querySelectorAll<HTMLElement>("button, [tabindex='0']")].filter(
-    element => element.getClientRects().length,
-  )
-  const current = elements.indexOf(overlay.ownerDocument.activeElement as HTMLElement)
-  const next = current < 0 && backward ? -1 : current + (backward ? -1 : 1)
-  elements.at(next % elements.length)?.focus()
 }
 
 /** Shows something enlarged over the whole page, until Escape or its close button. */
