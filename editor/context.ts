@@ -89,7 +89,6 @@ export interface EditorContext {
   readonly tableContext: {from: number; cells: readonly GridPosition[]} | null
   /** Offers marked cells to the assistant as what the user has selected; `markdown` is their text. */
   rememberTableSelection(range: TextRange, markdown: string, cells: readonly GridPosition[]): void
-  clearTableSelection(): void
 
   /** A read-only editor for a piece of text inside this one. */
   createReadOnlyPreview(element: HTMLElement, content: string): NestedEditor

@@ -65,6 +65,14 @@ export abstract class DocumentAgent extends EditorSurface {
     if (tableContext) this.notify("qz-ai-table-context")
   }
 
+  /** Marked cells are what is selected until the user points elsewhere in the text, or moves there. */
+  protected override noteUse(event: PointerEvent | KeyboardEvent) {
+    super.noteUse(event)
+    const isMove = "key" in event && /^(?:Arrow|Page|Home|End|Escape)/.test(event.key)
+    const isSelectAll = "key" in event && (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "a"
+    if (event.type === "pointerdown" || isMove || isSelectAll) this.clearTableSelection()
+  }
+
   protected placeEdit(edit: ProposedEdit) {
     const {text, captures, syntaxOptions} = this
     const blocks = () => this.read().blocks

@@ -1,5 +1,5 @@
 import type {EditorState, Extension, Transaction} from "@codemirror/state"
-import {EditorView} from "@codemirror/view"
+import {type EditorView, ViewPlugin} from "@codemirror/view"
 import {Captures} from "../agent/captures"
 import {contextRangeOf, setAiContextRange} from "../agent/context-range"
 import type {Replacement, ReviewOperation, ReviewProposal} from "../agent/proposals"
@@ -50,17 +50,24 @@ export abstract class TextEditor<Edit> implements ReviewedEditor {
     return this.view.state.field(rawTextField)
   }
 
+  /** The user points or types in the text, or in a table or another drawn part of it. */
+  protected noteUse(_event: PointerEvent | KeyboardEvent) {
+    this.userSelected = true
+  }
+
   /** Shows proposed edits as cards, and notices that the user has pointed or typed. */
   protected proposals(cardOf: (state: EditorState, operation: ReviewOperation) => CardContent): Extension {
+    const note = (event: PointerEvent | KeyboardEvent) => {
+      if (!(event.target as Element).closest("[data-qz-editor-ui]")) this.noteUse(event)
+    }
     return [
       proposalCards(this, cardOf),
-      EditorView.domEventObservers({
-        pointerdown: () => {
-          this.userSelected = true
-        },
-        keydown: () => {
-          this.userSelected = true
-        },
+      // The framework's own observers hear nothing of what happens in drawn parts.
+      ViewPlugin.define(({contentDOM}) => {
+        const listening = new AbortController()
+        for (const type of ["pointerdown", "keydown"] as const)
+          contentDOM.addEventListener(type, note, {capture: true, signal: listening.signal})
+        return {destroy: () => listening.abort()}
       }),
     ]
   }

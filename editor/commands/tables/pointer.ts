@@ -117,7 +117,6 @@ export function bindPointer(table: TableView) {
     "pointerdown",
     event => {
       if (dom.contains(event.target as Node) || !view.dom.contains(event.target as Node)) return
-      if (selection.isRange) table.editor.clearTableSelection()
       selection.clear()
     },
     {capture: true, signal},

@@ -507,6 +507,24 @@ describe("a Markdown cell", () => {
   })
 })
 
+it("tells the assistant what is selected now: text of a cell, or the cells that were marked last", async () => {
+  const selected = () => page.evaluate(() => visual.getSelectionContext()?.markdown)
+  await show(around(table))
+  await page.dblclick('[data-qz-table] >> text="c"')
+  expect(await selected()).toBe("c")
+  const [from, to] = await Promise.all(
+    ["c", "d"].map(async text => (await page.locator(`[data-qz-table] >> text="${text}"`).boundingBox())!),
+  )
+  await page.mouse.move(from!.x + 4, from!.y + 4)
+  await page.mouse.down()
+  await page.mouse.move(to!.x + 4, to!.y + 4, {steps: 3})
+  await page.mouse.up()
+  expect(await selected()).toContain("| c | d |")
+  await clickCell("b")
+  await press("Home", "Shift+End")
+  expect(await selected()).toBe("b")
+})
+
 describe("an HTML table", () => {
   it("is written in cell by cell, and nothing else in it changes", async () => {
     await show(around(html))
