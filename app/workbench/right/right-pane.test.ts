@@ -48,3 +48,19 @@ it("shows the text that a heading or a link leads to, whatever lies over it", as
   await page.keyboard.type(" too")
   await workbench.holds("a.md", `${files["a.md"]} too`)
 })
+
+it("shows what was chosen again after a look at another kind of file, unless somebody works in what came", async () => {
+  const workbench = await startWorkbench({files: {"a.md": "Text", "b.txt": "Text"}})
+  const {page} = workbench
+  const look = async (file: string, view: string) => {
+    await page.locator(`.file-tree-row[data-file-path$="/${file}"]`).click()
+    await page.getByRole("tab", {name: view, selected: true}).waitFor()
+  }
+  await look("a.md", "Outline")
+  await page.getByRole("tab", {name: "Links"}).click()
+  await look("b.txt", "AI")
+  await look("a.md", "Links")
+  await look("b.txt", "AI")
+  await page.getByRole("textbox", {name: "Write a message"}).click()
+  await look("a.md", "AI")
+})
