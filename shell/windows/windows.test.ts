@@ -150,9 +150,10 @@ describe("a window", () => {
       window.seen = []
       addEventListener("keydown", event => seen.push(event.key))
       ;[${press(`key: "w", ctrlKey: true, repeat: true`)}, ${press(`key: "w", ctrlKey: true, shiftKey: true`)},
-        ${press(`key: "n", ctrlKey: true`)}, ${press(`key: "v", ctrlKey: true`)}, seen]`)
+        ${press(`key: "n", ctrlKey: true`)}, ${press(`key: "v", ctrlKey: true`)},
+        ${press(`key: "+", ctrlKey: true`)}, seen]`)
     // False: the browser's own answer to the key was prevented.
-    expect(answers).toEqual([false, false, false, true, ["w", "n", "v"]])
+    expect(answers).toEqual([false, false, false, true, true, ["w", "n", "v", "+"]])
     await until(() => pressed.length)
     expect(pressed).toEqual([true])
   })

@@ -1,13 +1,10 @@
 import {onUnused} from "./unused-events"
 
-/** What the browser would do with a key that no page handler used: open windows, search, print, zoom … */
-const commandKeys = new Set([
-  ..."abcdefghijklmnopqrstuvwxyz0123456789+-=_",
-  "tab",
-  "f4",
-  "pageup",
-  "pagedown",
-])
+/**
+ * What the browser would do with a key that no page handler used: open windows, search, print … Only its keys for larger
+ * and smaller pages ("+", "-" and "0") go on to it.
+ */
+const commandKeys = new Set([..."abcdefghijklmnopqrstuvwxyz123456789", "tab", "f4", "pageup", "pagedown"])
 /** Editing keys that pages leave to the browser. */
 const editingKeys = new Set([..."acvxyz"])
 /** On a Mac these hide and minimise the window. */
