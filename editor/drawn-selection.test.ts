@@ -47,3 +47,25 @@ it("leaves fields within the text the browser's caret, and their selection its c
   await editor.settle()
   expect(await look()).toEqual({hasCaret: true, selection: "rgb(222, 217, 247)"})
 })
+
+it("leaves selected text readable in a contrast theme", async () => {
+  const {page} = editor
+  await page.emulateMedia({forcedColors: "active", colorScheme: "dark"})
+  await editor.open("|Selected text")
+  await editor.press("Control+a")
+  const picture = await page.locator(".cm-line").first().screenshot()
+  const shades = await page.evaluate(
+    async source => {
+      const image = await createImageBitmap(await (await fetch(source)).blob())
+      const canvas = new OffscreenCanvas(image.width, image.height).getContext("2d")!
+      canvas.drawImage(image, 0, 0)
+      // Halfway up the letters.
+      const {data} = canvas.getImageData(0, image.height / 2 - 2, 60, 4)
+      const greens = data.filter((_value, index) => index % 4 === 1)
+      return Math.max(...greens) - Math.min(...greens)
+    },
+    `data:image/png;base64,${picture.toString("base64")}`,
+  )
+  expect(shades).toBeGreaterThan(100)
+  await page.emulateMedia({forcedColors: null, colorScheme: null})
+})

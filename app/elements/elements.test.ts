@@ -89,3 +89,21 @@ it("lets no message stay whose time was over just as the window was left", async
   })
   await message.waitFor({state: "detached"})
 })
+
+it("shows what is on and what is chosen in the few colours of a contrast theme too", async () => {
+  await open()
+  await page.emulateMedia({forcedColors: "active", reducedMotion: "reduce"})
+  for (const control of [
+    page.getByRole("switch").first(),
+    page.getByRole("radio", {checked: false}).first(),
+  ]) {
+    const element = (await control.elementHandle())!
+    const look = async () => (await element.screenshot()).toString("base64")
+    const before = await look()
+    await element.click()
+    // Neither the pointer nor the focus tells it.
+    await page.mouse.move(0, 0)
+    await element.evaluate(element => (element as HTMLElement).blur())
+    expect(await look()).not.toBe(before)
+  }
+})
