@@ -10,7 +10,8 @@ bareLinks(renderer)
 
 const webAddress = /(?:https?:\/\/|ftp:\/\/|www\.)(?=\S)/iy
 
-const mailAddress = /[\w.+-]+@[\w.-]+/y
+/** Looked for at each letter of a text: only a word's first one is worth it. */
+const mailAddress = /(?<!\w)[\w.+-]{1,100}@[\w.-]+/y
 
 const linkText = /(?:\\.|[^[\]\\]|\[[^\]]*\])*/y
 /** As far as an address, or a link's text, is looked at. */

@@ -10,6 +10,7 @@ const lines: Record<string, string> = {
   "lines of a log": "2024-01-01 12:00:00 [INFO] app.my_part: x=1 <id> *** done\n",
   "lines of data": '{"a": [1, 2], "b_c": "x*y", "d": "https://example.com/e?f=1"},\n',
   "blanks behind a mark": "` ".padEnd(60),
+  "parts of a long word": "without_blanks_",
 }
 
 for (const [name, line] of Object.entries(lines)) reportGrowth(name, line, 2000, text => parser.parse(text))
