@@ -1,8 +1,9 @@
-/** Attributes by which an element names the Markdown or HTML that it stands for, the strongest first. */
+/** Attributes that hold the Markdown or HTML that an element stands for, the strongest first. */
+export const sourceAttributes = ["data-qz-html-source", "data-qz-math-source", "data-qz-wiki-source"] as const
+
+/** All attributes that tell what an element stands for. */
 export const semanticSourceAttributes = [
-  "data-qz-html-source",
-  "data-qz-math-source",
-  "data-qz-wiki-source",
+  ...sourceAttributes,
   "data-qz-footnote",
   "data-tag",
   "data-qz-definition-marker",

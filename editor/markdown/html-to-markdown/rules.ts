@@ -1,4 +1,5 @@
 import type TurndownService from "turndown"
+import {sourceAttributes} from "./elements"
 
 type Rule = TurndownService.Rule
 
@@ -68,22 +69,16 @@ const inlineHTML: Rule = {
 
 const semanticSource: Rule = {
   filter: node =>
-    [
-      "data-qz-html-source",
-      "data-qz-math-source",
-      "data-qz-wiki-source",
-      "data-qz-footnote",
-      "data-qz-definition-marker",
-    ].some(name => node.hasAttribute(name)),
+    [...sourceAttributes, "data-qz-footnote", "data-qz-definition-marker"].some(name =>
+      node.hasAttribute(name),
+    ),
   replacement(_content, node) {
     const element = node as HTMLElement
-    const source =
-      element.getAttribute("data-qz-html-source") ??
-      element.getAttribute("data-qz-math-source") ??
-      element.getAttribute("data-qz-wiki-source") ??
-      (element.hasAttribute("data-qz-footnote")
-        ? `[${element.getAttribute("data-tag") ?? ""}]`
-        : (element.textContent ?? ""))
+    const attribute = sourceAttributes.find(name => element.hasAttribute(name))
+    const mark = element.hasAttribute("data-qz-footnote")
+      ? `[${element.getAttribute("data-tag") ?? ""}]`
+      : element.textContent
+    const source = attribute ? element.getAttribute(attribute)! : mark
     return element.nodeName === "DIV" ? `\n\n${source.trim()}\n\n` : source
   },
 }
