@@ -1,4 +1,5 @@
 import {EditorView} from "@codemirror/view"
+import {pointOf} from "./snapping"
 
 /** How many pixels the framework waits for a drag before it selects anew. */
 const patience = 10
@@ -9,9 +10,9 @@ const patience = 10
  */
 export const quickDrag = EditorView.domEventObservers({
   mousedown(press, view) {
-    const {from, to} = view.state.selection.main
-    const pressed = view.posAtCoords({x: press.clientX, y: press.clientY})
-    if (pressed === null || pressed < from || pressed > to || from === to) return
+    const {from, to, empty} = view.state.selection.main
+    const pressed = empty ? null : view.posAtCoords(pointOf(press))
+    if (pressed === null || pressed < from || pressed > to) return
     const waiting = new AbortController()
     const wait = (move: MouseEvent) => {
       const distance = Math.max(
