@@ -11,13 +11,19 @@ const startLimit = 30_000
 const abandonedLimit = 500
 
 /** Asks the frame for something, once. */
-const ask = <Reply>(frame: HTMLIFrameElement, message: unknown, limit: AbortSignal) =>
-  new Promise<Reply>((resolve, reject) => {
-    const {port1, port2} = new MessageChannel()
-    port1.onmessage = ({data}) => resolve(data)
-    limit.addEventListener("abort", () => reject(limit.reason))
-    frame.contentWindow!.postMessage(message, "*", [port2])
-  })
+async function ask<Reply>(frame: HTMLIFrameElement, message: unknown, limit: AbortSignal) {
+  const {port1, port2} = new MessageChannel()
+  try {
+    return await new Promise<Reply>((resolve, reject) => {
+      port1.onmessage = ({data}) => resolve(data)
+      limit.addEventListener("abort", () => reject(limit.reason))
+      frame.contentWindow!.postMessage(message, "*", [port2])
+    })
+  } finally {
+    // An open one stays for ever, at both ends.
+    port1.close()
+  }
+}
 
 /** A frame that may not reach the page has a process of its own: whatever it does, the window answers. */
 async function openFrame() {
@@ -47,7 +53,8 @@ async function draw(request: DrawingRequest, signal: AbortSignal) {
   const limit = new AbortController()
   const stop = () => limit.abort()
   const timer = setTimeout(stop, timeLimit)
-  signal.addEventListener("abort", () => setTimeout(stop, abandonedLimit))
+  const abandon = () => setTimeout(stop, abandonedLimit)
+  signal.addEventListener("abort", abandon)
   try {
     return await ask<DrawingReply>(frame, request, limit.signal)
   } catch (error) {
@@ -56,6 +63,7 @@ async function draw(request: DrawingRequest, signal: AbortSignal) {
     throw error
   } finally {
     clearTimeout(timer)
+    signal.removeEventListener("abort", abandon)
   }
 }
 

@@ -104,6 +104,26 @@ it("goes on while a diagram is drawn that would take for ever, says so in its pl
   expect(await drawn).toEqual([`error: ${timeout}`, "svg"])
 })
 
+it("leaves no line to where diagrams are drawn open behind them", async () => {
+  const session = await page.context().newCDPSession(page)
+  const countPorts = async () => {
+    const objectGroup = "ports"
+    await session.send("HeapProfiler.collectGarbage")
+    const expression = "MessagePort.prototype"
+    const {result: prototype} = await session.send("Runtime.evaluate", {expression, objectGroup})
+    const prototypeObjectId = prototype.objectId!
+    const {objects} = await session.send("Runtime.queryObjects", {prototypeObjectId, objectGroup})
+    // What is asked for is kept until then.
+    await session.send("Runtime.releaseObjectGroup", {objectGroup})
+    return Number(/\d+/.exec(objects.description!)![0])
+  }
+  await draw(fence("mermaid", "graph TD\n  A --> B"))
+  const before = await countPorts()
+  await draw(...["C", "D", "E"].map(node => fence("mermaid", `graph TD\n  A --> ${node}`)))
+  await expect.poll(countPorts).toBeLessThanOrEqual(before)
+  await session.detach()
+})
+
 it("draws the next one after a chart that can't be drawn", async () => {
   const days = "{calendar: {range: ['0001-01-01', '9999-12-31']}, series: []}"
   const results = await draw(fence("echarts", days), fence("mermaid", "graph TD\n  A --> B"))

@@ -53,6 +53,8 @@ export class WorkspaceFolds {
   readonly folds: WorkspaceStateFile<FoldMap>
   private byPath = new Map<string, FoldMap>()
   private readonly ids = new Map<string, string>()
+  /** The files that were opened here, by their ids. The registry gets those with folds: it is written as a whole. */
+  private readonly opened = new Map<string, RegistryEntry>()
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>()
 
   constructor(readonly root: string) {
@@ -112,28 +114,34 @@ export class WorkspaceFolds {
   async resolveFileId(path: string, sessionId?: string): Promise<string> {
     const key = pathKey(path)
     const cached = this.ids.get(key)
-    if (cached && this.registry.files[cached]) return cached
+    if (cached) return cached
     const identity = await fileIdentity(path)
     const id = (await this.findId(key, identity, sessionId)) ?? crypto.randomUUID()
     for (const [other, known] of this.ids) if (known === id) this.ids.delete(other)
     this.ids.set(key, id)
 
-    const before = this.registry.files[id]
-    const entry = {
+    this.opened.set(id, {
       path: toForwardSlashes(path),
       ...identity,
       ...(sessionId && {sessionId}),
       updatedAt: Date.now(),
-    }
+    })
+    if (this.hasFolds(id, path)) this.register(id)
+    return id
+  }
+
+  private register(id: string) {
+    const entry = this.opened.get(id)
+    if (!entry) return // forgotten
+    const before = this.registry.files[id]
     this.registry.files[id] = entry
     const isSame =
       before && (["path", "dev", "ino", "sessionId"] as const).every(name => before[name] === entry[name])
     if (!isSame) this.registry.saveSoon(id)
-    return id
   }
 
   private async findId(key: string, identity: FileIdentity | undefined, sessionId: string | undefined) {
-    const entries = Object.entries(this.registry.files)
+    const entries = Object.entries({...this.registry.files, ...Object.fromEntries(this.opened)})
     const find = (test: (entry: RegistryEntry) => boolean) => entries.find(([, entry]) => test(entry))?.[0]
     const bySession = sessionId && find(entry => entry.sessionId === sessionId)
     if (bySession) return bySession
@@ -166,6 +174,7 @@ export class WorkspaceFolds {
           delete this.folds.files[id]
           this.byPath.delete(key)
         }
+        this.register(id)
         this.folds.saveSoon(id)
         this.storeSoon(path)
       },
@@ -196,6 +205,7 @@ export class WorkspaceFolds {
     clearTimeout(this.timers.get(key))
     this.timers.delete(key)
     this.ids.delete(key)
+    this.opened.delete(id)
     this.byPath.delete(key)
     delete this.registry.files[id]
     delete this.folds.files[id]
