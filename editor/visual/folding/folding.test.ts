@@ -45,6 +45,16 @@ describe("a folded heading", () => {
     expect(await remembered()).toEqual(["heading:2:inner:0"])
   })
 
+  it("folds and opens by keys", async () => {
+    await open(note.replace("# One", "# One|"))
+    await press("Control+Shift+BracketLeft")
+    expect(await shown()).toBe(withoutOne)
+    await press("Control+Shift+BracketLeft")
+    expect(await shown()).toBe(withoutOne)
+    await press("Control+Shift+BracketRight")
+    expect(await shown()).toBe(all)
+  })
+
   it("is stepped over by the caret", async () => {
     const below = note.replace("# Two", "# |Two")
     await open(note.replace("# One", "# One|"))

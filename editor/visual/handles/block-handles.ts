@@ -1,4 +1,12 @@
-import {type EditorView, type PluginValue, ViewPlugin, type ViewUpdate} from "@codemirror/view"
+import type {Extension} from "@codemirror/state"
+import {
+  type Command,
+  type EditorView,
+  keymap,
+  type PluginValue,
+  ViewPlugin,
+  type ViewUpdate,
+} from "@codemirror/view"
 import chevron from "lucide-static/icons/chevron-down.svg?raw"
 import grip from "lucide-static/icons/grip-vertical.svg?raw"
 import type {EditorContext} from "../../context"
@@ -182,6 +190,23 @@ class BlockHandles implements PluginValue {
   }
 }
 
-/** Handles beside blocks, by which they are folded, moved, copied and deleted. */
-export const blockHandles = (editor: EditorContext) =>
-  ViewPlugin.define(view => new BlockHandles(view, editor))
+/** Folds the block with the caret, or opens it. */
+const foldAtCaret =
+  (editor: EditorContext, folds: boolean): Command =>
+  view => {
+    const {state} = view
+    if (!state.facet(visualModeFacet) || isComposing(state)) return false
+    const target = blockTargetAt(state, state.selection.main.head)
+    const isFolded = foldStandingFor(view, target) !== undefined
+    if (isFolded !== folds) toggleFold(editor, target)
+    return true
+  }
+
+/** Handles beside blocks, by which they are folded, moved, copied and deleted. The keys for folds are those of code. */
+export const blockHandles = (editor: EditorContext): Extension => [
+  ViewPlugin.define(view => new BlockHandles(view, editor)),
+  keymap.of([
+    {key: "Ctrl-Shift-[", mac: "Cmd-Alt-[", run: foldAtCaret(editor, true)},
+    {key: "Ctrl-Shift-]", mac: "Cmd-Alt-]", run: foldAtCaret(editor, false)},
+  ]),
+]
