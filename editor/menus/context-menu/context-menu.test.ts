@@ -131,6 +131,20 @@ it("is led by keys, and changes a block's language", async () => {
   expect(await menu().isVisible()).toBe(false)
 })
 
+it("leads to the colours by keys, too", async () => {
+  await show("|one|")
+  // Up from the first entry, along the row, into the palette and to its second row.
+  await press("ContextMenu", "ArrowDown", "ArrowUp", "ArrowLeft", "Enter", "ArrowRight", "ArrowDown", "Enter")
+  expect(await text()).toMatch(/^<span style="color: ?#\w+;?">\|?one\|?<\/span>/)
+  await page.getByRole("menu").waitFor({state: "detached"})
+  // Along the entries, the arrows lead round.
+  await press("ContextMenu", "ArrowUp")
+  const active = page.locator("[data-highlighted]")
+  expect(await active.count()).toBe(1)
+  expect(await active.getAttribute("role")).toBe("menuitem")
+  await press("Escape")
+})
+
 it("colours each of several paragraphs", async () => {
   await show("|one\n\ntwo|")
   await openOn("one")

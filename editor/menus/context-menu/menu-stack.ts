@@ -18,8 +18,21 @@ export type MenuLine = MenuItem | "separator"
 
 interface OpenMenu {
   root: HTMLElement
-  items: readonly (MenuItem & {element: HTMLElement})[]
+  items: readonly Entry[]
   active: number
+}
+
+type Entry = Partial<MenuItem> & {element: HTMLElement}
+
+/** The buttons of a menu's header, or of a palette. They stand in rows. */
+const buttonsIn = (root: HTMLElement): Entry[] =>
+  [...root.querySelectorAll("button")].map(element => ({element, isDisabled: element.disabled}))
+
+const isButton = ({element}: Entry) => element.matches("button")
+
+function centreOf({element}: Entry) {
+  const {left, top, width, height} = element.getBoundingClientRect()
+  return {x: left + width / 2, y: top + height / 2}
 }
 
 /** Who only passes over an entry doesn't open it. */
@@ -30,7 +43,6 @@ const arrows = {child: "›", active: "✓"}
 /** A menu with its submenus. The focus stays in the text; keys are led to the menu while it is open. */
 export class MenuStack {
   private readonly menus: OpenMenu[] = []
-  private palette?: HTMLElement
   private readonly stop = new AbortController()
   private hoverTimer?: ReturnType<typeof setTimeout>
   private readonly aim = new PointerAim()
@@ -60,7 +72,10 @@ export class MenuStack {
   /** @param header stands above the entries */
   openAt(x: number, y: number, lines: readonly MenuLine[], label: string, header?: HTMLElement) {
     const menu = this.createMenu(lines, label, "")
-    if (header) menu.root.prepend(header)
+    if (header) {
+      menu.root.prepend(header)
+      menu.items = [...menu.items, ...buttonsIn(header)]
+    }
     placeInWindow(menu.root, x, y)
   }
 
@@ -72,7 +87,7 @@ export class MenuStack {
     root.addEventListener("mousedown", event => event.preventDefault())
     root.addEventListener("contextmenu", event => event.preventDefault())
     const list = createPart(page, "qz-context-menu-list")
-    const items: OpenMenu["items"][number][] = []
+    const items: Entry[] = []
     for (const line of lines) {
       if (line === "separator") {
         const separator = createPart(page, "qz-context-menu-separator")
@@ -155,8 +170,7 @@ export class MenuStack {
     clearTimeout(this.hoverTimer)
     // Back from a submenu: its entry is still the open one.
     if (menu.active === index && menu !== this.menus.at(-1)) return
-    const isDeepest = menu === this.menus.at(-1) && !this.palette
-    if (isDeepest) this.activate(menu, index)
+    if (menu === this.menus.at(-1)) this.activate(menu, index)
     const open = () => {
       this.closeAbove(menu)
       this.activate(menu, index)
@@ -170,7 +184,7 @@ export class MenuStack {
     if (!item?.children || item.isDisabled) return false
     this.closeAbove(menu)
     item.element.dataset.open = "true"
-    const submenu = this.createMenu(item.children, item.label, "qz-context-submenu")
+    const submenu = this.createMenu(item.children, item.label!, "qz-context-submenu")
     placeBeside(submenu.root, menu.root, item.element)
     submenu.items.find(({isActive}) => isActive)?.element.scrollIntoView({block: "nearest"})
     if (byKey) this.move(submenu, 1)
@@ -178,7 +192,6 @@ export class MenuStack {
   }
 
   private closeAbove(menu: OpenMenu) {
-    this.closePalette()
     const depth = this.menus.indexOf(menu) + 1
     for (const {root} of this.menus.splice(depth)) root.remove()
     for (const {element} of menu.items) delete element.dataset.open
@@ -188,6 +201,7 @@ export class MenuStack {
     this.stopPointing()
     const item = menu.items[index]!
     if (item.isDisabled) return
+    if (isButton(item)) return this.press(item)
     if (item.children) {
       if (menu.active === index && item.element.dataset.open) return
       this.activate(menu, index)
@@ -203,34 +217,61 @@ export class MenuStack {
     this.aim.stop()
   }
 
-  /** Opens a palette below a button of the menu's header; closes it when it is that button's. */
-  togglePalette(button: HTMLElement, create: () => HTMLElement) {
-    const wasOpen = button.dataset.open === "true"
-    this.closeAbove(this.menus[0]!)
-    if (wasOpen) return
-    this.palette = create()
-    button.dataset.open = "true"
-    const {left, bottom} = button.getBoundingClientRect()
-    placeInWindow(this.palette, left, bottom + 4)
+  /** Presses a button by key, and goes into the palette that it opens. */
+  private press({element}: Entry) {
+    const depth = this.menus.length
+    element.click()
+    const opened = this.menus[depth]
+    if (opened) this.move(opened, 1)
   }
 
-  private closePalette() {
-    this.palette?.remove()
-    this.palette = undefined
-    for (const button of this.menus[0]?.root.querySelectorAll<HTMLElement>("button[data-open]") ?? [])
-      delete button.dataset.open
+  /** Opens a palette below a button of the menu's header; closes it when it is that button's. */
+  togglePalette(button: HTMLElement, create: () => HTMLElement) {
+    const [menu] = this.menus
+    const wasOpen = button.dataset.open === "true"
+    this.closeAbove(menu!)
+    if (wasOpen) return
+    this.activate(
+      menu!,
+      menu!.items.findIndex(({element}) => element === button),
+    )
+    const root = create()
+    button.dataset.open = "true"
+    const {left, bottom} = button.getBoundingClientRect()
+    placeInWindow(root, left, bottom + 4)
+    this.menus.push({root, items: buttonsIn(root), active: -1})
   }
 
   // ---- Keys
 
-  /** Goes to the next entry that can be chosen. */
+  /** Goes to the next entry that can be chosen, and around at the ends. */
   private move(menu: OpenMenu, step: 1 | -1, start = menu.active) {
     const {length} = menu.items
     let index = start < 0 && step < 0 ? 0 : start
     for (let count = 0; count < length; count++) {
       index = (index + step + length) % length
-      if (!menu.items[index]!.isDisabled) return this.activate(menu, index)
+      const item = menu.items[index]!
+      const isInHeader = isButton(item) && !isButton(menu.items[0]!)
+      if (!item.isDisabled && !isInHeader) return this.activate(menu, index)
     }
+  }
+
+  /** Goes to what stands nearest in a direction. Only buttons stand side by side. */
+  private moveBeside(menu: OpenMenu, x: -1 | 0 | 1, y: -1 | 0 | 1): boolean {
+    const active = menu.items[menu.active]
+    if (!active || (x && !isButton(active))) return false
+    const from = centreOf(active)
+    const distances = menu.items.map(entry => {
+      const to = centreOf(entry)
+      const [across, down] = [to.x - from.x, to.y - from.y]
+      const ahead = across * x + down * y
+      const aside = Math.abs(x ? down : across)
+      return entry.isDisabled || ahead < 2 || (x && aside > 2) ? Infinity : ahead + aside
+    })
+    const least = Math.min(...distances)
+    if (least === Infinity) return false
+    this.activate(menu, distances.indexOf(least))
+    return true
   }
 
   private onKeyDown(event: KeyboardEvent) {
@@ -241,12 +282,12 @@ export class MenuStack {
     event.stopImmediatePropagation()
     this.stopPointing()
     const keys: Record<string, () => void> = {
-      ArrowDown: () => this.move(menu, 1),
-      ArrowUp: () => this.move(menu, -1),
+      ArrowDown: () => this.moveBeside(menu, 0, 1) || this.move(menu, 1),
+      ArrowUp: () => this.moveBeside(menu, 0, -1) || this.move(menu, -1),
       Home: () => this.move(menu, 1, -1),
       End: () => this.move(menu, -1, menu.items.length),
-      ArrowRight: () => this.openChildren(menu, true),
-      ArrowLeft: () => this.leaveSubmenu(),
+      ArrowRight: () => this.moveBeside(menu, 1, 0) || this.openChildren(menu, true),
+      ArrowLeft: () => this.moveBeside(menu, -1, 0) || this.leaveSubmenu(),
       Enter: () => this.openChildren(menu, true) || (menu.active >= 0 && this.choose(menu, menu.active)),
       " ": () => keys.Enter!(),
       Escape: () => this.close(),
@@ -266,7 +307,6 @@ export class MenuStack {
     if (this.stop.signal.aborted) return
     this.stop.abort()
     this.stopPointing()
-    this.closePalette()
     for (const {root} of this.menus.splice(0)) root.remove()
     this.tellReader()
     this.onClose()
