@@ -96,18 +96,21 @@ function scanBody(
   const openElements: string[] = []
   let html = false
   let link = false
+  /** Whether three marks have begun text that is bold and italic. */
+  let isInBoth = false
   let at = from
   while (at < end && budget.characters > 0) {
     const character = text[at]
     if (character === markCharacter) {
-      if (
-        !openElements.length &&
-        text.startsWith(marker, at) &&
-        text[at - 1] !== markCharacter &&
-        text[at + marker.length] !== markCharacter
-      )
-        return at + marker.length <= end && !isSpace(text[at - 1]!) ? {innerTo: at, html, link} : undefined
-      at++
+      let row = 1
+      while (text[at + row] === markCharacter) row++
+      const closes = !isSpace(text[at - 1]!)
+      if (row === marker.length && !openElements.length)
+        return closes && at + row <= end ? {innerTo: at, html, link} : undefined
+      // "**bold and *italic***": the standard rules know which of its marks end there.
+      if (row === 3 && !isScript && closes && !isInBoth) return
+      if (row === 3) isInBoth = !isInBoth
+      at += row
     } else if (character === "<") {
       const tag = readHtmlTag(text, at, budget)
       at = tag?.end ?? at + 1
