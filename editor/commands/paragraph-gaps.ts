@@ -1,7 +1,7 @@
 // Text right above or below a paragraph belongs to it. What becomes a paragraph needs blank lines there.
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isBlankQuoteLine, isList, isListItem, quotePrefix} from "../syntax"
+import {isBlankQuoteLine, isList, isListItem, outward, quotePrefix} from "../syntax"
 import {blockBelow, neighbourOf} from "./deletion/neighbours"
 
 /** What parts two paragraphs whose lines begin alike. */
@@ -29,5 +29,8 @@ export function gapBelow({doc}: EditorState, block: SyntaxNode): string {
   const below = blockBelow(block)
   if (!below || isListItem(below) || (isList(below) && isListItem(below.parent))) return ""
   const line = doc.lineAt(below.from)
-  return line.number === doc.lineAt(block.to).number + 1 ? `\n${quotePrefix(line.text).trimEnd()}` : ""
+  if (line.number !== doc.lineAt(block.to).number + 1) return ""
+  // A quote that begins there doesn't begin with the blank line.
+  const depth = [...outward(block)].filter(({name}) => name === "Blockquote").length
+  return `\n${quotePrefix(line.text, depth).trimEnd()}`
 }

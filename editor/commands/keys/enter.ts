@@ -32,7 +32,9 @@ import {outsideMarksAt} from "../inline-markup/split"
 import {insertStructure} from "../insert"
 import {continueListOnEnter} from "../lists/enter"
 import {continuationLineItem, continuationPrefix} from "../lists/items"
+import {gapBelow} from "../paragraph-gaps"
 import {replacingSelection} from "../replace/selection"
+import {textAt} from "../replace/text-at"
 import type {CommandTarget} from "../target"
 import {finishTypedTable} from "./typed-table"
 
@@ -124,6 +126,18 @@ export function visualEnter(target: CommandTarget): boolean {
   return (isEmptyQuote && exitQuoteOnEnter(target)) || breakParagraph(target, prefix)
 }
 
+/**
+ * What an empty line needs behind it that a break makes at a position: blank in front of the paragraph's next line it would
+ * part two paragraphs, and in front of another block it would be no line of this one.
+ */
+function belowBrokenLine(state: EditorState, position: number): string {
+  const {to} = state.doc.lineAt(position)
+  if (position !== lineTextEnd(state, position) || state.sliceDoc(position, to).trim()) return ""
+  const block = textAt(state, position)
+  if (position < to || (block && block.to > to)) return "\\"
+  return block?.node ? gapBelow(state, block.node) : ""
+}
+
 const footnoteDefinition = /^ {0,3}\[\^[^\]]+\]:/
 
 /** Shift-Enter in the visual mode: a new line within the paragraph. */
@@ -155,13 +169,12 @@ export function visualShiftEnter(target: CommandTarget): boolean {
   const isTag = !before.trim() && allowsTag
   const insert = isTag ? "<br>" : `  \n${continuationPrefix(state, from)}`
   const effects = isTag ? undefined : addHardBreak.of(place + 2)
-  // Blanks that break the line would stand alone on the new one, and part two paragraphs.
-  const {to} = line
-  if (!isTag && place === lineTextEnd(state, place) && place < to && !state.sliceDoc(place, to).trim())
+  const below = isTag ? "" : belowBrokenLine(state, place)
+  if (below)
     return insertStructure(target, {
       from: place,
-      to,
-      insert: `${insert}\\`,
+      to: line.to,
+      insert: insert + below,
       caret: place + insert.length,
       effects,
     })
