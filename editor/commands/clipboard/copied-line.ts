@@ -5,6 +5,7 @@ import {isDrawnWhole, linesAround} from "../deletion/whole-lines"
 import {leavesWithin} from "../replace/leaves"
 import {textAt} from "../replace/text-at"
 import {caretBehind} from "./pasting/caret-behind"
+import {withoutMark} from "./pasting/inline-text"
 import {selectedSlice} from "./selected-source"
 import type {Slice} from "./slice"
 
@@ -16,8 +17,8 @@ export interface CopiedLine {
   end: number
 }
 
-const textOf = (state: EditorState, {from, to}: TextRange) =>
-  selectedSlice(state.update({selection: {anchor: from, head: to}, filter: false}).state).text
+const sliceOf = (state: EditorState, {from, to}: TextRange) =>
+  selectedSlice(state.update({selection: {anchor: from, head: to}, filter: false}).state)
 
 /** The line with the caret: a whole block, a line of code or one of several in a text. */
 export function lineAround(state: EditorState): CopiedLine {
@@ -31,13 +32,15 @@ export function lineAround(state: EditorState): CopiedLine {
     const start = ownTextStart(state, line.from)
     const broken = block.to <= line.to ? doc.line(line.number - 1) : line
     const lineBreak = broken.text.slice(broken.length - breakWidth(broken.text))
-    const text = `${textOf(state, {from: Math.max(block.from, start), to: end})}${lineBreak}\n`
+    // The marker of an item or quote belongs to all lines.
+    const own = withoutMark(sliceOf(state, {from: Math.max(block.from, start), to: end}))
+    const text = `${own.text}${lineBreak}\n`
     return {slice: {text, openStart: true, openEnd: true, isLine: true}, range, end}
   }
   const [leaf] = leavesWithin(state, {from: line.from, to: line.to})
   const end = leaf && isDrawnWhole(state, leaf) ? caretBehind(state, leaf.end) : line.to
   // A heading comes with its mark.
   const from = leaf && leaf.start >= line.from ? leaf.start : Math.max(range.from, line.from)
-  const text = `${textOf(state, {from, to: range.to}).replace(/\n+$/, "")}\n`
+  const text = `${sliceOf(state, {from, to: range.to}).text.replace(/\n+$/, "")}\n`
   return {slice: {text, openStart: false, openEnd: false, isLine: true}, range, end}
 }

@@ -80,9 +80,10 @@ function prefixesAround(state: EditorState, first: Leaf, last: Leaf): (line: num
     const {from} = doc.line(Math.min(doc.lines, start.number + index))
     const node = above.find(({to}) => to >= from)
     if (!node) return isQuoted ? quotes : ""
-    return isListItem(node)
-      ? (listContinuationIndent(state, node) ?? "")
-      : quoteAround(doc.lineAt(node.from).text)
+    if (!isListItem(node)) return quoteAround(doc.lineAt(node.from).text)
+    const indent = listContinuationIndent(state, node) ?? ""
+    // A quote can stand in the item.
+    return isQuoted && quotes.startsWith(indent) ? quotes : indent
   }
 }
 
