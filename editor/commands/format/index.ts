@@ -4,6 +4,7 @@ import {leaveMarkup} from "../inline-markup/leave"
 import {markupsAround, toggleInlineMarkup} from "../inline-markup/toggle"
 import {parsedAtCaret} from "../keys/parsed-text"
 import {setHeadingCommand} from "./heading"
+import {withoutDeepIndent} from "./indented-text"
 import {toggleLinePrefixCommand} from "./line-prefix"
 import {insertTemplate, templateOf} from "./templates"
 import {insertTable, wrapInCode, wrapInMath} from "./wrap-block"
@@ -62,5 +63,6 @@ const formatCommands = new Map<string, StateCommand>([
 /** The command of an id; one that refuses for an id without any. None of them looks at whether it acts on code. */
 export function createFormatCommand(id: string): StateCommand {
   const template = templateOf(id)
-  return formatCommands.get(id) ?? (template === undefined ? () => false : insertTemplate(template))
+  const command = formatCommands.get(id) ?? (template === undefined ? () => false : insertTemplate(template))
+  return id.startsWith("inline.") ? command : withoutDeepIndent(command)
 }

@@ -29,6 +29,7 @@ import {
   marksAcross,
   nodesAround,
   rawBlockOf,
+  textStart,
 } from "./lines"
 
 /** Where a line has, or would get, the marker of a quote or list. */
@@ -155,6 +156,21 @@ function prefixOf(state: EditorState, line: Line): string {
   return line.text.slice(0, end)
 }
 
+/** Whether a line goes on with the text of the one above. */
+const goesOnIn = (state: EditorState, line: Line) =>
+  nodesAround(state, line).some(node => isTextBlock(node) && node.from < line.from)
+
+/** What keeps text that went on below a line apart once only the line is in a quote, or only the text. */
+function apartFrom(state: EditorState, last: Line, isQuoted: boolean): ChangeSpec[] {
+  const {doc} = state
+  const next = last.number < doc.lines ? doc.line(last.number + 1) : undefined
+  if (!next || !goesOnIn(state, next)) return []
+  const {ends, begins} = marksAcross(state, next)
+  const start = textStart(next)
+  const gap = isQuoted ? "" : `${next.text.slice(0, start - next.from).trimEnd()}\n`
+  return [...ends, {from: next.from, insert: gap}, {from: start, insert: begins}]
+}
+
 /** Whether a line is a further one of an item's text that begins on another of some lines. */
 const goesOnInItem = (state: EditorState, line: Line, lines: readonly Line[]) =>
   nodesAround(state, line).some(
@@ -200,11 +216,18 @@ export const toggleLinePrefixCommand =
       .filter(({isSet}) => isSet === isOn || marker === "1. ")
       .flatMap(place => {
         const {line, from, to} = place
+        if (isQuote) {
+          const isParted = line === lines[0] && goesOnIn(state, line)
+          const {ends, begins} = isParted ? marksAcross(state, line) : {ends: [], begins: ""}
+          // Right below the quote, the text would go on in it.
+          const gap = isParted ? `${state.sliceDoc(line.from, from).trimEnd()}\n` : ""
+          const insert = isOn ? "" : missingIndent(places, place) + marker
+          return [...ends, {from: line.from, insert: isOn ? gap : ""}, {from, to, insert: insert + begins}]
+        }
         if (isOn) {
-          if (!isQuote) further.follow(place, "")
+          further.follow(place, "")
           return [{from, to}]
         }
-        if (isQuote) return [{from, to, insert: missingIndent(places, place) + marker}]
         const insert = marker.replace("1", String(nextNumber(place)))
         const {ends, begins} = marksAcross(state, line)
         further.follow(place, insert)
@@ -215,16 +238,19 @@ export const toggleLinePrefixCommand =
         return [...ends, {from, to, insert: insert + begins}, ...(gap ? [{from: next, insert: gap}] : [])]
       })
     const gaps = isOn && !isQuote ? gapsAround(state, lines, filled) : []
+    if (isQuote) gaps.push(...apartFrom(state, lines.at(-1)!, isOn))
     const changes = [...gaps, ...markers, ...further.changes()]
     // At the end of an item, or of the text above it, the backslash that broke the line would be text.
     const first = lines[0]!.number
     const ended = first > 1 ? [state.doc.line(first - 1), ...lines] : lines
     const goesOn = ({number}: Line) =>
       filled.some(line => line.number === number + 1 && !lines.includes(line))
+    const isEnded = (line: Line) =>
+      isQuote ? line.number === first - 1 || line === lines.at(-1) : !goesOn(line)
     const broken =
-      isOn || isQuote
+      isOn && !isQuote
         ? []
-        : ended.filter(line => breakWidth(line.text) === 1 && !isRawLine(state, line) && !goesOn(line))
+        : ended.filter(line => breakWidth(line.text) === 1 && !isRawLine(state, line) && isEnded(line))
     changes.push(...broken.map(({to}) => ({from: to - 1, to})))
     const changeSet = state.changes(changes)
     // Mapped by itself, a selection of nothing but markers would end before it begins.
