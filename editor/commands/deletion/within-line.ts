@@ -1,6 +1,6 @@
 import {type CharCategory, type EditorState, findClusterBreak} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {isFootnoteMark, type TextRange, wordLength} from "../../syntax"
+import {isFootnoteMark, nodeAt, type TextRange, wordLength} from "../../syntax"
 import {hiddenSourceAround} from "../inline-markup/hidden-source"
 import {piecesOf} from "../inline-markup/pieces"
 import {leavesWithin} from "../replace/leaves"
@@ -67,9 +67,11 @@ function signsOf(state: EditorState, block: SyntaxNode, range: TextRange, caret:
   for (const piece of pieces) {
     const text = state.sliceDoc(piece.from, piece.to)
     for (let start = 0; start < text.length; ) {
-      const end = findClusterBreak(text, start)
+      // A sign that is written with a backslash goes with it.
+      const isEscaped = text[start] === "\\" && nodeAt(state, piece.from + start, 1).name === "Escape"
+      const end = findClusterBreak(text, isEscaped ? start + 1 : start)
       const [from, to] = [piece.from + start, piece.from + end]
-      const letter = text.slice(start, end)
+      const letter = text.slice(isEscaped ? start + 1 : start, end)
       if (!drawn.some(one => from >= one.from && from < one.to))
         signs.push({from, to, kind: categorize(letter), text: letter})
       start = end

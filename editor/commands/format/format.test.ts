@@ -16,6 +16,8 @@ describe("inline formats", () => {
     ["inline.italic", "***a**|*", "***a***|"],
     ["inline.sub", "~~|a|b~~\n\nc", "~~<sub>|a|</sub>b~~\n\nc"],
     ["inline.strike", "|~a~|\n\nb", "|~~<sub>a</sub>~~|\n\nb"],
+    ["inline.code", "|2\\*3 \\_a\\_| b", "`|2*3 _a_|` b"],
+    ["inline.code", "`|__init__|` a", "\\|_\\_init\\_\\_| a"],
   ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
 })
 
@@ -30,6 +32,7 @@ describe("headings", () => {
     ["block.heading1", "> - a|b", "> - # a|b"],
     ["block.heading1", "|- [ ] a\n\nb|", "|- [ ] a\n\n# b|"],
     ["block.heading1", "|a\n\n```\nb\n```|", "# |a\n\n```\nb\n```|"],
+    ["block.heading1", "a\n\n    b|", "a\n\n# b|"],
   ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
 })
 
@@ -61,6 +64,9 @@ describe("lists and quotes", () => {
     ["block.blockquote", "- a|", "- > a|"],
     ["block.blockquote", "> - a|", "- a|"],
     ["block.blockquote", "a|\nb", "> a|\n> b"],
+    ["block.blockquote", "**a\\\n|b|\\\nc** d", "**a**\n> **|b|**\n\n**c** d"],
+    ["block.blockquote", "> a\n> |b|\n> c", "> a\n\n|b|\n> c"],
+    ["block.bulletList", "|    a\n\n    b|", "- |a\n\n- b|"],
     ["block.bulletList", "|- a\n\nb|", "|- a\n\n- b|"],
     ["block.blockquote", "|a\n\n```\nb\n  > c|\n```\n\nd", "> |a\n> \n> ```\n> b\n>   > c|\n> ```\n\nd"],
     ["block.blockquote", "|> a\n\nb|", "|> a\n> \n> b|"],

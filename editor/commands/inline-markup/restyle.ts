@@ -197,7 +197,7 @@ export function restyle(
   if (add) {
     const marks =
       delimiters.kind === "InlineCode"
-        ? codeDelimiters(found.chosen.map(({from, to}) => read(from, to)).join(""))
+        ? codeDelimiters(found.chosen.map(({from, to}) => read(from, to).replace(/\\`/g, "`")).join(""))
         : delimiters
     const added: Markup = {
       kind: delimiters.kind,

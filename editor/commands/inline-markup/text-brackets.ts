@@ -68,8 +68,11 @@ function unescapeBrackets(state: EditorState, changes: readonly TextChange[]): T
   for (const {from} of changes) {
     const position = changeSet.mapPos(from)
     const line = doc.lineAt(position)
-    for (const at of needlessBackslashes(state, line.text, position - line.from))
-      backslashes.add(changeSet.invertedDesc.mapPos(line.from + at, 1))
+    for (const at of needlessBackslashes(state, line.text, position - line.from)) {
+      const old = changeSet.invertedDesc.mapPos(line.from + at, 1)
+      // What the changes bring stays.
+      if (state.sliceDoc(old, old + 1) === "\\") backslashes.add(old)
+    }
   }
   return Array.from(backslashes, from => ({from, to: from + 1, insert: ""}))
 }

@@ -1,10 +1,11 @@
 import {EditorSelection, type EditorState, type Transaction} from "@codemirror/state"
 import {emptyMarksOf, nodeAt, type TextRange} from "../../syntax"
-import {formattableBlocks} from "./blocks"
+import {type FormattableBlock, formattableBlocks} from "./blocks"
+import {escapeSigns, unescapeSigns} from "./literal-signs"
 import {isEmphasisMark} from "./marks"
 import {isLiteral, type Markup, markDelimiterNodes, piecesOf, type ReadText, tagKind} from "./pieces"
 import type {TextChange} from "./render"
-import {type Delimiters, isFormatted, restyle, selectedPieces, stretchesOf} from "./restyle"
+import {type Delimiters, isFormatted, isWithin, restyle, selectedPieces, stretchesOf} from "./restyle"
 import {formatSelection, formatted, withWholeParts} from "./selection"
 import {withTextBrackets} from "./text-brackets"
 
@@ -109,14 +110,30 @@ function toggleCaret(
   const caret = besideMark(state, position)
   const markup = kind ? markupAround(state, caret, kind) : undefined
   return markup
-    ? [remove(markup.from, markup.innerFrom), remove(markup.innerTo, markup.to)]
+    ? [
+        remove(markup.from, markup.innerFrom),
+        ...(isLiteral(markup) ? escapeSigns(state, {from: markup.innerFrom, to: markup.innerTo}) : []),
+        remove(markup.innerTo, markup.to),
+      ]
     : toggleText(state, {from: caret, to: caret}, open, close, kind !== undefined)
+}
+
+/** Where text becomes code, or code text, backslashes go from or come to its signs. In formulas they mean the same. */
+function signChanges(state: EditorState, block: FormattableBlock, kind: string, add: boolean): TextChange[] {
+  const {pieces, chosen} = selectedPieces(block, kind, (from, to) => state.sliceDoc(from, to))
+  if (add) return kind === "InlineCode" ? chosen.flatMap(piece => unescapeSigns(state, piece)) : []
+  return pieces
+    .filter(piece => isWithin(piece, block.selected) && piece.markup.some(markup => markup.kind === kind))
+    .flatMap(piece => escapeSigns(state, piece))
 }
 
 function toggleSelection(state: EditorState, range: TextRange, delimiters: Delimiters): TextChange[] {
   const blocks = formattableBlocks(state, range)
   const add = !blocks.some(block => isFormatted(state, block, delimiters.kind))
-  return blocks.flatMap(block => restyle(state, block, delimiters, add))
+  return blocks.flatMap(block => [
+    ...restyle(state, block, delimiters, add),
+    ...(isLiteral(delimiters) ? signChanges(state, block, delimiters.kind, add) : []),
+  ])
 }
 
 /** The parts of a selection that a link is put around: in each block one, or more where another link parts it. */
