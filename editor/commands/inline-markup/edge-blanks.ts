@@ -1,6 +1,14 @@
 import {syntaxTree} from "@codemirror/language"
 import type {ChangeSpec, EditorState, TransactionSpec} from "@codemirror/state"
-import {breakWidth, codeContextAt, nodeAt, ownTextStart, waitingMarks} from "../../syntax"
+import {
+  breakWidth,
+  codeContextAt,
+  isTextBlock,
+  nodeAt,
+  outward,
+  ownTextStart,
+  waitingMarks,
+} from "../../syntax"
 import {parsedAtCaret} from "../keys/parsed-text"
 import {isEmphasisMark} from "./marks"
 
@@ -37,57 +45,88 @@ interface Attempt {
   caret: number
 }
 
-/** What could make marks of the signs beside a caret again. */
-function* attempts(state: EditorState, caret: number): Generator<Attempt> {
+/** Marks at the start of a line go to the end of the one above, and those at the end of a line to the next one's start. */
+function* acrossLines(state: EditorState, caret: number): Generator<Attempt> {
   const line = state.doc.lineAt(caret)
   const [before, after] = [line.text.slice(0, caret - line.from), line.text.slice(caret - line.from)]
-  const close = closing.exec(after)?.[0]
-  const blanks = /[ \t]+$/.exec(before)?.[0]
-  const isLineStart = line.number > 1 && caret === ownTextStart(state, caret)
-  if (close && isLineStart) {
-    // The line that they ended has no more text.
+  const block = [...outward(nodeAt(state, caret, after ? 1 : -1))].find(isTextBlock)
+  const [close] = closing.exec(after) ?? [""]
+  if (close && block && block.from < line.from && caret === ownTextStart(state, caret)) {
     const above = state.doc.line(line.number - 1)
     const from = above.to - breakWidth(above.text)
-    if (!after.slice(close.length).trim())
-      yield {changes: {from, to: caret}, mark: from, caret: from + close.length}
-  } else if (close && blanks) {
-    const from = caret - blanks.length
-    // Behind the last of them, others may begin.
-    for (let length = close.length; length > 0; length--)
-      yield {
-        changes: [
-          {from, to: caret},
-          {from: caret + length, insert: blanks},
-        ],
-        mark: from,
-        caret: caret + length,
-      }
+    const end = caret + close.length
+    const [blanks] = /^[ \t]*/.exec(after.slice(close.length))!
+    // A line without more text goes with them.
+    yield end + blanks.length === line.to
+      ? {changes: {from, to: caret}, mark: from, caret: from + close.length}
+      : {
+          changes: [
+            {from, insert: close},
+            {from: caret, to: end + blanks.length},
+          ],
+          mark: from,
+          caret: end,
+        }
   }
-  const open = opening.exec(before)?.[0] ?? ""
+  const [open] = opening.exec(before) ?? [""]
+  if (open && block && block.to > line.to && after.length === breakWidth(line.text)) {
+    const from = caret - open.length
+    const next = ownTextStart(state, line.to + 1)
+    yield from === ownTextStart(state, from)
+      ? {changes: {from: caret, to: next}, mark: from, caret: from}
+      : {
+          changes: [
+            {from, to: caret},
+            {from: next, insert: open},
+          ],
+          mark: next - open.length,
+          caret: from,
+        }
+  }
+}
+
+/** Marks go to the other side of the blanks between them and their text. */
+function* acrossBlanks(state: EditorState, caret: number): Generator<Attempt> {
+  const line = state.doc.lineAt(caret)
+  const start = ownTextStart(state, caret) - line.from
+  const [before, after] = [line.text.slice(start, caret - line.from), line.text.slice(caret - line.from)]
+  const [close] = closing.exec(after) ?? [""]
+  const blanks = /[ \t]+$/.exec(before)?.[0]
+  const from = caret - (blanks?.length ?? 0)
+  // Behind the last of them, others may begin.
+  for (let length = blanks ? close.length : 0; length > 0; length--)
+    yield {
+      changes: [
+        {from, to: caret},
+        {from: caret + length, insert: blanks},
+      ],
+      mark: from,
+      caret: caret + length,
+    }
+  const [open] = opening.exec(before) ?? [""]
   const lead = /^[ \t]+(?=\S)/.exec(after)?.[0]
-  if (!lead) return
-  for (let length = open.length; length > 0; length--) {
+  for (let length = lead ? open.length : 0; length > 0; length--) {
     const from = caret - length
     yield {
       changes: [
         {from, insert: lead},
-        {from: caret, to: caret + lead.length},
+        {from: caret, to: caret + lead!.length},
       ],
-      mark: from + lead.length,
-      caret: from + lead.length,
+      mark: from + lead!.length,
+      caret: from + lead!.length,
     }
   }
 }
 
 /** Blanks that were left at the edge of formatted text at a caret go outside, where the formatting holds without them. */
 export function freeBlanks(state: EditorState, caret: number): Attempt | undefined {
-  const isBesideBlank = /\s[*_~=$]|[*_~=$][ \t]/.test(state.sliceDoc(Math.max(0, caret - 1), caret + 1))
+  const isBesideBlank = /\s[*_~=$]|[*_~=$][\s\\]/.test(state.sliceDoc(Math.max(0, caret - 1), caret + 1))
   if (!isBesideBlank || codeContextAt(state, caret)) return
   // A mark that is read as one needs no help.
   if (isMark(state, caret, -1) || isMark(state, caret, 1)) return
   let best: Attempt | undefined
   let most = 0
-  for (const attempt of attempts(state, caret)) {
+  for (const attempt of [...acrossLines(state, caret), ...acrossBlanks(state, caret)]) {
     const {changes, mark} = attempt
     const after = parsedAtCaret(state.update({changes, filter: false}).state)
     const count = isMark(after, mark, 1) ? countMarks(after, mark) : 0
