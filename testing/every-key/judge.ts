@@ -1,6 +1,13 @@
 // What a person expects of each key: which letters it may take, move or dress differently. All others stay as they are.
 import type {EditorState} from "@codemirror/state"
-import {belowFrontMatter, codeContextAt, enclosing, isBlankQuoteLine} from "../../editor/syntax"
+import {
+  belowFrontMatter,
+  codeContextAt,
+  enclosing,
+  isBlankQuoteLine,
+  nodeAt,
+  outward,
+} from "../../editor/syntax"
 import {complaint} from "../writing/judge"
 import {type Seen, see, strayMarks} from "../writing/seen"
 import type {Effect} from "./effects"
@@ -49,9 +56,9 @@ function arrangementComplaint(effect: Effect, before: EditorState, after: Editor
       return `${one.letter} stands before ${previous.letter}`
     previous = {letter: one.letter, index}
     const isTouched = blocks.has(one.block)
-    // A formula is formatted as a whole.
+    // A formula is formatted as a whole, and so is a link to a note.
     const isSelected =
-      (one.position >= from && one.position < to) || (isTouched && one.look.includes("InlineMath"))
+      (one.position >= from && one.position < to) || (isTouched && /InlineMath|Link>Link/.test(one.look))
     // Without a selection, a format's key ends or begins it around the caret.
     if (effect === "blocks" ? isTouched : effect === "formats" && (empty ? isTouched : isSelected)) continue
     if (isCode(one) !== isCode(there))
@@ -69,7 +76,7 @@ const countCode = ({doc}: EditorState) => doc.toString().split(/```|\$\$/).lengt
 /** Signs that a key may bring. */
 const ownSigns: Partial<Record<Effect, RegExp>> = {
   // The marks of formats show beside what isn't text, and pictures that are made code show their source.
-  formats: /!\[\]\(u\)|[*~=`^$<>u/]/g,
+  formats: /!\[\]\(u\)|<br>|[*~=`^$<>u/_#1.]/g,
   inserts: /[[\]a-z]/g,
   // Those of comments in formulas.
   arranges: /%/g,
@@ -103,7 +110,7 @@ function judge(effect: Effect, before: EditorState, after: EditorState): string 
     effect === "letter" ? "letter" : effect === "cuts" ? "line" : effect === "breaks" ? undefined : "word"
   const breaks = effect === "breaks"
   return complaint({
-    before: breaks && empty ? besideFormula(before) : before,
+    before: breaks && empty ? besideWhole(before) : before,
     after,
     typed: "",
     takes,
@@ -111,11 +118,14 @@ function judge(effect: Effect, before: EditorState, after: EditorState): string 
   })
 }
 
-/** A caret in a formula breaks the text beside that. */
-function besideFormula(state: EditorState) {
+/** A caret in a formula, or in a link to a note, breaks the text beside that. */
+function besideWhole(state: EditorState) {
   const {head} = state.selection.main
-  const formula = enclosing(state, head, -1, "InlineMath")
-  const anchor = formula && head > formula.from + 1 ? formula.to : formula?.from
+  const link = [...outward(nodeAt(state, head, -1))].findLast(({name}) => name === "Link")
+  const isToNote = link && state.sliceDoc(link.from, link.from + 2) === "[["
+  const whole = isToNote ? link : enclosing(state, head, -1, "InlineMath")
+  const marks = isToNote ? 2 : 1
+  const anchor = whole && head > whole.from + marks ? whole.to : whole?.from
   return anchor === undefined ? state : state.update({selection: {anchor}, filter: false}).state
 }
 

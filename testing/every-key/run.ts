@@ -3,6 +3,7 @@ import {enclosing} from "../../editor/syntax"
 import {randomBy} from "../random"
 import {edits, undoAll} from "../writing/edits"
 import {looksComplaint} from "../writing/judge"
+import {strayMarks} from "../writing/seen"
 import {type Effect, effectOf, type System} from "./effects"
 import {isDeletion, keyComplaint, typingComplaint} from "./judge"
 import {emptyState, keysOf, type Press} from "./keys"
@@ -37,7 +38,9 @@ function faultOf(press: Press, effect: Effect, before: EditorState): Fault | und
   if (wrong) return {complaint: wrong, steps: [before, after]}
   // In a table's cell, which has an input of its own, the caret is no longer in the text.
   if (enclosing(after, after.selection.main.head, -1, "Table")) return
-  if (before.selection.main.empty && effect !== "swaps" && !after.doc.eq(before.doc)) {
+  // A mark that was deleted as a letter leaves the other one.
+  const isTorn = strayMarks(after).length > strayMarks(before).length
+  if (before.selection.main.empty && effect !== "swaps" && !isTorn && !after.doc.eq(before.doc)) {
     const again = press(after)
     const wrongAgain = keyComplaint(effect, after, again)
     if (wrongAgain) return {complaint: wrongAgain, steps: [before, after, again]}

@@ -44,7 +44,7 @@ function describe(node: SyntaxNode, state: EditorState) {
       } else if (format.test(current.name)) formats.push(current.name)
     }
   }
-  if (block.name === "FencedCode") kind += state.sliceDoc(block.from, block.from + 3).trim()
+  if (block.name === "FencedCode") kind += /^\$\$|.*/.exec(state.sliceDoc(block.from, block.from + 3))![0]
   // Bold italics look like italic bold text.
   return {
     block: block.from,
