@@ -455,12 +455,13 @@ it("shows what a search has found in a long table in the middle of the window", 
   const from = source.indexOf("row 30")
   await page.evaluate(from => visual.goToFound(from, from + 6), from)
   await expect.poll(cell).toBe("row 30|")
-  const place = await page.evaluate(() => {
-    const {top, height} = visual.view.scrollDOM.getBoundingClientRect()
-    return (document.activeElement!.getBoundingClientRect().top - top) / height
-  })
-  expect(place).toBeGreaterThan(0.3)
-  expect(place).toBeLessThan(0.7)
+  const isInMiddle = () =>
+    page.evaluate(() => {
+      const {top, height} = visual.view.scrollDOM.getBoundingClientRect()
+      const place = (document.activeElement!.getBoundingClientRect().top - top) / height
+      return place > 0.3 && place < 0.7
+    })
+  await expect.poll(isInMiddle).toBe(true)
 })
 
 describe("a Markdown cell", () => {
