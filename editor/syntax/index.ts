@@ -1,7 +1,7 @@
 export * from "./alerts"
 export * from "./code-context"
 export * from "./inline-content"
-export {isWholeElement} from "./language/closing-tag"
+export {isWholeElement, typeOverClosingTag} from "./language/closing-tag"
 export * from "./language/highlighting"
 export * from "./language/markdown-language"
 export * from "./language/source-highlight"

@@ -193,9 +193,18 @@ describe("in a page", () => {
 
   it.each([
     ["log", "(the '90s :)"],
-    ["python", "f('a', \"b\") '''c'''"],
+    ["python", `f('a', "b") '''c''' r'\\d(' # don't`],
     ["kotlin", 'a("""b""")'],
-    ["javascript", "f('a', [\"b\"])"],
+    ["javascript", `f('a', ["b"]) ':(' '"' \`\${a}\` // (a`],
+    ["tsx", "<b a={c}>it's (d)</b>"],
+    ["xml", '<a b="c"><d/><g>h</g></a>'],
+    ["vue", '<p :a="b">{{ c("d") }}</p>'],
+    ["rust", "f<'a>(x: &'a str, '(')"],
+    ["c", 'c = \'"\'; d("%d(", a[0]);'],
+    ["shell", `a "$(b "$c")" "\${d[@]}" 'x "y"' # (e`],
+    ["ruby", `%w(a b) "#{c}" # don't`],
+    ["swift", `"\\(b)": [c: [:]]`],
+    ["latex", "``a'' $x_{1}$"],
   ])("writes just what is typed as %s", async (language, typed) => {
     await page.evaluate(async language => {
       assistant.code.setContent("")
