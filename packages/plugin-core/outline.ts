@@ -49,6 +49,9 @@ export function subscribePluginOutline(listener: Listener): () => void {
 export const getPluginOutline = (path: string): OutlineSnapshot | null =>
   registry.snapshots.get(outlineKey(path)) ?? null
 
+/** The file is closed: whoever shows it again publishes its outline anew. */
+export const forgetPluginOutline = (path: string) => void registry.snapshots.delete(outlineKey(path))
+
 export function registerPluginOutlineNavigator(path: string, navigate: Navigator): () => void {
   const key = outlineKey(path)
   registry.navigators.set(key, navigate)

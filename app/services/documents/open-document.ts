@@ -185,8 +185,9 @@ export class OpenDocument {
 
   private noteForeignChange() {
     const {foreignChanges, client, announcedVersion} = this
-    const {textVersion: version, text: after} = client
+    const {textVersion: version} = client
     if (version === announcedVersion) return
+    const {text: after} = client
     const last = foreignChanges.at(-1)
     // Nothing was typed between the two.
     if (last?.version === announcedVersion) Object.assign(last, {version, after})

@@ -14,4 +14,6 @@ it.each([
   ["abc中文", 5, 1],
   ["😀", 1, 0],
   ["a".repeat(300_000), 300_000, 0],
-])("counts %.12s", (text, characters, words) => expect(countWords(text)).toEqual({characters, words}))
+])("counts %.12s", (text, characters, words) =>
+  expect(countWords({text, length: text.length})).toEqual({characters, words}),
+)

@@ -1,5 +1,6 @@
 import {resolveCodeFileLanguage} from "../../../editor/code"
 import {imageTypeForPath, isCountedMarkdown} from "../../../packages/core"
+import type {ShownText} from "./current-document"
 
 /** Longer texts, in UTF-16 code units, are not counted through. */
 const MAX_COUNTED = 256 * 1024
@@ -11,9 +12,10 @@ interface TextFigures {
   words: number
 }
 
-/** Characters and words of a text; each Han character that stands alone or first is a word. */
-export function countWords(text: string): TextFigures {
-  if (text.length > MAX_COUNTED) return {characters: text.length, words: 0}
+/** Characters and words of a document; each Han character that stands alone or first is a word. */
+export function countWords(document: ShownText): TextFigures {
+  if (document.length > MAX_COUNTED) return {characters: document.length, words: 0}
+  const {text} = document
   let characters = 0
   for (const _ of text) characters++
   let words = 0

@@ -1,5 +1,6 @@
-import {computed, type Ref, ref} from "vue"
+import {computed, type Ref, ref, watch} from "vue"
 import {baseName, type FilePath, isAtOrBelow, parentFolder, pathKey} from "../../../packages/core"
+import {forgetPluginOutline} from "../../../packages/plugin-core"
 import {documentLifecycle, fsApi} from "../../services"
 import {useRecentOpenStore} from "../state/recent-open"
 import {useExtensionTabsStore} from "../workspace/extension-tabs"
@@ -185,6 +186,10 @@ export function createOpenTabs(revealPathInTree: (path: FilePath) => void) {
   }
 
   const tabKeys = computed(() => opendFiles.value.map(tab => pathKey(tab.path)))
+  watch(tabKeys, (open, before) => {
+    const kept = new Set(open)
+    for (const key of before) if (!kept.has(key)) forgetPluginOutline(key)
+  })
   const isPathDeleted = (path: string) => keysUpwards(path).some(key => deletedKeys.value.has(key))
   function discardDeletedPath(path: string) {
     const key = pathKey(path)

@@ -140,7 +140,7 @@ export function useCodeDocument(
 
   function publishText() {
     const {document} = state
-    if (isActive() && document) setCurrentDocumentText(currentPath(), () => document.text)
+    if (isActive() && document) setCurrentDocumentText(currentPath(), document)
   }
 
   /** Shows what a search has found. */

@@ -67,7 +67,8 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
 
   function leave() {
     editorRepo.leave()
-    if (currentDocumentText.value.path === state.document?.path) setCurrentDocumentText("", () => "")
+    if (currentDocumentText.value.path === state.document?.path)
+      setCurrentDocumentText("", {text: "", length: 0})
     state.document = undefined
     state.isLarge = false
   }
@@ -107,7 +108,7 @@ export function createLoading(view: ViewContext, saving: () => Saving) {
     if (!isCurrent()) return
     view.showDocument(document)
     editorRepo.restoreViewState()
-    setCurrentDocumentText(document.path, () => document.text)
+    setCurrentDocumentText(document.path, document)
   }
 
   return {

@@ -94,7 +94,7 @@ export function useMarkdownView(
   function followText(document: OpenDocument, changes?: ChangeBatch[]) {
     if (document !== state.document) return
     scrollSync.edited()
-    setCurrentDocumentText(document.path, () => document.text)
+    setCurrentDocumentText(document.path, document)
     analysis.update(changes)
   }
 

@@ -32,6 +32,7 @@ export function useAreaKeys() {
   ]
 
   useEventListener(document, "keydown", event => {
+    if (event.key !== "F10" && event.key !== "F6") return
     // An open dialog keeps the keyboard.
     if (event.ctrlKey || event.altKey || event.metaKey || event.defaultPrevented || openDialog(document))
       return

@@ -9,6 +9,11 @@ const QUIET_PERIOD = 150
 /** Longer files, in bytes, are not read for their figures alone: those come with the text when it shows. */
 const MAX_READ = 1024 * 1024
 
+async function readText(path: string) {
+  const text = await fsApi.readFile(path)
+  return {text, length: text.length}
+}
+
 /** Counts and saved size of the active document; undefined while unknown or meaningless. */
 export function useDocumentFigures() {
   const tree = useFileTreeStore()
@@ -29,10 +34,10 @@ export function useDocumentFigures() {
       const {size} = await fsApi.stat(path)
       const shown = currentDocumentText.value
       const isReadable = isTextLikeFile(path) && size <= MAX_READ
-      const text = shown.path === path ? shown.text : isReadable ? await fsApi.readFile(path) : undefined
+      const document = shown.path === path ? shown : isReadable ? await readText(path) : undefined
       if (own !== generation) return
       savedSize.value = size
-      counts.value = text === undefined ? undefined : countWords(text)
+      counts.value = document && countWords(document)
     } catch {
       if (own === generation) hide()
     }

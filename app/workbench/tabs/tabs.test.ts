@@ -93,6 +93,11 @@ it("keeps nothing in the page of notes that were closed", async () => {
   }
   const before = await openAndClose(5)
   expect(await openAndClose(10)).toBeLessThan(before + 50)
+  const outlines = await page.evaluate(() => {
+    const slots = globalThis as unknown as Record<symbol, {snapshots: Map<string, unknown>}>
+    return [...slots[Symbol.for("@qzlo/plugin-core/outline-registry")]!.snapshots.keys()]
+  })
+  expect(outlines).toEqual([expect.stringMatching(/b\.md$/)])
 })
 
 it("shows the note that was clicked last, with its own text", async () => {
