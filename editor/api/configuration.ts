@@ -20,6 +20,7 @@ import type {EditorWith} from "../context"
 import {iconMarkup} from "../elements"
 import type {SyntaxOptions} from "../markdown"
 import {isDarkDocumentTheme} from "../markdown/document-theme"
+import {misspelledWords} from "../spelling"
 import {
   draftFence,
   isFrontMatterTyping,
@@ -111,6 +112,7 @@ export class EditorConfiguration {
           ]
         : [],
       this.attributes(readOnly),
+      editor.preferences.spellcheck ? misspelledWords() : [],
       this.markdown(syntaxOptions),
       markdownHighlighting([codeTokenHighlightStyle, ...(isSource ? [sourceHighlightStyle] : [])]),
       this.keymaps(syntaxOptions),

@@ -2,6 +2,7 @@ import {changeCodeLanguage} from "../../commands"
 import {isCommandEnabled} from "../../markdown"
 import {reportError} from "../../report-error"
 import {formatShortcut} from "../../shortcuts"
+import {dictionaryOf} from "../../spelling"
 import {nodeAt, outward} from "../../syntax"
 import {fenceLanguageNames, languageIcon} from "../../syntax/languages"
 import {type EditorTexts, editorTexts} from "../../texts"
@@ -11,7 +12,7 @@ import {paste, runClipboardCommand} from "./clipboard"
 import {icons} from "./icons"
 import type {MenuItem, MenuLine} from "./menu-stack"
 import type {MenuPlace} from "./place"
-import {dictionaryOf, wordAt} from "./spelling"
+import {wordAt} from "./spelling"
 import {tableEntries} from "./table-entries"
 
 const mod = isMacPlatform ? "⌘" : "Ctrl"
@@ -126,7 +127,15 @@ function spellingEntry({editor, x, y}: MenuPlace, texts: EditorTexts["contextMen
   const dictionary = editor.preferences.spellcheck ? dictionaryOf() : undefined
   const word = dictionary && wordAt(editor.view.dom.ownerDocument, x, y)
   if (!word || !dictionary.isMisspelled(word)) return
-  const add = () => dictionary.addToWhitelist(word).catch(error => reportError(editor.view.dom, error))
+  const add = async () => {
+    try {
+      await dictionary.addToWhitelist(word)
+      // Looks at all words anew.
+      editor.view.dispatch({})
+    } catch (error) {
+      reportError(editor.view.dom, error)
+    }
+  }
   return {label: texts.addWord.replace("{word}", word), icon: icons.spelling, run: () => void add()}
 }
 

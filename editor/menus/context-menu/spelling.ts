@@ -1,14 +1,5 @@
 import {isText} from "../../page-nodes"
 
-/** The page's dictionary, where it has one. */
-interface Dictionary {
-  isMisspelled(word: string): boolean
-  addToWhitelist(word: string): Promise<unknown>
-}
-
-export const dictionaryOf = (page: {desktopBridge?: {spellcheck?: Dictionary}} = globalThis as never) =>
-  page.desktopBridge?.spellcheck
-
 const letters = "[\\p{L}\\p{N}'’-]*"
 const wordEnd = new RegExp(`${letters}$`, "u")
 const wordStart = new RegExp(`^${letters}`, "u")

@@ -20,6 +20,7 @@ import {
   readCellText,
   writeCellText,
 } from "../../markdown/tables"
+import {misspelledWords} from "../../spelling"
 import {
   cellLanguage,
   composingField,
@@ -118,6 +119,7 @@ export class MarkdownInput implements CellInput {
           cellLanguageFor(syntaxOptions),
           textDecorations(owner),
           drawnSelection(),
+          preferences.spellcheck ? misspelledWords() : [],
           EditorView.lineWrapping,
           wordPress,
           quickDrag,

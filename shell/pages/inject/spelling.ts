@@ -20,7 +20,10 @@ export function createSpelling(host: HostConnection, dictionary: string): Deskto
     isMisspelled(word) {
       if (!judged.test(word) || ownWords.has(word)) return false
       isCorrect ??= loadDictionary(dictionary)
-      return !isCorrect(word.replaceAll("’", "'"))
+      const plain = word.replaceAll("’", "'")
+      // "well-made" and what stands in quotation marks are in no dictionary.
+      const parts = plain.split("-").map(part => part.replace(/^'+|'+$/g, ""))
+      return !isCorrect(plain) && parts.some(part => part && !ownWords.has(part) && !isCorrect!(part))
     },
     addToWhitelist: word => host.invoke("spellcheck/addWord", word),
     replaceWhitelist: words => host.invoke("spellcheck/replaceWords", words),
