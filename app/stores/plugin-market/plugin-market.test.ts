@@ -118,6 +118,18 @@ it("keeps the user's choice through restarts, also while the application's versi
   expect(plugins.enabledPluginIds).toEqual(["first"])
 })
 
+it("runs the user's plugins again in the window after a failed one, once those it left out are gone", async () => {
+  await putOnDisk("guilty", {enabledByDefault: true})
+  await putOnDisk("harmless", {enabledByDefault: true})
+  const {plugins} = await startWindow()
+  plugins.hasOnlyShipped = true
+  await plugins.uninstallPlugin("guilty")
+  expect(plugins.leftOutPlugins.map(({id}) => id)).toEqual(["harmless"])
+  await plugins.disablePlugin("harmless")
+  await plugins.enablePlugin("harmless")
+  expect(plugins.getEnabledPluginManifests().map(({id}) => id)).toEqual(["harmless"])
+})
+
 it("tells the other windows what has changed", async () => {
   await putOnDisk("draw", {enabledByDefault: true})
   const one = await startWindow()

@@ -221,6 +221,8 @@ export const usePluginMarketStore = defineStore("plugin-market", () => {
 
   async function disablePlugin(id: string) {
     await inTurn(() => select(current => ({...current, enabledIds: without(current.enabledIds, id)})))
+    // The one at fault is gone. What the user installs from now on is to run.
+    if (!leftOutPlugins.value.length) hasOnlyShipped.value = false
     tellOthers()
   }
 
