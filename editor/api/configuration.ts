@@ -112,7 +112,7 @@ export class EditorConfiguration {
           ]
         : [],
       this.attributes(readOnly),
-      editor.preferences.spellcheck ? misspelledWords() : [],
+      editor.preferences.spellcheck && !readOnly ? misspelledWords() : [],
       this.markdown(syntaxOptions),
       markdownHighlighting([codeTokenHighlightStyle, ...(isSource ? [sourceHighlightStyle] : [])]),
       this.keymaps(syntaxOptions),
