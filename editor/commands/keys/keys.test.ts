@@ -34,6 +34,7 @@ describe("Enter", () => {
       "<div>\n<p>a</p>\n</div>\n\n|\n\nb",
     ],
     ["also when that stands alone, in an item", "- a\n\n  </details>|", "- a\n\n  </details>\n\n  |"],
+    ["and behind an element without content", "<hr>|", "<hr>\n\n|"],
     ["but not out of an element that goes on", "<div>\n<p>a</p>|", null],
     ["leaves items to lists", "- a|", null],
   ])("%s", (_name, before, after) => check(visualEnter, before, after))

@@ -1,5 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import {EditorView} from "@codemirror/view"
+import {findHtmlElementEnd} from "../../markdown/html-tags"
 import {enclosing} from "../nodes"
 
 /** Whether a text has a closing tag for each opening one of a name. */
@@ -8,10 +9,13 @@ function isClosed(text: string, name: string) {
   return count(`</${name}>`) >= count(`<${name}(?=[\\s>])`)
 }
 
-/** Whether HTML ends with a closing tag, and the element that it begins with has ended too. */
+/** Whether HTML ends with a tag behind which nothing goes on, and the element that it begins with has ended too. */
 export function isWholeElement(html: string) {
-  const name = /^\s*<\/?([a-z][\w-]*)/i.exec(html)?.[1]
-  return name !== undefined && /<\/[a-z][\w-]*\s*>\s*$/i.test(html) && isClosed(html, name)
+  const source = html.trim()
+  const name = /^<\/?([a-z][\w-]*)/i.exec(source)?.[1]
+  if (!name) return false
+  const endsElement = /<\/[a-z][\w-]*\s*>$/i.test(source) && isClosed(source, name)
+  return endsElement || findHtmlElementEnd(source, 0) === source.length
 }
 
 /** The text in which a tag at a position is closed, unless blank lines stand in between. */
