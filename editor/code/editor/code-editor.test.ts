@@ -219,6 +219,7 @@ describe("in a page", () => {
     ["python", "# a\nb = 1\n", "```python\n# a\nb = 1\n```"],
     ["python", "b\n", "b"],
     ["log", "- a\n- b", "- a\n- b"],
+    ["latex", "a $b$\nc", "a $b$\nc"],
   ])("gives notes what was copied as %s: %j", async (language, text, expected) => {
     const pasted = await page.evaluate(
       async ([language, text]) => {

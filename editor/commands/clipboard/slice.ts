@@ -1,4 +1,5 @@
 import {withLineFeeds} from "../../../packages/core"
+import {isMathLanguage} from "../../markdown"
 import {findFenceLanguage} from "../../syntax/languages"
 import {fenceFor} from "../fences/source"
 
@@ -53,8 +54,12 @@ export function sliceOfCode(text: string, language: string): Slice {
   }
 }
 
-/** A single line of a code file may be a name or a sentence, and is text in a note. */
-const isBlockOfCode = (text: string) => text.trim().includes("\n")
+/**
+ * What was copied in a code file. A single line may be a name or a sentence, and is text in a note; so is TeX, of which
+ * a fence would make one formula.
+ */
+const sliceOfFile = (text: string, language: string) =>
+  text.trim().includes("\n") && !isMathLanguage(language) ? sliceOfCode(text, language) : undefined
 
 /** Other windows read from this what the Markdown doesn't tell. */
 const flagsType = "application/x-folivant-slice"
@@ -68,8 +73,8 @@ export function writeSlice(data: DataTransfer, slice: Slice) {
 
 /** Marks what was copied in a code file as code. */
 export function writeCode(data: DataTransfer, language: string) {
-  const text = data.getData("text/plain")
-  if (isBlockOfCode(text)) writeSlice(data, sliceOfCode(text, language))
+  const slice = sliceOfFile(data.getData("text/plain"), language)
+  if (slice) writeSlice(data, slice)
 }
 
 /** What other code editors tell of the text that was copied there, as JSON. */
@@ -86,9 +91,9 @@ const fenceNames: Record<string, string> = {
 function readCode(data: DataTransfer): Slice | undefined {
   const text = withLineFeeds(data.getData("text/plain"))
   const mode = /"mode":"([\w+#-]+)"/.exec(data.getData(codeEditorType))?.[1]
-  if (!mode || /^(?:markdown|plaintext|log)$/.test(mode) || !isBlockOfCode(text)) return
+  if (!mode || /^(?:markdown|plaintext|log)$/.test(mode)) return
   const language = fenceNames[mode] ?? mode
-  return sliceOfCode(text, findFenceLanguage(language) ? language : "")
+  return sliceOfFile(text, findFenceLanguage(language) ? language : "")
 }
 
 /** The Markdown on a clipboard, of this program or another one, and code. */
