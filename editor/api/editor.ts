@@ -327,9 +327,9 @@ export class QzEditor extends DocumentAgent implements EditorContext {
   async whenDocumentSettled(): Promise<void> {
     this.assertActive()
     this.flushCellInputs()
-    const deadline = Date.now() + inputTimeout
+    const deadline = performance.now() + inputTimeout
     while (!this.handover.isSettled || this.isComposing) {
-      if (Date.now() > deadline) throw new Error("Document input has not settled")
+      if (performance.now() > deadline) throw new Error("Document input has not settled")
       await new Promise(resolve => setTimeout(resolve, 16))
       this.assertActive()
     }

@@ -98,7 +98,7 @@ export async function readText(path: string, known?: ChunkedText): Promise<Chunk
 /** Milliseconds for which a file must have rested before its text counts. */
 const REST = 50
 /** Programs empty a file before they fill it, and may take their time. */
-const REST_WHEN_EMPTY = 1000
+const REST_WHEN_EMPTY = 2000
 /** Some files, such as logs, never rest. */
 const LONGEST_WAIT = 3000
 
@@ -107,14 +107,20 @@ export async function readFinishedText(path: string, known: ChunkedText): Promis
   const read = () => readText(path, known)
   // A file that is replaced may be gone for a moment.
   const readAgain = () => sleep(REST).then(read)
-  for (const end = performance.now() + LONGEST_WAIT; ; ) {
+  const start = performance.now()
+  let version = ""
+  let restsSince = start
+  for (;;) {
     const text = await read().catch(readAgain)
     if (text === known) return text
-    // The clock here counts whole milliseconds; a file that has just been written would seem to come from the future.
-    const rested = Date.now() - Math.floor((await stat(path)).mtimeMs)
-    const missing = (text.length ? REST : REST_WHEN_EMPTY) - rested
-    // The clock of a network drive may be ahead.
-    if (missing <= 0 || rested < 0 || performance.now() > end) return text
+    // Times of a drive in the network come from another clock: they only tell one version from the next.
+    const {ino, size, mtimeNs} = await stat(path, {bigint: true})
+    const now = performance.now()
+    const found = `${ino}:${size}:${mtimeNs}`
+    if (found !== version) restsSince = now
+    version = found
+    const missing = (text.length ? REST : REST_WHEN_EMPTY) - (now - restsSince)
+    if (missing <= 0 || now - start > LONGEST_WAIT) return text
     await sleep(Math.min(missing, REST))
   }
 }
