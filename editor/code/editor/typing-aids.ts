@@ -42,13 +42,12 @@ const apostrophes = new Set(["rust", "haskell", "ocaml", "f#", "octave", "latex"
 const openLetter = /(?<!'(?:\\.|[^\\']))'$/
 
 /**
- * Whether a typed sign stands for itself. The framework would write its partner behind it, or the rest of a closing tag,
- * and what isn't typed over stays there.
+ * Whether a typed sign stands for itself. The framework would write its partner behind it, which stays there when it
+ * isn't typed over.
  */
 function standsAlone(state: EditorState, position: number, sign: string, id: string): boolean {
   const {from} = state.doc.lineAt(position)
   const before = state.sliceDoc(Math.max(from, position - farthest), position)
-  if (sign === "/") return before.endsWith("<")
   // What is put into a string is code again: "${a}", "$(b)".
   const isInText = isInQuoted(state, position) && !before.endsWith("$")
   if (/[([{]/.test(sign)) return isInText || (apostrophes.has(id) && openLetter.test(before))

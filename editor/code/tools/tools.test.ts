@@ -89,6 +89,21 @@ it.each(["", "> ", "  "])("indents code between braces that is typed behind %j",
   expect(await text()).toBe(block("if (a) {", "  b", "}", "c|"))
 })
 
+it.each(["vue", "jsx", "xml"])("writes just the tags that are typed as %s", async language => {
+  await show(`\`\`\`${language}\n|\n\`\`\``)
+  const typed = () => text().then(text => text.split("\n")[1])
+  // An opening tag is closed once the language has loaded.
+  await expect
+    .poll(async () => {
+      await press("Control+a")
+      await page.keyboard.type("<p>")
+      return typed()
+    })
+    .toBe("<p>|</p>")
+  await page.keyboard.type("a</p>")
+  expect(await typed()).toBe("<p>a</p>|")
+})
+
 it("offers languages behind an opening fence, and closes it", async () => {
   await show("|")
   await page.keyboard.type("```yam")

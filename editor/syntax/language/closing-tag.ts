@@ -27,10 +27,18 @@ function textAround(state: EditorState, position: number) {
 /** How many blank lines may stand above a closing tag that is moved up, in characters. */
 const reach = 100
 
-/** An opening tag brings its closing one along. Who types that one too writes it in place of the first. */
-export const typeOverClosingTag = EditorView.inputHandler.of((view, from, to, text) => {
+/**
+ * An opening tag brings its closing one along. Who types that one too writes it in place of the first: nothing completes
+ * it behind "</".
+ */
+export const typeOverClosingTag = EditorView.inputHandler.of((view, from, to, text, insert) => {
   const {state} = view
-  if (text !== ">" || from !== to || view.composing || state.readOnly) return false
+  if (from !== to || view.composing || state.readOnly) return false
+  if (text === "/" && state.sliceDoc(from - 1, from) === "<") {
+    view.dispatch(insert())
+    return true
+  }
+  if (text !== ">") return false
   const line = state.doc.lineAt(from)
   const [typed, name] = /<\/([a-z][\w-]*)$/i.exec(line.text.slice(0, from - line.from)) ?? []
   if (!typed || !name) return false
