@@ -68,9 +68,12 @@ export abstract class DocumentAgent extends EditorSurface {
   /** Marked cells are what is selected until the user points elsewhere in the text, or moves there. */
   protected override noteUse(event: PointerEvent | KeyboardEvent) {
     super.noteUse(event)
-    const isMove = "key" in event && /^(?:Arrow|Page|Home|End|Escape)/.test(event.key)
-    const isSelectAll = "key" in event && (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "a"
-    if (event.type === "pointerdown" || isMove || isSelectAll) this.clearTableSelection()
+    const isElsewhere =
+      "key" in event
+        ? /^(?:Arrow|Page|Home|End|Escape)/.test(event.key) ||
+          ((event.ctrlKey || event.metaKey) && event.key === "a")
+        : event.button === 0
+    if (isElsewhere) this.clearTableSelection()
   }
 
   protected placeEdit(edit: ProposedEdit) {
