@@ -10,7 +10,8 @@ export interface HtmlTag {
   selfClosing: boolean
 }
 
-const tagStart = /<(\/?)([a-z][\w:-]*)(?=[\s/>])/iy
+/** An address such as "<http://a.org>" is none. */
+const tagStart = /<(\/?)([a-z][\w-]*(?::[\w-]+)*)(?=[\s/>])/iy
 const tagEnd = /["'>]/g
 const emptyElements = new Set(["br", "img", "hr", "wbr", "input", "source"])
 

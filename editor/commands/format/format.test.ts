@@ -17,6 +17,10 @@ describe("inline formats", () => {
     ["inline.sub", "~~|a|b~~\n\nc", "~~<sub>|a|</sub>b~~\n\nc"],
     ["inline.strike", "|~a~|\n\nb", "|~~<sub>a</sub>~~|\n\nb"],
     ["inline.code", "|2\\*3 \\_a\\_| b", "`|2*3 _a_|` b"],
+    ["inline.code", "a |word |b", "a `|word` |b"],
+    ["inline.bold", "a|<http://a.b> c| d", "a|<http://a.b> **c|** d"],
+    ["inline.code", "|<http://a.b>| c", "`|http://a.b|` c"],
+    ["inline.bold", "|a\n\n[toc]\n\nb|", "**|a**\n\n[toc]\n\n**b|**"],
     ["inline.code", "`|__init__|` a", "\\|_\\_init\\_\\_| a"],
   ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
 })

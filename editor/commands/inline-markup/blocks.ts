@@ -56,6 +56,10 @@ function withWholeFormulas(state: EditorState, {from, to}: TextRange): TextRange
   }
 }
 
+/** Whether a paragraph is drawn as a table of contents, which it would be no more with marks in it. */
+const isContents = (state: EditorState, {from, to}: SyntaxNode) =>
+  to - from === "[toc]".length && /^\[toc\]$/i.test(state.sliceDoc(from, to))
+
 /** The blocks of text that a range touches; of a table only a cell that holds the whole range. */
 export function formattableBlocks(state: EditorState, {from, to}: TextRange): FormattableBlock[] {
   const blocks: FormattableBlock[] = []
@@ -63,7 +67,7 @@ export function formattableBlocks(state: EditorState, {from, to}: TextRange): Fo
     from,
     to,
     enter({node}) {
-      if (isLiteralBlock(node)) return false
+      if (isLiteralBlock(node) || (from < to && isContents(state, node))) return false
       if (node.name === "Table") return node.from <= from && node.to >= to
       const isCell = node.name === "TableCell" && node.from <= from && node.to >= to
       if (!isCell && !isTextBlock(node)) return

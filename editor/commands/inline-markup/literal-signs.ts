@@ -5,15 +5,16 @@ import type {TextRange} from "../../syntax"
 import {withoutNeedlessEscapes} from "../clipboard/escapes"
 import type {TextChange} from "./render"
 
-/** Takes away the backslashes of a text that becomes code. */
+/** Takes away what doesn't show of a text that becomes code: backslashes, and the brackets around addresses. */
 export function unescapeSigns(state: EditorState, {from, to}: TextRange): TextChange[] {
   const changes: TextChange[] = []
   syntaxTree(state).iterate({
     from,
     to,
-    enter(node) {
-      if (node.name === "Escape" && node.from >= from && node.to <= to)
-        changes.push({from: node.from, to: node.from + 1, insert: ""})
+    enter({name, from: start, to: end}) {
+      if (start < from || end > to) return
+      if (name === "Escape" || name === "Autolink") changes.push({from: start, to: start + 1, insert: ""})
+      if (name === "Autolink") changes.push({from: end - 1, to: end, insert: ""})
     },
   })
   return changes

@@ -6,6 +6,7 @@ import type {TextRange} from "../../syntax"
 import type {FormattableBlock} from "./blocks"
 import {isLiteral, isWikiLink, type Markup, type Piece, piecesOf, type ReadText} from "./pieces"
 import {isBlank, type RestyledPiece, sharedDepth, type TextChange} from "./render"
+import {withWholeParts} from "./selection"
 import {spell} from "./spelling"
 
 export interface Delimiters {
@@ -172,6 +173,14 @@ function codeDelimiters(text: string): Pick<Markup, "open" | "close"> {
   return {open: mark + gap, close: gap + mark}
 }
 
+/** A word is often selected with the blank behind it, which would belong to its code. */
+function withoutEdgeBlanks({from, to}: TextRange, read: ReadText): TextRange {
+  const text = read(from, to)
+  return text.trim()
+    ? {from: from + text.length - text.trimStart().length, to: from + text.trimEnd().length}
+    : {from, to}
+}
+
 /** A range without the signs at its ends that are no letters; nothing when there are none, or no letters. */
 function withoutEdgeSigns({from, to}: TextRange, read: ReadText): TextRange | undefined {
   const text = read(from, to)
@@ -180,14 +189,29 @@ function withoutEdgeSigns({from, to}: TextRange, read: ReadText): TextRange | un
   return {from: from + letters.index, to: from + letters.index + letters[0].length}
 }
 
+/** The same without the address or the like that the letters at an end belong to: marks can't stand in it. */
+function coreOf(state: EditorState, selected: TextRange, read: ReadText): TextRange | undefined {
+  const letters = withoutEdgeSigns(selected, read)
+  if (!letters) return
+  const {from, to} = letters
+  const first = withWholeParts(state, {from, to: from + 1})
+  const last = withWholeParts(state, {from: to - 1, to})
+  const core = {from: first.from < from ? first.to : from, to: last.to > to ? last.from : to}
+  return core.from < core.to ? withoutEdgeBlanks(core, read) : undefined
+}
+
 /** The changes that give the selected text of a block a formatting, or take it away. */
 export function restyle(
   state: EditorState,
-  block: FormattableBlock,
+  selection: FormattableBlock,
   delimiters: Delimiters,
   add: boolean,
 ): TextChange[] {
   const read: ReadText = (from, to) => state.sliceDoc(from, to)
+  const block =
+    add && delimiters.kind === "InlineCode"
+      ? {...selection, selected: withoutEdgeBlanks(selection.selected, read)}
+      : selection
   const {text, selected} = block
   const selectedText = selectedPieces(block, delimiters.kind, read)
   const found = add && delimiters.kind === "InlineMath" ? withSigns(selectedText) : selectedText
@@ -224,7 +248,7 @@ export function restyle(
     for (const open of [found.open, withoutNotes])
       for (const place of places) candidates.push(within(found, open, added, place))
     // Beside a letter, the marks of italic text are none if a comma or the like is the first that they hold.
-    const core = withoutEdgeSigns(selected, read)
+    const core = coreOf(state, selected, read)
     const inner =
       core && !isLiteral(delimiters) && selectedPieces({...block, selected: core}, delimiters.kind, read)
     if (inner) candidates.push(within(inner, inner.open, added, asSelected))

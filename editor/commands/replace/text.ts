@@ -74,7 +74,9 @@ export function joinParts(state: EditorState, before: TextPart, added: TextPart,
   const markupOf = (pieces: readonly Piece[], index: number) => {
     const [before, piece, after] = [pieces[index - 1], pieces[index]!, pieces[index + 1]]
     const isGap = atSeam.has(piece) && !piece.markup.length && isBlank(source.slice(piece.from, piece.to))
-    return isGap && before && after && isLikeMarkup(before.markup, after.markup)
+    const isJoined = isGap && before && after && isLikeMarkup(before.markup, after.markup)
+    // Raised and lowered text has no blanks.
+    return isJoined && !before.markup.some(({kind}) => /^Su(?:b|per)script$/.test(kind))
       ? before.markup
       : piece.markup
   }

@@ -4,6 +4,7 @@ import type {SyntaxNode} from "@lezer/common"
 import {
   enclosing,
   isBlankQuoteLine,
+  isFootnoteText,
   isList,
   isListItem,
   lastContentChild,
@@ -88,13 +89,15 @@ function placeFor(state: EditorState, leaf: Leaf, source: string): Place {
   // A quote goes on in the one around it.
   const between = /^\s*>/.test(source) ? continuationPrefix(state, leaf.from) : prefix
   const line = state.doc.lineAt(leaf.start)
+  const isFootnote = leaf.node !== undefined && isFootnoteText(state, leaf.node)
   return {
     leaf,
     isInItem: listItemAt(state, leaf.from) !== undefined,
     hasBefore,
     hasAfter,
     prefix,
-    marker: state.sliceDoc(line.from + prefix.length, leaf.start),
+    // There is only one footnote of a name.
+    marker: isFootnote ? "" : state.sliceDoc(line.from + prefix.length, leaf.start),
     gap: `\n${between.trimEnd()}\n${prefix}`,
     end: leaf.node ? gapBelow(state, leaf.node) : "",
   }
