@@ -143,6 +143,8 @@ describe("typing", () => {
     ["a letter within a format's first mark", "a *|*b** c", "d", "a **d|b** c"],
     ["a letter within its last mark", "a **b*|* c", "d", "a **bd|** c"],
     ["a blank within its last mark", "a **b*|* c", " ", "a **b** | c"],
+    ["a blank at the end of raised text", "a^b|^ c", " ", "a^b^ | c"],
+    ["a blank within raised text", "a^b|c^", " ", "a<sup>b |c</sup>"],
     ["a sign within a mark", "a *|*b** c", "*", "a **|*b** c"],
     ["a letter behind a tag's attributes", 'a <span id="b"|>c</span>', "d", 'a <span id="b">d|c</span>'],
     ["a letter between a link's text and its address", "a [b]|(c)", "d", "a [bd|](c)"],

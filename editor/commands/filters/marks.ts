@@ -1,6 +1,7 @@
-import {type EditorState, Transaction} from "@codemirror/state"
+import {type EditorState, Transaction, type TransactionSpec} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {deletionGapOf, emptyMarksOf, nodeAt, type TextRange} from "../../syntax"
+import {isInlineHtmlTagAllowed} from "../../markdown"
+import {deletionGapOf, emptyMarksOf, nodeAt, outward, syntaxOptionsFacet, type TextRange} from "../../syntax"
 import {freeBlanks} from "../inline-markup/edge-blanks"
 import {hiddenSourceAround} from "../inline-markup/hidden-source"
 import {isEmphasisMark} from "../inline-markup/marks"
@@ -37,8 +38,33 @@ function outermost(mark: SyntaxNode, side: "prevSibling" | "nextSibling"): Synta
   return last
 }
 
+/** Raised or lowered text around a caret: with a blank in it, its marks would be none. */
+const scriptAround = (state: EditorState, caret: number) =>
+  [...outward(nodeAt(state, caret))].find(
+    ({name, from, to}) => /^Su(?:b|per)script$/.test(name) && from < caret && to > caret,
+  )
+
+/** A blank that is typed within raised or lowered text, with tags in the place of the marks. */
+function blankInScript(state: EditorState, caret: number, blank: string): TransactionSpec | undefined {
+  const script = scriptAround(state, caret)
+  const tag = script?.name === "Subscript" ? "sub" : "sup"
+  if (!script || !isInlineHtmlTagAllowed(state.facet(syntaxOptionsFacet), tag)) return
+  const {from, to} = script
+  return {
+    changes: [
+      {from, to: from + 1, insert: `<${tag}>`},
+      {from: caret, insert: blank},
+      {from: to - 1, to, insert: `</${tag}>`},
+    ],
+    selection: {anchor: caret + tag.length + 1 + blank.length},
+  }
+}
+
 /** Where text goes that is put at a caret in or at the marks of a format, which it would destroy. */
 function placeBeside(state: EditorState, caret: number, isBlank: boolean): number | undefined {
+  const script = isBlank ? scriptAround(state, caret) : undefined
+  if (script && caret === script.from + 1) return script.from
+  if (script && caret === script.to - 1) return script.to
   const mark = nodeAt(state, caret, -1)
   // Only a picture's is of two signs.
   if (mark.name === "LinkMark" && mark.from < caret && mark.to > caret) return mark.from
@@ -80,10 +106,13 @@ export const besideMarksFilter = visualFilter(transaction => {
   const place = waiting
     ? placeWithin(startState, waiting, head, !typed.trim())
     : placeBeside(startState, head, /^[ \t]/.test(typed))
-  if (place === undefined || place === head) return transaction
+  const inScript = /^[ \t]+$/.test(typed) && place === undefined && blankInScript(startState, head, typed)
+  if (!inScript && (place === undefined || place === head)) return transaction
   return {
-    changes: {from: place, insert: typed},
-    selection: {anchor: (waiting ? head : place) + typed.length},
+    ...(inScript || {
+      changes: {from: place!, insert: typed},
+      selection: {anchor: (waiting ? head : place!) + typed.length},
+    }),
     scrollIntoView: true,
     userEvent: transaction.annotation(Transaction.userEvent),
   }

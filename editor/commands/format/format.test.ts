@@ -14,6 +14,8 @@ describe("inline formats", () => {
     ["inline.bold", "**a** b |**c**", "**a** b **|c**"],
     ["inline.underline", "<u>a|</u>", "<u>a</u>|"],
     ["inline.italic", "***a**|*", "***a***|"],
+    ["inline.sup", "|a b|", "<sup>|a b|</sup>"],
+    ["inline.sup", "<sup>|a b|</sup>", "|a b|"],
     ["inline.sub", "~~|a|b~~\n\nc", "~~<sub>|a|</sub>b~~\n\nc"],
     ["inline.strike", "|~a~|\n\nb", "|~~<sub>a</sub>~~|\n\nb"],
     ["inline.code", "|2\\*3 \\_a\\_| b", "`|2*3 _a_|` b"],

@@ -9,8 +9,11 @@ import {toggleLinePrefixCommand} from "./line-prefix"
 import {insertTemplate, templateOf} from "./templates"
 import {insertTable, wrapInCode, wrapInMath} from "./wrap-block"
 
-/** What formats text where marks would open a block of code with those beside them: "~~~" at the start of a line. */
-const tagsInstead: Readonly<Record<string, string>> = {"~": "sub", "~~": "s"}
+/**
+ * What formats text where marks can't: blanks would make text of those of a raised one, and others could open a block of
+ * code with those beside them, as "~~~" does at the start of a line.
+ */
+const tagsInstead: Readonly<Record<string, string>> = {"~": "sub", "~~": "s", "^": "sup"}
 
 function toggleMarks(state: EditorState, open: string, close: string): Transaction {
   const tag = tagsInstead[open]

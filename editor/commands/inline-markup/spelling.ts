@@ -65,8 +65,8 @@ const madeOf = (sign: "_" | "*") => (markup: Markup) => {
   return {open: mark, close: mark}
 }
 
-/** Tildes side by side read differently, at the start of a line as code. */
-const subscriptTag = () => ({kind: "<sub>", open: "<sub>", close: "</sub>"})
+/** Tildes side by side read differently, at the start of a line as code; and neither mark holds blanks. */
+const tagged = (tag: "sub" | "sup") => () => ({kind: `<${tag}>`, open: `<${tag}>`, close: `</${tag}>`})
 
 /** The same pieces, with other markup where there are several around a changed one. */
 const renested = (pieces: RestyledPiece[], nest: (markup: readonly Markup[]) => readonly Markup[]) =>
@@ -94,7 +94,8 @@ export function spell(
       withMarks(pieces, "StrongEmphasis", madeOf("_")),
       withMarks(pieces, "Emphasis", madeOf("*")),
       withMarks(pieces, "StrongEmphasis", madeOf("*")),
-      withMarks(pieces, "Subscript", subscriptTag),
+      withMarks(pieces, "Subscript", tagged("sub")),
+      withMarks(pieces, "Superscript", tagged("sup")),
       renested(pieces, withOutside("Highlight")),
       renested(pieces, withOutside("StrongEmphasis")),
     ]),
