@@ -63,7 +63,7 @@ export function richNote(random: Random): string {
       line += (line && !isGlued ? " " : "") + piece
       wasPlain = isPlain
     }
-    return line.trim()
+    return /^<(?:br|!--)/.test(line.trim()) ? `${word()} ${line.trim()}` : line.trim()
   }
   const table = () => {
     const row = () => `| ${text(true)} | ${chance(0.2) ? "" : text(true)} |`
@@ -102,6 +102,6 @@ export function richNote(random: Random): string {
   }
   const frontMatter = chance(0.08) ? `---\ntitle: ${word()}\n---\n\n` : ""
   const body = repeat(2, 5, () => block(0)).join("\n\n")
-  const footnote = body.includes("[^1]") ? `\n\n[^1]: ${text().replaceAll("[^1]", word())}` : ""
+  const footnote = body.includes("[^1]") ? `\n\n[^1]: ${text().replaceAll("[^1]", word)}` : ""
   return frontMatter + body + footnote + (chance(0.4) ? "\n" : "")
 }

@@ -65,6 +65,8 @@ function arrangementComplaint(effect: Effect, before: EditorState, after: Editor
       return `${one.letter} ${isCode(there) ? "has become code" : "is code no more"}`
     // Text that is joined with another, or indented, becomes part of a block of another kind.
     if (isTouched && /^(?:arranges|lines|inserts)$/.test(effect)) continue
+    // So does the first text of an item that goes into another list with all that it holds.
+    if (effect === "arranges" && one.around.includes("ListItem")) continue
     if (lookOf(one) !== lookOf(there)) return `${one.letter} was ${one.look}, is ${there.look}`
     if (!isTouched && /^(?:formats|moves lines)$/.test(effect) && one.around !== there.around)
       return `${one.letter} was in ${one.around || "no list"}, is in ${there.around || "no list"}`

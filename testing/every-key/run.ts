@@ -1,8 +1,10 @@
 import {type EditorState, Transaction} from "@codemirror/state"
 import {enclosing} from "../../editor/syntax"
+import {richNote} from "../composing/notes"
 import {randomBy} from "../random"
 import {edits, undoAll} from "../writing/edits"
 import {looksComplaint} from "../writing/judge"
+import {randomNote} from "../writing/notes"
 import {strayMarks} from "../writing/seen"
 import {type Effect, effectOf, type System} from "./effects"
 import {isDeletion, keyComplaint, typingComplaint} from "./judge"
@@ -65,6 +67,28 @@ function tryKey(press: Press, effect: Effect, before: EditorState): Fault | unde
   } catch (error) {
     return {complaint: String(error), steps: [before]}
   }
+}
+
+const caretPlacesNear = (places: readonly number[], anchor: number) => {
+  const index = places.indexOf(anchor)
+  return places.slice(Math.max(0, index - 12), index + 13)
+}
+
+/** Presses random keys in a random note, each in the note as it was. Answers what a person would complain of. */
+export function complaintsInNote(seed: number, keys: number): string[] {
+  const random = randomBy(seed)
+  const start = opened((process.env.RICH ? richNote : randomNote)(random))
+  const places = caretPlaces(start)
+  if (!places.length) return []
+  const all = editingKeys("linux")
+  return Array.from({length: keys}, () => {
+    const anchor = random.pick(places)
+    const head = random.chance(0.5) ? anchor : random.pick(caretPlacesNear(places, anchor))
+    const {key, press, effect} = random.pick(all)
+    const before = start.update({selection: {anchor, head}, filter: false, annotations: unrecorded}).state
+    const fault = tryKey(press, effect, before)
+    return fault ? `${seed} ${key}: ${fault.complaint}\n${fault.steps.map(marked).join("\n=>\n")}` : ""
+  }).filter(Boolean)
 }
 
 /** The keys that change text. Where others lead, only a page knows. */

@@ -77,6 +77,9 @@ function isAlone({parent, from, to}: SyntaxNode, text: string) {
   return formats({from, to}) && parent!.getChildren("HTMLTag").filter(formats).length % 2 > 0
 }
 
+/** Whether a format holds more than marks: letters, a picture, a formula or a sign. */
+const hasContent = (source: string) => /\p{L}|!\[|[$\\`]/u.test(source.replace(/\]\([^)]*\)/g, ""))
+
 /** Signs that show although nobody wrote them as text: marks that have lost their partner or what they format. */
 export function strayMarks(state: EditorState): string {
   const text = state.doc.toString()
@@ -90,10 +93,12 @@ export function strayMarks(state: EditorState): string {
     // The mark of a heading without text shows until there is some.
     if (/^[\s>]*(?:[-\d.\s]*)#{1,6}\s*$/.test(state.doc.lineAt(match.index).text)) continue
     const node = nodeAt(state, match.index, 1)
+    // Code shows its signs.
+    if (node.name === "InlineCode") continue
     if (node.name === "HTMLTag" && isAlone(node, text)) stray += match[0]
     else if (hidden.test(node.name)) {
       const whole = [...outward(node)].find(({name}) => format.test(name))
-      if (whole && !/[A-Z\u4e00-\ud7a3]|!\[/.test(text.slice(whole.from, whole.to))) stray += match[0]
+      if (whole && !hasContent(text.slice(whole.from, whole.to))) stray += match[0]
     } else if (
       [...outward(node)].some(({name}) => /^(?:Paragraph|Task|ATXHeading\d|FencedCode|TableCell)$/.test(name))
     )

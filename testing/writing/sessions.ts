@@ -1,5 +1,6 @@
 import type {EditorState} from "@codemirror/state"
 import {nodeAt, outward} from "../../editor/syntax"
+import {richNote} from "../composing/notes"
 import {randomBy} from "../random"
 import {apply, edits, moveTo, open, select, selectionEnd, undoAll} from "./edits"
 import {complaint} from "./judge"
@@ -31,11 +32,23 @@ const hasOwnInput = (state: EditorState) =>
     /^(?:Table|FrontMatter)$/.test(name),
   )
 
+/** Whether a position is within what shows as one thing, where neither a caret nor the end of a selection can be. */
+const isWithinOne = (state: EditorState, position: number) =>
+  [...outward(nodeAt(state, position))].some(
+    ({name, from, to}) =>
+      from < position &&
+      to > position &&
+      (/^(?:Comment|Autolink|Entity|Emoji|HTMLTag|Escape|InlineMath|HTMLBlock|CommentBlock|URL)$/.test(
+        name,
+      ) ||
+        (name === "Link" && /^\[[[^]/.test(state.sliceDoc(from, from + 2)))),
+  )
+
 /** A few random edits of a random note, up to the first one that goes wrong. */
 export function session(seed: number): Fault | undefined {
   const random = randomBy(seed)
   const nextLetter = letters("typed")
-  const note = randomNote(random)
+  const note = (process.env.RICH ? richNote : randomNote)(random)
   const steps = 1 + random.below(4)
   let state = open(note)
   for (let step = 0; step < steps; step++) {
@@ -44,6 +57,8 @@ export function session(seed: number): Fault | undefined {
     if (step === 0 || hasOwnInput(state) || random.chance(0.5))
       state = moveTo(state, random.pick(places).position + random.below(2))
     if (random.chance(0.6)) state = select(state, selectionEnd(state, random))
+    const {anchor, head} = state.selection.main
+    if (isWithinOne(state, anchor) || isWithinOne(state, head)) return
     const needs = state.selection.main.empty ? "caret" : "selection"
     const name = random.pick(Object.keys(edits).filter(name => (edits[name]!.needs ?? needs) === needs))
     const edit = edits[name]!
