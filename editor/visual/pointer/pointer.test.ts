@@ -152,6 +152,20 @@ describe("a selection that ends in a table", () => {
   })
 })
 
+it("keeps what is clicked under the pointer when the text above it gets shorter", async () => {
+  const link = `[link](https://example.com/${"long/".repeat(60)})`
+  await open(`${"above\n\n".repeat(18)}a ${link}|\n\nword\n\n${"below\n\n".repeat(30)}`)
+  await press("ArrowLeft")
+  const word = page.getByText("word", {exact: true})
+  await word.evaluate(element => element.scrollIntoView({block: "center"}))
+  await settle()
+  const top = async () => (await word.boundingBox())!.y
+  const before = await top()
+  await word.click()
+  await settle()
+  expect(Math.abs((await top()) - before)).toBeLessThan(2)
+})
+
 it.each(["| a | b |\n| --- | --- |\n| word | c |", "<table><tr><td>word</td></tr></table>"])(
   "a double click selects a word at the window's end, without moving the page: %j",
   async table => {

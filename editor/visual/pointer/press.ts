@@ -1,5 +1,7 @@
+import type {StateEffect} from "@codemirror/state"
 import {type EditorView, type PluginValue, ViewPlugin} from "@codemirror/view"
 import {isDragging, setDragging, visualModeFacet} from "../../syntax"
+import {holdLine} from "../live-blocks/scroll-anchor"
 import {expandToInlineNode} from "./inline-constructs"
 import {isFar, type Point, pointOf} from "./snapping"
 
@@ -44,9 +46,18 @@ class PointerPress implements PluginValue {
     const isSame = selection.anchor === main.anchor && selection.head === main.head
     view.dispatch({
       selection: isSame ? undefined : selection,
-      effects: setDragging.of(false),
+      effects: [setDragging.of(false), ...this.holdPressed()],
       userEvent: isSame ? undefined : "select.pointer",
     })
+  }
+
+  /** What was clicked stays under the pointer when something above it closes, such as a diagram's source. */
+  private holdPressed(): StateEffect<unknown>[] {
+    const {view, pressed} = this
+    this.pressed = undefined
+    // At its start, the page can't follow.
+    if (!pressed || view.scrollDOM.scrollTop < 1) return []
+    return [holdLine(view, view.lineBlockAtHeight(pressed.y - view.documentTop).from)]
   }
 
   destroy() {
