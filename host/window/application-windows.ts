@@ -9,7 +9,7 @@ import {StateFile} from "../state-file"
 import {readUserSettings} from "../user-settings"
 import {openExternal} from "./external"
 import {HiddenWindows} from "./hidden-windows"
-import {expandInto, fullWindowSize, placeWindow, smallestSize, startupDisplay} from "./place"
+import {expandInto, fullWindowSize, placeWindow, smallestSize, startupDisplay, stepAside} from "./place"
 import {recoveryAction, recoveryPageHtml} from "./recovery-page"
 import {RememberedWindows} from "./remembered-windows"
 
@@ -117,9 +117,11 @@ export class ApplicationWindows {
 
     // What a window paints before its page does: so nothing flashes.
     const {background = "#f8f9fb", language} = await readUserSettings(shell.app.folders.userData)
+    const place = placeWindow(workArea, size, point)
+    const others = shell.windows.all().map(({bounds}) => bounds)
     const window = shell.windows.create({
       title: shell.app.isPackaged ? "Folivant" : "Folivant-dev",
-      bounds: placeWindow(workArea, size, point),
+      bounds: point ? place : stepAside(workArea, place, others),
       minimumSize,
       background,
       parameters: {...parameters},

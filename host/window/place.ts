@@ -47,6 +47,22 @@ export function placeWindow(area: Rectangle, {width, height}: Size, point?: Poin
   }
 }
 
+/** How far one window steps aside from another: its title bar stays in sight. */
+const STEP = 28
+
+/** Keeps a window from lying just over another one, whose text would seem gone. */
+export function stepAside(area: Rectangle, bounds: Rectangle, others: readonly Rectangle[]): Rectangle {
+  const covers = (place: Rectangle) =>
+    others.some(({x, y}) => Math.abs(x - place.x) < STEP / 2 && Math.abs(y - place.y) < STEP / 2)
+  const lowest = Math.max(bounds.y, area.y + area.height - TITLE_BAR - bounds.height)
+  let place = bounds
+  for (let offset = STEP; offset <= others.length * STEP && covers(place); offset += STEP) {
+    const [x, y] = [bounds.x + offset, Math.min(bounds.y + offset, lowest)]
+    place = moveInto(area, {...bounds, x, y})
+  }
+  return place
+}
+
 /** The full size around the centre that the window has. */
 export function expandInto(area: Rectangle, bounds: Rectangle): Rectangle {
   const {width, height} = fullWindowSize(area)

@@ -5,7 +5,7 @@ import * as channels from "../../packages/core/channels/window"
 import {createStandInShell, type StandInWindow} from "../../testing/stand-in-shell"
 import {createIpc} from "../ipc"
 import {ApplicationWindows, type CreateWindowOptions, registerShellIpc, registerWindowIpc} from "."
-import {expandInto, fullWindowSize, placeWindow} from "./place"
+import {expandInto, fullWindowSize, placeWindow, stepAside} from "./place"
 
 describe("the place of a window", () => {
   const area = {x: 0, y: 40, width: 1920, height: 1040}
@@ -19,6 +19,13 @@ describe("the place of a window", () => {
     expect(placeWindow(area, size, {x: 100, y: 100})).toMatchObject({x: 76, y: 76})
     expect(placeWindow(area, size, {x: 100, y: 0})).toMatchObject({x: 76, y: 76})
     expect(placeWindow(area, size, {x: 1900, y: 1000})).toMatchObject({x: 360, y: 123})
+  })
+  it("leaves the windows that are there in sight", () => {
+    const first = placeWindow(area, {width: 1560, height: 957})
+    const second = stepAside(area, first, [first])
+    expect(second).toMatchObject({x: 208, y: 87})
+    expect(stepAside(area, first, [second])).toEqual(first)
+    expect(stepAside(area, first, [first, second])).toMatchObject({x: 236, y: 87})
   })
   it("grows around its centre", () => {
     expect(expandInto(area, {x: 900, y: 100, width: 860, height: 780})).toEqual({
