@@ -1,6 +1,6 @@
 import {copyFile, mkdir, readFile} from "node:fs/promises"
 import {dirname} from "node:path"
-import type {BindParams, Database, ParamsObject, SqlJsStatic} from "sql.js"
+import type {BindParams, Database, ParamsObject, SqlJsStatic, SqlValue} from "sql.js"
 import {createTurns, unlessMissing} from "../../packages/core"
 import {logErrorEvent} from "../logging"
 import {replaceFile} from "../replace-file"
@@ -27,6 +27,8 @@ function connect(sqlite: SqlJsStatic, image?: Uint8Array) {
 /** An SQLite database in memory, written whole to its file after every operation that changed it. */
 export class StoredDatabase {
   private readonly inTurn = createTurns()
+  /** How many of the connection's changes need no storing: the file holds them, or can do without. */
+  private settled = 0
 
   private constructor(
     readonly filePath: string,
@@ -73,8 +75,19 @@ export class StoredDatabase {
     }
   }
 
+  /** For many rows: their values in the order of the columns take a fraction of the time. */
+  values(statement: string, parameters?: BindParams): SqlValue[][] {
+    return this.connection.exec(statement, parameters)[0]?.values ?? []
+  }
+
   run(statement: string, parameters?: BindParams) {
     this.connection.run(statement, parameters)
+  }
+
+  /** Makes a change that is stored with the next one by `run`: by itself it isn't worth writing the file. */
+  note(statement: string, parameters?: BindParams) {
+    this.run(statement, parameters)
+    this.settled += this.connection.getRowsModified()
   }
 
   /** Runs one statement for each list of parameters; others get their turn in between. */
@@ -104,10 +117,11 @@ export class StoredDatabase {
   }
 
   private async persist() {
-    // Exporting opens the connection anew, so this counts what has changed since.
-    if (this.get("SELECT total_changes() AS count")!.count !== 0) this.isStored = false
+    const countChanges = () => this.get("SELECT total_changes() AS count")!.count as number
+    if (countChanges() !== this.settled) this.isStored = false
     if (this.isStored) return
     const image = this.connection.export()
+    this.settled = countChanges()
     this.run("PRAGMA foreign_keys = ON") // off again in the new connection
     const temporary = `${this.filePath}.${process.pid}.tmp`
     await replaceFile(this.filePath, temporary, file => file.writeFile(image))

@@ -62,6 +62,39 @@ it("keeps the old index when a link leads to no file, also after earlier saves",
   expect(await stored("SELECT path FROM graph_files")).toEqual([["b.md"]])
 })
 
+it("takes over what has changed in an index", async () => {
+  const names = ["a.md", "b.md", "c.md"]
+  await database.save(
+    index(
+      ["ab", "bc"],
+      names.map(name => node(name)),
+    ),
+  )
+  const next = index(["ab", "da"], [{...node("a.md"), size: 4}, node("b.md"), node("d.md")])
+  await database.save(next)
+  const {nodes, edges} = (await database.load("/notes"))!
+  expect(nodes.map(({path, size}) => [path, size])).toEqual([
+    ["a.md", 4],
+    ["b.md", 3],
+    ["d.md", 3],
+  ])
+  expect(edges).toEqual(next.edges)
+  // A link to a file that was there before is one to no file.
+  await expect(database.save(index(["ab"], [node("a.md")]))).rejects.toThrow("FOREIGN KEY")
+})
+
+it("writes the file only when something has changed", async () => {
+  await database.saveBlockFolds("/notes", "a.md", {x: 1})
+  await rm(file())
+  await database.load("/notes")
+  await database.loadOutline("/notes")
+  await database.hasMigration("/notes", "folds")
+  await database.replaceBlockFolds("/notes", {"a.md": {x: 1}, "b.md": {}})
+  await expect(readFile(file())).rejects.toThrow("ENOENT")
+  await database.saveOutline("/notes", "a.md", [])
+  expect(await stored("SELECT file_path FROM block_fold_states")).toEqual([["a.md"]])
+})
+
 it("answers an empty index for a workspace that only has state", async () => {
   await database.saveOutline("/notes", "a.md", ["1"])
   expect(await database.load("/notes")).toMatchObject({nodes: [], edges: [], workspace: "/notes"})

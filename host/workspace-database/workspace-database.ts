@@ -1,4 +1,6 @@
 import {createHash} from "node:crypto"
+import {isDeepStrictEqual} from "node:util"
+import type {SqlValue} from "sql.js"
 import {isRecord} from "../../packages/core"
 import type {GraphIndex, GraphNode} from "../../packages/core/channels/graph"
 import type {BlockFolds, OutlineStates} from "../../packages/core/channels/user-state"
@@ -15,6 +17,13 @@ function parse(json: unknown): unknown {
   } catch {
     return undefined
   }
+}
+
+/** The rows that aren't among some others. */
+function without(rows: SqlValue[][], others: SqlValue[][]) {
+  const keyOf = (row: SqlValue[]) => row.join("\0")
+  const known = new Set(others.map(keyOf))
+  return rows.filter(row => !known.has(keyOf(row)))
 }
 
 const saveState = (table: string, column: string) => `
@@ -43,22 +52,25 @@ export class WorkspaceDatabase {
     return database.enqueue(() => {
       const workspace = database.get("SELECT * FROM graph_workspaces WHERE root = ?", [root])
       if (workspace?.schema_version !== 1) return null
-      const files = database.all("SELECT * FROM graph_files WHERE workspace_id = ? ORDER BY path", [
-        workspace.id!,
-      ])
-      const edges = database
-        .all("SELECT * FROM graph_links WHERE workspace_id = ? ORDER BY source_path, target_path", [
-          workspace.id!,
-        ])
-        .map(link => ({source: link.source_path as string, target: link.target_path as string}))
+      const files = database.values(
+        `SELECT path, name, title, extension, size, modified_at FROM graph_files
+         WHERE workspace_id = ? ORDER BY path`,
+        [workspace.id!],
+      ) as [string, string, string, string, number, string][]
+      const links = database.values(
+        `SELECT source_path, target_path FROM graph_links
+         WHERE workspace_id = ? ORDER BY source_path, target_path`,
+        [workspace.id!],
+      ) as [string, string][]
+      const edges = links.map(([source, target]) => ({source, target}))
       const nodes = files.map(
-        (file): GraphNode => ({
-          path: file.path as string,
-          name: file.name as string,
-          title: file.title as string,
-          extension: file.extension as string,
-          size: Number(file.size),
-          modifiedAt: file.modified_at as string,
+        ([path, name, title, extension, size, modifiedAt]): GraphNode => ({
+          path,
+          name,
+          title,
+          extension,
+          size,
+          modifiedAt,
           outgoing: [],
           incoming: [],
         }),
@@ -80,25 +92,51 @@ export class WorkspaceDatabase {
         const id = this.ensureWorkspace(workspace)
         const values = [schemaVersion, generatedAt, id]
         database.run("UPDATE graph_workspaces SET schema_version = ?, generated_at = ? WHERE id = ?", values)
-        database.run("DELETE FROM graph_links WHERE workspace_id = ?", [id])
-        database.run("DELETE FROM graph_files WHERE workspace_id = ?", [id])
-        await database.runMany(
-          `INSERT INTO graph_files (workspace_id, path, name, title, extension, size, modified_at)
-           VALUES (?, ?, ?, ?, ?, ?, ?)`,
-          nodes.map(node => [
-            id,
-            node.path,
-            node.name,
-            node.title,
-            node.extension,
-            node.size,
-            node.modifiedAt,
-          ]),
+        // Only what differs: writing a large workspace takes seconds, in which the host does nothing else.
+        const change = (statement: string, rows: SqlValue[][]) =>
+          database.runMany(
+            statement,
+            rows.map(row => [id, ...row]),
+          )
+        const knownFiles = database.values(
+          "SELECT path, name, title, extension, size, modified_at FROM graph_files WHERE workspace_id = ?",
+          [id],
         )
-        await database.runMany(
+        const files = nodes.map(({path, name, title, extension, size, modifiedAt}) => [
+          path,
+          name,
+          title,
+          extension,
+          size,
+          modifiedAt,
+        ])
+        const paths = (files: SqlValue[][]) => files.map(file => file.slice(0, 1))
+        await change(
+          "DELETE FROM graph_files WHERE workspace_id = ? AND path = ?",
+          without(paths(knownFiles), paths(files)),
+        )
+        await change(
+          `INSERT INTO graph_files (workspace_id, path, name, title, extension, size, modified_at)
+           VALUES (?, ?, ?, ?, ?, ?, ?)
+           ON CONFLICT (workspace_id, path) DO UPDATE
+           SET name = excluded.name, title = excluded.title, extension = excluded.extension,
+             size = excluded.size, modified_at = excluded.modified_at`,
+          without(files, knownFiles),
+        )
+        // Those of the files that are gone went with them.
+        const knownLinks = database.values(
+          "SELECT source_path, target_path FROM graph_links WHERE workspace_id = ?",
+          [id],
+        )
+        const links = edges.map(({source, target}) => [source, target])
+        await change(
+          "DELETE FROM graph_links WHERE workspace_id = ? AND source_path = ? AND target_path = ?",
+          without(knownLinks, links),
+        )
+        await change(
           `INSERT INTO graph_links (workspace_id, source_path, target_path) VALUES (?, ?, ?)
            ON CONFLICT DO NOTHING`,
-          edges.map(({source, target}) => [id, source, target]),
+          without(links, knownLinks),
         )
       }),
     )
@@ -144,6 +182,10 @@ export class WorkspaceDatabase {
 
   replaceBlockFolds(root: string, folds: Record<string, BlockFolds>): Promise<void> {
     return this.inWorkspace(root, (id, time) => {
+      // Each window does so when it opens the workspace.
+      const known = this.statesOf(id, "block_fold_states", "folds_json", value => value)
+      const wanted = Object.fromEntries(Object.entries(folds).filter(([, each]) => Object.keys(each).length))
+      if (isDeepStrictEqual(known, wanted)) return
       this.database.run("DELETE FROM block_fold_states WHERE workspace_id = ?", [id])
       return this.storeFolds(id, folds, time)
     })
@@ -184,12 +226,12 @@ export class WorkspaceDatabase {
   private ensureWorkspace(root: string): string {
     const {database} = this
     const [id, time] = [workspaceId(root), now()]
-    database.run(
+    database.note(
       `INSERT INTO graph_workspaces (id, root, schema_version, generated_at, updated_at)
        VALUES (?, ?, 1, ?, ?) ON CONFLICT (root) DO UPDATE SET updated_at = excluded.updated_at`,
       [id, root, time, time],
     )
-    database.run(
+    database.note(
       `INSERT INTO workspace_aliases (workspace_id, root, last_seen_at) VALUES (?, ?, ?)
        ON CONFLICT (workspace_id, root) DO UPDATE SET last_seen_at = excluded.last_seen_at`,
       [id, root, time],
@@ -206,19 +248,24 @@ export class WorkspaceDatabase {
     )
   }
 
-  /** Leaves out what `read` doesn't recognise. */
   private loadStates<State>(
     root: string,
     table: string,
     column: string,
     read: (value: unknown) => State | undefined,
   ): Promise<Record<string, State>> {
-    const {database} = this
-    return database.enqueue(() => {
-      const id = this.ensureWorkspace(root)
-      const rows = database.all(`SELECT * FROM ${table} WHERE workspace_id = ? ORDER BY file_path`, [id])
-      const states = rows.map(row => [row.file_path as string, read(parse(row[column]))] as const)
-      return Object.fromEntries(states.filter((entry): entry is [string, State] => entry[1] !== undefined))
-    })
+    return this.database.enqueue(() => this.statesOf(this.ensureWorkspace(root), table, column, read))
+  }
+
+  /** Leaves out what `read` doesn't recognise. */
+  private statesOf<State>(
+    id: string,
+    table: string,
+    column: string,
+    read: (value: unknown) => State | undefined,
+  ): Record<string, State> {
+    const rows = this.database.all(`SELECT * FROM ${table} WHERE workspace_id = ? ORDER BY file_path`, [id])
+    const states = rows.map(row => [row.file_path as string, read(parse(row[column]))] as const)
+    return Object.fromEntries(states.filter((entry): entry is [string, State] => entry[1] !== undefined))
   }
 }

@@ -6,6 +6,9 @@ import {graphIndexApi, linksApi} from "../../services"
 import {countsWikiLinks, linkScope} from "../../views"
 import {structureOf} from "./visible-graph"
 
+/** Milliseconds without another link until the graph is stored again: all of it goes to the host. */
+const SAVE_PAUSE = 60_000
+
 async function loadCachedGraphIndex(root: string): Promise<GraphIndex | null> {
   const stored = await graphIndexApi.load(root).catch(() => null)
   return stored?.schemaVersion === 1 && stored.workspace === root ? stored : null
@@ -22,7 +25,17 @@ export const useWorkspaceGraphStore = defineStore("workspace-graph", () => {
   const loading = ref(false)
   const error = ref("")
   const activeRoot = ref("")
+  /** How long the last refresh took, in milliseconds. */
+  const duration = ref(0)
   let generation = 0
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function saveAfter(pause: number, root: string, graph: GraphIndex) {
+    clearTimeout(timer)
+    const save = () =>
+      saveGraphIndex(root, graph).catch(error => console.error("Could not store the graph", error))
+    timer = setTimeout(save, pause)
+  }
 
   async function refresh(folder: string) {
     const root = folder.trim()
@@ -35,6 +48,7 @@ export const useWorkspaceGraphStore = defineStore("workspace-graph", () => {
     error.value = ""
     loading.value = Boolean(root)
     if (!root) return
+    const startedAt = performance.now()
     try {
       const stored = index.value ? null : await loadCachedGraphIndex(root)
       if (stored && isNewest()) index.value = stored
@@ -42,14 +56,18 @@ export const useWorkspaceGraphStore = defineStore("workspace-graph", () => {
       if (!isNewest()) return
       const before = index.value
       index.value = graph
-      if (!before || structureOf(before) !== structureOf(graph)) await saveGraphIndex(root, graph)
+      if (!before) saveAfter(0, root, graph)
+      else if (structureOf(before) !== structureOf(graph)) saveAfter(SAVE_PAUSE, root, graph)
     } catch (failure) {
       if (isNewest()) error.value = failureText(failure)
     } finally {
-      if (isNewest()) loading.value = false
+      if (isNewest()) {
+        loading.value = false
+        duration.value = performance.now() - startedAt
+      }
     }
   }
 
   const nodesByPath = computed(() => new Map(index.value?.nodes.map(node => [node.path, node])))
-  return {index, loading, error, activeRoot, nodesByPath, refresh}
+  return {index, loading, error, activeRoot, duration, nodesByPath, refresh}
 })
