@@ -16,9 +16,9 @@ export const dictionaryOf = (page: {desktopBridge?: {spellcheck?: Dictionary}} =
 const literalNodes =
   /^(?:Inline(?:Code|Math)|FencedCode|CodeBlock|CodeInfo|HTMLBlock|HTMLTag|Comment(?:Block)?|URL|LinkLabel|LinkReference|Entity|Emoji|FrontMatter)$/
 
-/** Whole words; not the halves of one whose other half is bold or the like. */
+/** Whole words, or names like "notes.md"; not the halves of one whose other half is bold or the like. */
 const words =
-  /(?<![\p{L}\p{N}][*_~=]{1,3})(?<![\p{L}\p{N}])[\p{L}\p{N}]+(?:['’-][\p{L}\p{N}]+)*(?![*_~=]{1,3}[\p{L}\p{N}])/gu
+  /(?<![\p{L}\p{N}][*_~=]{1,3})(?<![\p{L}\p{N}])[\p{L}\p{N}]+(?:['’.-][\p{L}\p{N}]+)*(?![*_~=]{1,3}[\p{L}\p{N}])/gu
 
 /** All editors of the page underline their words with it. Its rule stands in the style sheets. */
 const HIGHLIGHT = "qz-misspelled"

@@ -7,7 +7,7 @@ const marked = (page: Page) =>
   page.evaluate(() => [...(CSS.highlights.get("qz-misspelled") ?? [])].map(String))
 
 it("underlines misspelled words in prose, but neither code nor names of files, nor a word that is being typed", async () => {
-  const prose = "A wrnog wrod, **agian** well-made: “don’t” 使用nihao.\n\n| tabel |\n| - |\n| x |"
+  const prose = "A wrnog wrod, **agian** well-made: “don’t” 使用nihao, notes.md.\n\n| tabel |\n| - |\n| x |"
   const rest = "`cnst` <spam> [link](htp://exmaple.org/fiel) $xyzzy$\n\n```\ncnst\n```\n\nend\n"
   const workbench = await startWorkbench({
     files: {"a.md": `---\ntitel: a\n---\n\n${prose}\n\n${rest}`},
