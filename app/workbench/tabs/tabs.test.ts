@@ -43,6 +43,12 @@ it("leads from file to file by keys, and into each one's text", async () => {
     await page.locator(".cm-content:focus", {hasText: text}).waitFor()
     await page.keyboard.press(name === "a.md" ? "Control+Shift+Tab" : "Control+Tab")
   }
+  await page.getByRole("button", {name: "Theme", exact: true}).click()
+  await page.locator(".tab.extension.active").waitFor()
+  await page.keyboard.press("Control+Tab")
+  await page.locator(".cm-content:focus", {hasText: "note"}).waitFor()
+  await page.keyboard.press("Control+Shift+Tab")
+  await page.locator(".editor-pane input:focus").waitFor()
 })
 
 it("pastes nothing where a click of the middle button closes a tab", async () => {
