@@ -138,13 +138,14 @@ it("says when a conversation is about another folder, and begins a new one witho
   await say("use folivant_list_files", "The tool says")
 })
 
-it("shows why a provider can't be saved, wherever in its fields the user is", async () => {
+it("asks for a provider in the preferences, with mouse and keys", async () => {
   const {page} = await start({})
   await page.evaluate(() =>
     dispatchEvent(new CustomEvent("folivant:open-plugin-preferences", {detail: "assistant"})),
   )
   await page.getByRole("button", {name: "Add provider"}).click()
   await page.keyboard.press("Enter") // its address is still missing
+  // The reason stands below, out of view.
   const reason = page.locator(".assistant-provider [role=alert]")
   await reason.waitFor()
   const isInView = () =>
@@ -153,6 +154,18 @@ it("shows why a provider can't be saved, wherever in its fields the user is", as
       return document.elementFromPoint(x + 5, y + 5) === element
     })
   await expect.poll(isInView).toBe(true)
+
+  // The list of another framework's copy gets the keys, and Escape closes it alone.
+  const proxy = page.getByRole("combobox", {name: "Proxy", includeHidden: true})
+  await proxy.click()
+  await page.getByRole("option", {name: "System settings"}).and(page.locator(":focus")).waitFor()
+  await page.keyboard.press("Escape")
+  await page.getByRole("listbox").waitFor({state: "detached"})
+  await proxy.press("Enter")
+  await page.getByRole("option", {name: "System settings"}).and(page.locator(":focus")).waitFor()
+  await page.keyboard.press("ArrowDown")
+  await page.keyboard.press("Enter")
+  await expect.poll(() => proxy.innerText()).toBe("No proxy")
 })
 
 it("tells what has become of the edits that it proposed", async () => {
