@@ -10,6 +10,9 @@ export interface TocEntry {
   id?: string
 }
 
+/** Whether a paragraph stands for the document's table of contents. */
+export const isTocMarker = (paragraph: string) => /^\[toc\]$/i.test(paragraph)
+
 const escapeText = (text: string) => escapeHtmlText(text).replaceAll("'", "&#39;")
 
 /** The HTML of a table of contents. Entries are numbered by their levels: 1, 1.1, 1.2, 2. */

@@ -1,6 +1,7 @@
 import {syntaxTree} from "@codemirror/language"
 import type {EditorState} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
+import {isTocMarker} from "../../markdown"
 import {alertHeadOf, enclosing, isLiteralBlock, isTextBlock, ownTextStart, type TextRange} from "../../syntax"
 
 /** A block whose text can be formatted. */
@@ -58,7 +59,7 @@ function withWholeFormulas(state: EditorState, {from, to}: TextRange): TextRange
 
 /** Whether a paragraph is drawn as a table of contents, which it would be no more with marks in it. */
 const isContents = (state: EditorState, {from, to}: SyntaxNode) =>
-  to - from === "[toc]".length && /^\[toc\]$/i.test(state.sliceDoc(from, to))
+  to - from === "[toc]".length && isTocMarker(state.sliceDoc(from, to))
 
 /** The blocks of text that a range touches; of a table only a cell that holds the whole range. */
 export function formattableBlocks(state: EditorState, {from, to}: TextRange): FormattableBlock[] {

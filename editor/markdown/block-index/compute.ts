@@ -4,6 +4,7 @@ import {frontMatterSyntax} from "../front-matter/syntax"
 import {MathFence} from "../math/fence"
 import {MarkdownReader} from "../reader"
 import {isSyntaxEnabled, type SyntaxOptions} from "../syntax-options"
+import {isTocMarker} from "../toc"
 import {wikiLinkAt} from "../wiki/link"
 import {nestedBlocks} from "./nested-blocks"
 import type {IndexedBlock, IndexedBlockType, MarkdownIndex} from "./records"
@@ -41,7 +42,6 @@ function findImages(text: string, math: boolean): IndexedBlock[] {
 }
 
 const replaceable = new Set<string>(["front_matter", "table", "fence", "html_block", "math"])
-const loneMarker = /^\[toc\]$/i
 const loneLink = /^\[[^\]]+\]\(.+\)$/
 
 /** The last reader: setting one up at every key would cost more than the text. */
@@ -71,7 +71,7 @@ export function computeMarkdownIndex(text: string, options: SyntaxOptions): Mark
     if (level || replaceable.has(type)) return true
     if (type !== "paragraph") return false
     const source = text.slice(from, to)
-    if (loneMarker.test(source) || loneLink.test(source)) return true
+    if (isTocMarker(source) || loneLink.test(source)) return true
     return enabled("wiki_links") && source.startsWith("![[") && wikiLinkAt(source, 0)?.to === source.length
   }
 

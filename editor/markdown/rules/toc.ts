@@ -1,12 +1,12 @@
 import type {StateCore} from "markdown-it"
 import {headingSlug} from "../heading-slug"
-import {renderTocHtml} from "../toc"
+import {isTocMarker, renderTocHtml} from "../toc"
 import {htmlToken} from "./html-token"
 
 /** Replaces a paragraph that is only "[toc]" by the document's table of contents. */
 export function tableOfContents(state: StateCore) {
   const {tokens} = state
-  const places = tokens.filter(({type, content}) => type === "inline" && /^\s*\[toc\]\s*$/i.test(content))
+  const places = tokens.filter(({type, content}) => type === "inline" && isTocMarker(content.trim()))
   if (!places.length) return
   const entries = tokens.flatMap((token, index) => {
     if (token.type !== "heading_open") return []

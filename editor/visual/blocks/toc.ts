@@ -1,6 +1,6 @@
 import type {EditorView} from "@codemirror/view"
 import type {EditorContext} from "../../context"
-import {headingSlug, isSyntaxEnabled, renderTocHtml} from "../../markdown"
+import {headingSlug, isSyntaxEnabled, isTocMarker, renderTocHtml} from "../../markdown"
 import type {IndexedBlock, MarkdownIndex} from "../../markdown/block-index/records"
 import {BlockWidget} from "../live-blocks/block-widget"
 import type {BlockKind} from "./pass"
@@ -19,7 +19,7 @@ const entryOf = ({level, heading: text = ""}: IndexedBlock) => ({
 export const tocBlock: BlockKind = (pass, block) => {
   const {editor, state, list} = pass
   const {type, from, to} = block
-  if (type !== "paragraph" || !/^\[toc\]$/i.test(state.sliceDoc(from, to))) return false
+  if (type !== "paragraph" || !isTocMarker(state.sliceDoc(from, to))) return false
   if (!isSyntaxEnabled(editor.syntaxOptions, "extended", "toc") || pass.showsSource(block)) return true
   const entries = headingsOf(editor.visualDocument(state)).map(entryOf)
   list.replace({from, to, widget: new TocWidget(editor, renderTocHtml(entries), entries.length)}, true)
