@@ -96,24 +96,26 @@ function placeWithin(state: EditorState, marks: TextRange, caret: number, isBlan
   return isBlank && /^[*_~=^$]+$/.test(state.sliceDoc(marks.from, caret)) ? marks.from : caret
 }
 
+/** Puts text beside the marks in which a caret stands. Nothing where it may stay. */
+function besideMarks(state: EditorState, caret: number, typed: string): TransactionSpec | undefined {
+  const waiting = emptyMarksOf(state)
+  const place = waiting
+    ? placeWithin(state, waiting, caret, !typed.trim())
+    : placeBeside(state, caret, /^[ \t]/.test(typed))
+  if (place === undefined) return typed.trim() ? undefined : blankInScript(state, caret, typed)
+  if (place === caret) return
+  return {
+    changes: {from: place, insert: typed},
+    selection: {anchor: (waiting ? caret : place) + typed.length},
+  }
+}
+
 /** Text put into the marks of a format goes beside them. Other signs change the marks, as who types them means it. */
 export const besideMarksFilter = visualFilter(transaction => {
   const {startState} = transaction
   const typed = isTextEdit(transaction) ? insertedAtCaret(transaction)?.text : undefined
   if (!typed || !/^[\p{L}\p{N} \t][^\n]*$/u.test(typed)) return transaction
-  const {head} = startState.selection.main
-  const waiting = emptyMarksOf(startState)
-  const place = waiting
-    ? placeWithin(startState, waiting, head, !typed.trim())
-    : placeBeside(startState, head, /^[ \t]/.test(typed))
-  const inScript = /^[ \t]+$/.test(typed) && place === undefined && blankInScript(startState, head, typed)
-  if (!inScript && (place === undefined || place === head)) return transaction
-  return {
-    ...(inScript || {
-      changes: {from: place!, insert: typed},
-      selection: {anchor: (waiting ? head : place!) + typed.length},
-    }),
-    scrollIntoView: true,
-    userEvent: transaction.annotation(Transaction.userEvent),
-  }
+  const moved = besideMarks(startState, startState.selection.main.head, typed)
+  const userEvent = transaction.annotation(Transaction.userEvent)
+  return moved ? {...moved, scrollIntoView: true, userEvent} : transaction
 })
