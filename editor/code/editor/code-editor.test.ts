@@ -205,13 +205,16 @@ describe("in a page", () => {
     ["ruby", `%w(a b) "#{c}" # don't`],
     ["swift", `"\\(b)": [c: [:]]`],
     ["latex", "``a'' $x_{1}$"],
+    ["json", '{\n  "a": [\n    1\n  ],\n  "b": {\n    "c": 2\n  }\n}'],
+    ["css", "@media a {\n  b {\n    c: d\n  }\n}"],
   ])("writes just what is typed as %s", async (language, typed) => {
     await page.evaluate(async language => {
       assistant.code.setContent("")
       await assistant.code.setLanguage(language)
       assistant.code.focus()
     }, language)
-    await page.keyboard.type(typed)
+    // Lines indent themselves.
+    await page.keyboard.type(typed.replaceAll(/\n +/g, "\n"))
     expect(await text()).toBe(typed)
   })
 
