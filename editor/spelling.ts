@@ -51,6 +51,8 @@ class MisspelledWords implements PluginValue {
   }
 
   private find(): Range[] {
+    // Contrast themes of the system make a selection of every highlight.
+    if (matchMedia("(forced-colors: active)").matches) return []
     const {view, dictionary} = this
     const {state, visibleRanges, hasFocus} = view
     const {main} = state.selection
