@@ -42,6 +42,15 @@ const hasNoText = (view: Element) =>
 /** What keeps the keyboard when it is pressed with the mouse, for who writes. */
 const pressable = "button, [role=tab], input[type=checkbox]"
 
+/** Whether the mouse is on the bar that an element is scrolled with, beside what the element shows. */
+const isOnScrollBar = ({target, offsetX, offsetY}: MouseEvent) => {
+  const {clientWidth, clientHeight, scrollWidth, scrollHeight} = target as Element
+  return (
+    (offsetX >= clientWidth && scrollHeight > clientHeight) ||
+    (offsetY >= clientHeight && scrollWidth > clientWidth)
+  )
+}
+
 /**
  * Who has the keyboard of a page. It stays where the user has put it: a click or a key that means it moves it on. When
  * nobody has it, it goes back at once; what comes by itself has to ask for it.
@@ -245,6 +254,8 @@ export class Keyboard {
 
   /** Who presses a button with the mouse goes on writing. A field may wait for being left. */
   private pressMouse(event: MouseEvent) {
+    // It would take the keyboard for what it scrolls. It scrolls all the same.
+    if (isOnScrollBar(event)) return event.preventDefault()
     const pressed = (event.target as Element).closest(pressable)
     if (!this.press?.wasWriting || !pressed || pressed.closest("[draggable=true]")) return
     // From what only hands on what is typed, a button in a text leads into that text.

@@ -233,3 +233,20 @@ it("lets the assistant read the text and propose edits, in the page and in its s
   await page.keyboard.press("Control+z")
   await application.until(async () => (await read("a.md")) === "one\r\n\r\n2\r\n")
 })
+
+it("leaves the keyboard in the text when its scroll bar is dragged", async () => {
+  const workbench = await begin({"a.md": `word\n\n${"text\n\n".repeat(100)}`})
+  const {page, text} = workbench
+  await workbench.open("a.md")
+  await text.getByText("word").click()
+  await page.keyboard.press("End")
+  const scroller = page.locator(".cm-scroller >> visible=true")
+  const {x, y, width} = (await scroller.boundingBox())!
+  await page.mouse.move(x + width - 4, y + 10)
+  await page.mouse.down()
+  await page.mouse.move(x + width - 4, y + 200)
+  await page.mouse.up()
+  await expect.poll(() => scroller.evaluate(({scrollTop}) => scrollTop)).toBeGreaterThan(0)
+  await page.keyboard.type("s")
+  await text.getByText("words", {exact: true}).waitFor()
+})
