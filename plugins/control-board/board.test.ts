@@ -39,7 +39,10 @@ const moveClock = (page: Page, hours: number) =>
   }, hours * 3600_000)
 
 it("saves by itself, makes its files with the first letter, and knows what day it is", async () => {
-  workbench = await startWorkbench({settings: {"editor.preferences": {autoSave: false}}})
+  workbench = await startWorkbench({
+    files: {"sub/plan.md": ""},
+    settings: {"editor.preferences": {autoSave: false}},
+  })
   const {page} = workbench
   await openBoard(page)
   expect(existsSync(fileOf("Quick note.md"))).toBe(false)
@@ -59,6 +62,11 @@ it("saves by itself, makes its files with the first letter, and knows what day i
   await page.locator(".quick-note .cm-content").first().click()
   await page.keyboard.type("thought")
   await eventually(async () => expect(await readFile(fileOf("Quick note.md"), "utf8")).toBe("thought"))
+  // It lies outside of the workspace, whose notes it can name.
+  await page.keyboard.type(" [[pl")
+  await page.getByRole("option", {name: "plan.md"}).click()
+  await page.keyboard.type(" ")
+  await page.locator('.quick-note [data-wiki-path="/sub/plan.md"][data-wiki-status=resolved]').waitFor()
 
   await page.getByRole("button", {name: "Open the note"}).click()
   await page.locator(".tab.active", {hasText: "Agenda.md"}).waitFor()

@@ -22,12 +22,14 @@ interface FileSuggestion {
 
 async function suggestNotes(root: string, document: string, query: string): Promise<FileSuggestion[]> {
   const paths = await linksApi.suggestFiles(linkScope(), document, query, true)
+  // No way leads into the workspace from outside but the one that begins there.
+  const isOutside = !isPathWithin(document, root)
   return paths.map(path => {
-    const href = relativePath(document, `${root}/${path}`)
+    const href = isOutside ? `/${path}` : relativePath(document, `${root}/${path}`)
     return {
       name: baseName(path),
       path,
-      href: href.includes("/") && !href.startsWith(".") ? `./${href}` : href,
+      href: /^[^./].*\//.test(href) ? `./${href}` : href,
     }
   })
 }

@@ -56,7 +56,7 @@ async function suggestFiles(
     .filter(({name, href}) => name && href && !/[\0\r\n]/.test(href))
     .map(({name, path, href}) => {
       const address = toForwardSlashes(href, "windows")
-      const isBelow = isWiki && address.includes("/") && !address.startsWith(".")
+      const isBelow = isWiki && /^[^./].*\//.test(address)
       return {
         label: name,
         detail: path,

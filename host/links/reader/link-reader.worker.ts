@@ -78,7 +78,8 @@ const answers: LinkQuestions = {
   async resolve(scope, link) {
     if (link.syntax === "markdown") return resolveAddress(scope, link)
     const links = scope.root ? linksIn(scope.root) : undefined
-    const source = links?.relative(link.source)
+    // From outside of the workspace, only the way that begins at its root leads in.
+    const source = links?.relative(link.source) ?? (link.target.startsWith("/") ? "" : undefined)
     return links && source !== undefined
       ? links.resolve(source, link.target, scope.pathPriorities)
       : {status: "unresolved"}
