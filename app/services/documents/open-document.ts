@@ -268,7 +268,7 @@ export class OpenDocument {
         return
       }
       // It belongs to the text that shows, and may have no place in another one.
-      if (this.shownVersions.has(surface)) surface.flushCellInputs?.()
+      if (this.shownVersions.has(surface) && !client.state.frozen) surface.flushCellInputs?.()
       if (this.shownVersions.get(surface) === client.textVersion) continue
       this.bringUpToDate(surface)
       this.shownVersions.set(surface, client.textVersion)
@@ -409,6 +409,7 @@ export class OpenDocument {
 
   /** Takes the text on disk. False when the user declined. */
   async discard(options?: DiscardOptions): Promise<boolean> {
+    for (const surface of this.shown) surface.flushCellInputs?.()
     this.isDiscarding = true
     try {
       if (!(await this.client.discard(options))) return false

@@ -348,6 +348,23 @@ describe("by keys alone", () => {
     },
   )
 
+  it.each([
+    ["align it", "|  a  |  b   |\n|-----|------|\n|  cc |  d   |"],
+    ["add rows and columns", "| n | a | b |\n| - | - | - |\n| 1 | x | y |\n| 2 | cc | d |"],
+    ["move the row", "| a | b |\n| --- | --- |\n| cc | d |\n| e | f |"],
+    ["change the cell's own text", "| a | b |\n| --- | --- |\n| Cc | d |\n"],
+  ])("keeps the caret in its cell while others %s", async (_, changed) => {
+    await show(around("| a | b |\n| --- | --- |\n| e | f |\n| cc | d |"))
+    await clickCell("cc")
+    await press("End")
+    await page.evaluate(text => visual.synchronizeContent(text), around(changed))
+    await settle()
+    await type("!")
+    // Who writes in a table pads it anew.
+    const withoutPadding = (text: string) => text.replace(/[ -]+/g, "")
+    expect(withoutPadding(await doc())).toBe(withoutPadding(around(changed.replace(/cc/i, "$&!"))))
+  })
+
   it("can be written in from both ends while thousands of rows are still drawn", async () => {
     const rows = Array.from({length: 3000}, (_, row) => `| a${row} | b |`)
     const source = lines("| a | b |", "| --- | --- |", ...rows)

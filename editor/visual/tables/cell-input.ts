@@ -30,8 +30,8 @@ export interface CellInput {
   readonly source: string
   /** Whether an input method composes. */
   readonly composing: boolean
-  /** Takes over another source; the caret goes where it differs. */
-  setSource(source: string): void
+  /** Takes over another source; the caret goes where it differs, unless others have changed it. */
+  setSource(source: string, isFromOthers?: boolean): void
   focus(): void
   placeCaret(place: CaretPlace): void
   selectAll(): void

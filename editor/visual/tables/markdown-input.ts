@@ -178,7 +178,7 @@ export class MarkdownInput implements CellInput {
     return writeCellText({text: state.doc.toString(), ...state.field(breaksField)})
   }
 
-  setSource(source: string) {
+  setSource(source: string, isFromOthers = false) {
     if (source === this.source) return
     const {view} = this
     const {text, ...breaks} = readCellText(source, this.readsBreaks)
@@ -186,7 +186,7 @@ export class MarkdownInput implements CellInput {
     this.isQuiet = true
     view.dispatch({
       changes: change,
-      selection: change && {anchor: change.from + change.insert.length},
+      selection: change && !isFromOthers ? {anchor: change.from + change.insert.length} : undefined,
       effects: resetBreaks.of(breaks),
     })
     this.isQuiet = false

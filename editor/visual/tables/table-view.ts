@@ -8,11 +8,12 @@ import {
   type GridPosition,
   isHtmlTable,
   readTable,
+  splitPipeTableCells,
   type TableCell,
   type TableModel,
 } from "../../markdown/tables"
 import {outward, type TextRange} from "../../syntax"
-import {lineChanges, textDifference} from "../../syntax/raw-text"
+import {compareTexts, lineChanges, textDifference} from "../../syntax/raw-text"
 import {cachedWidgetHeight, rememberWidgetHeight} from "../live-blocks/heights"
 import {measureNow} from "../live-blocks/keeper"
 import {type Entry, type LiveBlock, liveBlocks} from "../live-blocks/live-block"
@@ -163,11 +164,12 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   update(widget: ShownTable): boolean {
     if (!widget.looksLike(this.widget)) return false
     const isKnown = widget.source === this.source || this.isChanging
-    if (!isKnown && !this.isLike(widget.source)) return false
+    const place = isKnown ? undefined : this.openPlaceIn(widget.source)
+    if (!isKnown && !place && !this.isLike(widget.source)) return false
     this.widget = widget
     this.showSpace()
     // The view can't take another change while it draws this one.
-    if (!isKnown) queueMicrotask(() => this.takeOver(widget.source))
+    if (!isKnown) queueMicrotask(() => this.takeOver(widget.source, place))
     return true
   }
 
@@ -178,8 +180,30 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     return (changed ?? 0) < this.source.length / 2
   }
 
-  /** Shows a text that came from elsewhere. What an input method composed in the open cell meanwhile is added to it. */
-  private takeOver(source: string) {
+  /** Where the text of the open cell stands in another text of the table, which may have other columns and rows. */
+  private openPlaceIn(source: string): GridPosition | undefined {
+    const {open, model} = this
+    const position = open && !model.html && !isHtmlTable(source) && model.grid.positionOf(open.cell)
+    const range = position && splitPipeTableCells(this.source)[position.row]?.[position.column]
+    if (!range) return undefined
+    const differences = compareTexts(this.source, source)
+    // An empty cell is known by the bar before it.
+    for (let at = Math.min(range.from, range.to - 1); at < range.to; at++) {
+      if (differences.some(({fromA, toA}) => fromA <= at && at < toA)) continue
+      const before = differences.findLast(({toA}) => toA <= at)
+      const found = before ? at + before.toB - before.toA : at
+      const rows = splitPipeTableCells(source)
+      const row = rows.findIndex(cells => found < cells.at(-1)!.to)
+      return row < 0 ? undefined : {row, column: rows[row]!.findIndex(({to}) => found < to)}
+    }
+    return undefined
+  }
+
+  /**
+   * Shows a text that came from elsewhere. What an input method composed in the open cell meanwhile is added to it.
+   * @param place of the open cell in it
+   */
+  private takeOver(source: string, place?: GridPosition) {
     if (this.signal.aborted) return
     const {open, selection} = this
     if (!open) {
@@ -191,7 +215,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
     this.store()
     const isWritten = this.model.serialize() === this.source
     const typed = open.input.source
-    this.adopt(source)
+    this.adopt(source, place, true)
     if (isWritten) return
     this.open?.input.setSource(typed)
     this.onInput("input.type")
@@ -473,7 +497,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
   }
 
   /** Shows another text of the same table. The user goes on in the cell that was open or chosen, or at a position. */
-  private adopt(source: string, target?: GridPosition) {
+  private adopt(source: string, target?: GridPosition, isFromOthers = false) {
     const {open, selection} = this
     const active = open?.cell ?? selection.active
     const position = active && this.model.grid.positionOf(active)
@@ -494,7 +518,7 @@ export class TableView implements LiveBlock<ShownTable>, CellInputOwner {
       cell.replaceChildren(open.input.dom)
       open.input.focus()
     }
-    open.input.setSource(this.model.value(cell))
+    open.input.setSource(this.model.value(cell), isFromOthers)
   }
 
   destroy() {

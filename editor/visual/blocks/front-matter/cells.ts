@@ -24,8 +24,10 @@ interface OpenCell {
   name: string
   /** What the document held when it was opened. */
   original: string
-  /** What the document holds. */
+  /** What was typed when it was stored last. */
   stored: string
+  /** What the document holds, as it would show here; none while it is being changed from here. */
+  shown?: string
 }
 
 const rowSelector = "[data-property-index]"
@@ -36,6 +38,8 @@ const typingPause = 500
 
 const columnOf = (cell: HTMLElement) => cell.dataset.frontMatterCell as Column
 const indexOf = (cell: Element) => Number(cell.closest<HTMLElement>(rowSelector)!.dataset.propertyIndex)
+/** The name of a row's property. */
+const nameIn = (row: Element) => row.querySelector(cellSelector)!.textContent
 
 const fitRows = (input: HTMLTextAreaElement) => {
   input.rows = Math.min(mostRows, input.value.split("\n").length)
@@ -72,10 +76,13 @@ export class PropertyCells {
   /** Shows the properties as they are in the document now. */
   render() {
     const {body, source, open} = this
+    const isWriting = open?.input === document.activeElement
     const fresh = document.createElement("div")
     fresh.innerHTML = renderFrontMatterProperties(source.yaml, source.locale === "en")
     if (!source.isReadOnly) this.makeEditable(fresh)
     if (open) this.placeOpenRow(open, fresh)
+    // The caret would go back to where it was in the text before, and the next letters with it.
+    if (isWriting && !this.open) queueMicrotask(() => source.focus())
     const cells = this.cells
     const freshCells = fresh.querySelectorAll<HTMLElement>(cellSelector)
     if (!cells.length || cells.length !== freshCells.length) {
@@ -84,14 +91,16 @@ export class PropertyCells {
     }
     for (const [index, cell] of cells.entries()) {
       const {innerHTML, childNodes} = freshCells[index]!
-      if (cell !== open?.cell && cell.innerHTML !== innerHTML) cell.replaceChildren(...childNodes)
+      if (cell !== this.open?.cell && cell.innerHTML !== innerHTML) cell.replaceChildren(...childNodes)
     }
+    if (this.open) this.followOthers(this.open)
   }
 
   /** Gives the row of the open cell its place among the fresh ones, when others have come or gone. */
   private placeOpenRow({cell, name}: OpenCell, fresh: HTMLElement) {
     const rows = [...fresh.querySelectorAll(rowSelector)]
-    const place = rows.findIndex(row => row.querySelector(cellSelector)!.textContent === name)
+    const place = rows.findIndex(row => nameIn(row) === name)
+    if (place < 0) this.open = undefined
     if (place < 0 || (place === indexOf(cell) && this.cells.length === 2 * rows.length)) return
     const row = cell.closest<HTMLElement>(rowSelector)!
     for (const other of this.body.querySelectorAll(rowSelector)) if (other !== row) other.remove()
@@ -100,6 +109,26 @@ export class PropertyCells {
     row.before(...copies.slice(0, place))
     row.after(...copies.slice(place + 1))
     row.dataset.propertyIndex = String(place)
+  }
+
+  /** Another program or window may have changed the very text that is open. */
+  private followOthers(open: OpenCell) {
+    const {cell, input, stored, shown} = open
+    const text = this.textOf(cell)
+    if (shown === undefined || text === undefined || text === shown || input.value !== stored) return
+    const caret = input.selectionEnd === stored.length ? text.length : input.selectionEnd
+    open.shown = open.stored = input.value = text
+    input.setSelectionRange(caret, caret)
+    fitRows(input)
+  }
+
+  /** What stands in the document for a cell, as the user edits it. */
+  private textOf(cell: HTMLElement): string | undefined {
+    const {values, digits} = parseFrontMatter(this.source.yaml)
+    const property = [...values][indexOf(cell)]
+    if (!property) return undefined
+    const [name, value] = property
+    return columnOf(cell) === "key" ? name : (digits?.get(name) ?? frontMatterValueText(name, value))
   }
 
   private get texts() {
@@ -134,22 +163,21 @@ export class PropertyCells {
   }
 
   private edit(cell: HTMLElement) {
-    const {source, texts} = this
+    const {texts} = this
     if (cell === this.open?.cell || !this.commit()) return
-    const {values, digits} = parseFrontMatter(source.yaml)
-    const property = [...values][indexOf(cell)]
-    if (!property) return
-    const [name, value] = property
+    const text = this.textOf(cell)
+    if (text === undefined) return
+    const name = nameIn(cell.closest(rowSelector)!)
     const isName = columnOf(cell) === "key"
     const input = document.createElement("textarea")
     input.className = "qz-front-matter-cell-input"
     input.spellcheck = false
-    input.value = isName ? name : (digits?.get(name) ?? frontMatterValueText(name, value))
+    input.value = text
     input.setAttribute("aria-label", isName ? texts.name : texts.value.replace("{name}", name))
     if (name === "tags" && !isName) input.title = texts.tagsHint
     fitRows(input)
     const {value: original} = input
-    this.open = {cell, input, name, original, stored: original}
+    this.open = {cell, input, name, original, stored: original, shown: text}
     cell.replaceChildren(input)
     focusQuietly(input)
     input.select()
@@ -170,14 +198,16 @@ export class PropertyCells {
     clearTimeout(this.storing)
     const {open, source} = this
     if (!open || open.input.value === open.stored) return
-    const {cell, input, name, stored} = open
+    const {cell, input, name, stored, shown} = open
     const column = columnOf(cell)
     open.stored = input.value
+    open.shown = undefined
     if (column === "key") open.name = input.value
     try {
       source.edit(indexOf(cell), column, input.value)
+      open.shown = this.textOf(cell)
     } catch (error) {
-      Object.assign(open, {name, stored})
+      Object.assign(open, {name, stored, shown})
       throw error
     }
   }

@@ -78,6 +78,11 @@ describe("the card of properties", () => {
   })
 
   it("leaves the keyboard in a value while others add and remove properties", async () => {
+    const write = (properties: string) =>
+      page.evaluate(text => {
+        visual.flushCellInputs()
+        visual.synchronizeContent(text)
+      }, `---\n${properties}---\n\ntext`)
     await open("---\na: one\nb: two\n---\n\ntext|")
     await cell(1, "value").click()
     await press("End")
@@ -86,14 +91,20 @@ describe("the card of properties", () => {
       ["b: two\na: one\n", 0],
       ["b: two\n", 0],
     ] as const) {
-      await page.evaluate(text => visual.synchronizeContent(text), `---\n${others}---\n\ntext`)
+      await write(others)
       await page.keyboard.type("!")
       expect(await cell(row, "value").locator("textarea").inputValue()).toMatch(/^two!+$/)
       await press("Backspace")
     }
+    await write("b: too\n")
     await page.keyboard.type(".")
     await press("Enter")
-    expect(await yaml()).toBe("b: two.\n")
+    expect(await yaml()).toBe("b: too.\n")
+
+    await press("Enter")
+    await write("a: one\n")
+    await page.keyboard.type("not in the text")
+    expect(await text()).toBe("---\na: one\n---\n\nnot in the text|\n\ntext")
   })
 
   it("shows its source on Enter, and the caret is in that", async () => {
