@@ -1,6 +1,7 @@
 import {type CharCategory, type EditorState, findClusterBreak} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
 import {isFootnoteMark, nodeAt, type TextRange, wordLength} from "../../syntax"
+import {isContents} from "../inline-markup/blocks"
 import {hiddenSourceAround} from "../inline-markup/hidden-source"
 import {piecesOf} from "../inline-markup/pieces"
 import {leavesWithin} from "../replace/leaves"
@@ -37,6 +38,7 @@ function marksOfPicture(picture: SyntaxNode, caret: number): TextRange[] | undef
 /** What shows as a drawing in place of its source. A caret in its text makes text of that. */
 function drawnWithin(state: EditorState, block: SyntaxNode, caret: number): DrawnSign[] {
   const drawn: DrawnSign[] = []
+  if (isContents(state, block)) return [{from: block.from, to: block.to, kind: block, text: object}]
   const add = (kind: SyntaxNode, {from, to}: TextRange = kind) => drawn.push({from, to, kind, text: object})
   block.cursor().iterate(({name, from, to, node}) => {
     const isAround = from < caret && to > caret

@@ -39,6 +39,8 @@ describe("headings", () => {
     ["block.heading1", "|- [ ] a\n\nb|", "|- [ ] a\n\n# b|"],
     ["block.heading1", "|a\n\n```\nb\n```|", "# |a\n\n```\nb\n```|"],
     ["block.heading1", "a\n\n    b|", "a\n\n# b|"],
+    ["block.heading1", "|a\n\n> [!note]\n> b|", "# |a\n\n> [!note]\n> # b|"],
+    ["block.heading1", "|a[^1]\n\n[^1]: b|", "# |a[^1]\n\n[^1]: b|"],
   ])("%s: %j", (id, before, after) => check(createFormatCommand(id), before, after))
 })
 
@@ -72,6 +74,8 @@ describe("lists and quotes", () => {
     ["block.blockquote", "a|\nb", "> a|\n> b"],
     ["block.blockquote", "**a\\\n|b|\\\nc** d", "**a**\n> **|b|**\n\n**c** d"],
     ["block.blockquote", "> a\n> |b|\n> c", "> a\n\n|b|\n> c"],
+    ["block.taskList", "|a\n\n> [!note]\n> b\n\n[^1]: c|", "- [ ] |a\n\n> [!note]\n> - [ ] b\n\n[^1]: c|"],
+    ["block.orderedList", "|a\n\n> b\n\nc|", "1. |a\n\n> 1. b\n\n2. c|"],
     ["block.bulletList", "|    a\n\n    b|", "- |a\n\n- b|"],
     ["block.bulletList", "|- a\n\nb|", "|- a\n\n- b|"],
     ["block.blockquote", "|a\n\n```\nb\n  > c|\n```\n\nd", "> |a\n> \n> ```\n> b\n>   > c|\n> ```\n\nd"],

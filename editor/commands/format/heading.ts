@@ -3,6 +3,7 @@ import {isLocked, nodeAt, outward} from "../../syntax"
 import {
   filledLines,
   gapsAroundHeading,
+  isFootnoteLine,
   isRawLine,
   linesOf,
   marksAcross,
@@ -32,7 +33,8 @@ export const setHeadingCommand =
     const lines = filledLines(linesOf(state, start, end))
     for (const line of lines) {
       const isTask = nodesAround(state, line).some(node => node.name === "Task")
-      if (line.number === removed || isRawLine(state, line) || (prefix && isTask)) continue
+      const keepsKind = isTask || isFootnoteLine(state, line)
+      if (line.number === removed || isRawLine(state, line) || (prefix && keepsKind)) continue
       const from = textStart(line)
       const mark = /^(?:#{1,6}[ \t]+)?/.exec(line.text.slice(from - line.from))![0]
       const {ends, begins} = prefix ? marksAcross(state, line) : {ends: [], begins: ""}

@@ -7,12 +7,14 @@ import {
 } from "@codemirror/state"
 import {
   breakWidth,
+  closestBlockquote,
   containerPrefixLength,
   continuedPrefix,
   isBlankQuoteLine,
   isListItem,
   isLocked,
   isTextBlock,
+  nodeAt,
   quoteDepthOf,
   quotePrefix,
   rawLineStart,
@@ -24,6 +26,7 @@ import {ListChanges} from "../lists/numbering"
 import {
   filledLines,
   gapsAroundHeading,
+  isFootnoteLine,
   isRawLine,
   linesOf,
   marksAcross,
@@ -86,7 +89,8 @@ function numbersIn(state: EditorState) {
   const counts = new Map<string, number>()
   return (place: LinePlace): number => {
     const list = itemOn(state, place)?.parent
-    const key = list ? `list ${list.from}` : `text in ${listItemAt(state, place.to)?.from}`
+    const quote = closestBlockquote(nodeAt(state, place.to, 1))?.from
+    const key = list ? `list ${list.from}` : `text in ${listItemAt(state, place.to)?.from} and ${quote}`
     const number = (counts.get(key) ?? 0) + 1
     counts.set(key, number)
     return number
@@ -198,7 +202,9 @@ export const toggleLinePrefixCommand =
     const range = isQuote ? withWholeBlocks(state, selected) : selected
     const all = linesOf(state, range.from, range.to)
     // An empty line between paragraphs belongs into a quote, but is no item of a list; nor is a line of code.
-    const filled = isQuote ? all : filledLines(all).filter(line => !isRawLine(state, line))
+    const filled = isQuote
+      ? all
+      : filledLines(all).filter(line => !isRawLine(state, line) && !isFootnoteLine(state, line))
     const lines = isQuote ? all : filled.filter(line => !goesOnInItem(state, line, filled))
     if (!lines.length) return true
     const places = lines.map(line => {

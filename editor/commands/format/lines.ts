@@ -1,6 +1,16 @@
 import type {ChangeSpec, EditorState, Line} from "@codemirror/state"
 import type {SyntaxNode} from "@lezer/common"
-import {containerPrefixLength, isHeading, isLiteralBlock, nodeAt, outward} from "../../syntax"
+import {
+  alertHeadOf,
+  closestBlockquote,
+  containerPrefixLength,
+  isFootnoteText,
+  isHeading,
+  isLiteralBlock,
+  isTextBlock,
+  nodeAt,
+  outward,
+} from "../../syntax"
 import {splitPointAt} from "../inline-markup/split"
 import {gapAbove, gapBelow} from "../paragraph-gaps"
 
@@ -47,4 +57,19 @@ export function nodesAround(state: EditorState, line: Line): SyntaxNode[] {
 export const rawBlockOf = (state: EditorState, line: Line): SyntaxNode | undefined =>
   nodesAround(state, line).find(node => isLiteralBlock(node) || /^(?:Table|HorizontalRule)$/.test(node.name))
 
-export const isRawLine = (state: EditorState, line: Line) => rawBlockOf(state, line) !== undefined
+/** Whether a line holds nothing but the head of an alert, which is drawn above the text. */
+function isAlertHead(state: EditorState, line: Line): boolean {
+  const quote = closestBlockquote(nodeAt(state, textStart(line), 1))
+  const head = quote && alertHeadOf(state, quote)
+  return head?.isAlone === true && head.from >= line.from && head.from <= line.to
+}
+
+/** Whether a line's text can be no block of another kind. */
+export const isRawLine = (state: EditorState, line: Line) =>
+  rawBlockOf(state, line) !== undefined || isAlertHead(state, line)
+
+/** Whether a line begins a footnote, which is one only with its label in front. */
+export const isFootnoteLine = (state: EditorState, line: Line) =>
+  nodesAround(state, line).some(
+    node => isTextBlock(node) && node.from >= line.from && isFootnoteText(state, node),
+  )

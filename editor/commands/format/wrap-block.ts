@@ -5,7 +5,7 @@ import {fenceFor} from "../fences/source"
 import {continuationPrefix} from "../lists/items"
 import {breakBehind, paragraphBreak} from "../paragraph-gaps"
 import type {CommandTarget} from "../target"
-import {isRawLine, linesOf, rawBlockOf} from "./lines"
+import {isFootnoteLine, isRawLine, linesOf, rawBlockOf} from "./lines"
 import {firstCell, insertTemplate, tableTemplate} from "./templates"
 
 const taskBox = /\[[ xX]\][ \t]+$/
@@ -45,7 +45,7 @@ const wrapInFence =
     if (isLocked(target.state)) return false
     const {state} = target
     const block = selectedBlock(state)
-    if (!block) return true
+    if (!block || isFootnoteLine(state, state.doc.lineAt(block.from))) return true
     const body = bodyOf(state, block)
     const fence = kind === "math" ? "$$" : fenceFor(body.join("\n"))
     const opening = kind === "math" ? fence : `${fence}text`

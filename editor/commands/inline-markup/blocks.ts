@@ -58,7 +58,7 @@ function withWholeFormulas(state: EditorState, {from, to}: TextRange): TextRange
 }
 
 /** Whether a paragraph is drawn as a table of contents, which it would be no more with marks in it. */
-const isContents = (state: EditorState, {from, to}: SyntaxNode) =>
+export const isContents = (state: EditorState, {from, to}: SyntaxNode) =>
   to - from === "[toc]".length && isTocMarker(state.sliceDoc(from, to))
 
 /** The blocks of text that a range touches; of a table only a cell that holds the whole range. */

@@ -35,7 +35,7 @@ export function inlineCode(line: string) {
   return code.includes("`") ? `\`\` ${code} \`\`` : `\`${code}\``
 }
 
-/** The text of a block without the mark that only comes along to an empty line. */
+/** The text of a block without the mark that only comes along to an empty line, or the head of its alert. */
 export function withoutMark(slice: Slice): Slice {
   const {text, isBlockText} = slice
   if (!isBlockText) return slice
@@ -43,6 +43,9 @@ export function withoutMark(slice: Slice): Slice {
   if (code) return {text: inlineCode(code), openStart: true, openEnd: true}
   const marker = containerPrefixLength(text.split("\n", 1)[0]!)
   const mark = marker + (/^#{1,6} /.exec(text.slice(marker))?.[0].length ?? 0)
-  const lines = text.slice(mark).replace(RegExp(`\\n[ >]{0,${marker}}`, "g"), "\n")
+  const lines = text
+    .slice(mark)
+    .replace(RegExp(`\\n[ >]{0,${marker}}`, "g"), "\n")
+    .replace(marker ? /^\[!\w+\][ \t]*\n/ : "", "")
   return mark ? {text: lines, openStart: true, openEnd: true} : slice
 }
