@@ -1,11 +1,11 @@
 import type {Page} from "playwright-core"
 import {type Random, randomBy} from "../random"
 import {open} from "../writing/edits"
+import {richNote} from "../writing/rich-notes"
 import {see} from "../writing/seen"
 import {complaints} from "./judge"
 import {type Method, phrases, type Spelling} from "./methods"
 import {clickSomewhere, type Moment, marked, now} from "./moment"
-import {richNote} from "./notes"
 
 const moves = [
   "ArrowUp",

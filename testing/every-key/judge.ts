@@ -78,7 +78,7 @@ const countCode = ({doc}: EditorState) => doc.toString().split(/```|\$\$/).lengt
 /** Signs that a key may bring. */
 const ownSigns: Partial<Record<Effect, RegExp>> = {
   // The marks of formats show beside what isn't text, and pictures that are made code show their source.
-  formats: /!\[\]\(u\)|<br>|[*~=`^$<>u/_#1.]/g,
+  formats: /!\[\]\(u\)|[*~=`^$<>/_#.:]/g,
   inserts: /[[\]a-z]/g,
   // Those of comments in formulas.
   arranges: /%/g,

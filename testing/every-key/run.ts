@@ -1,10 +1,9 @@
 import {type EditorState, Transaction} from "@codemirror/state"
 import {enclosing} from "../../editor/syntax"
-import {richNote} from "../composing/notes"
 import {randomBy} from "../random"
 import {edits, undoAll} from "../writing/edits"
 import {looksComplaint} from "../writing/judge"
-import {randomNote} from "../writing/notes"
+import {anyNote} from "../writing/rich-notes"
 import {strayMarks} from "../writing/seen"
 import {type Effect, effectOf, type System} from "./effects"
 import {isDeletion, keyComplaint, typingComplaint} from "./judge"
@@ -77,7 +76,7 @@ const caretPlacesNear = (places: readonly number[], anchor: number) => {
 /** Presses random keys in a random note, each in the note as it was. Answers what a person would complain of. */
 export function complaintsInNote(seed: number, keys: number): string[] {
   const random = randomBy(seed)
-  const start = opened((process.env.RICH ? richNote : randomNote)(random))
+  const start = opened(anyNote(random))
   const places = caretPlaces(start)
   if (!places.length) return []
   const all = editingKeys("linux")

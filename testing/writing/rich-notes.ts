@@ -1,6 +1,6 @@
 // Random notes with all that can stand beside a caret: pictures, formulas, code, links, footnotes, embeds, line breaks.
 import type {Random} from "../random"
-import {letters} from "../writing/notes"
+import {letters, randomNote} from "./notes"
 
 const atoms = [
   "![](c.svg)",
@@ -19,6 +19,8 @@ const atoms = [
   ":smile:",
   "http://a.b/c",
 ] as const
+/** Those of which keys take a part, as of other text. */
+const partedAtoms = /^(?:<!--|http|&)/
 
 const formats = [
   ["**", "**"],
@@ -35,7 +37,17 @@ const formats = [
   ["^", "^"],
 ] as const
 
-export function richNote(random: Random): string {
+/** A note with all that keys take as a whole, or a plain one. */
+export const anyNote = (random: Random) =>
+  random.chance(0.5)
+    ? randomNote(random)
+    : richNote(
+        random,
+        atoms.filter(atom => !partedAtoms.test(atom)),
+        // A tag alone on its line would begin HTML.
+      ).replaceAll("<br>\n", "\n")
+
+export function richNote(random: Random, among: readonly string[] = atoms): string {
   const letter = letters("written")
   const {below, chance, pick} = random
   const repeat = (least: number, most: number, make: (index: number) => string) =>
@@ -51,7 +63,7 @@ export function richNote(random: Random): string {
       const isPlain = kind < 5
       let piece: string
       if (isPlain) piece = repeat(1, 2, word).join(" ")
-      else if (kind < 8) piece = pick(atoms)
+      else if (kind < 8) piece = pick(among)
       else {
         const [open, close] = pick(formats)
         const inner = chance(0.1) && open !== "`" && open !== "^" ? `${word()}$x$` : word()

@@ -25,6 +25,9 @@ const hidden =
 const format =
   /^(?:StrongEmphasis|Emphasis|Strikethrough|InlineCode|InlineMath|Link|Highlight|Subscript|Superscript)$/
 
+/** They can be written with tags just as well, which leave no node: where they are lost, their marks show. */
+const tagged = /^Su(?:b|per)script$/
+
 function describe(node: SyntaxNode, state: EditorState) {
   let kind = ""
   const formats: string[] = []
@@ -41,7 +44,7 @@ function describe(node: SyntaxNode, state: EditorState) {
         block = current
         isInside = true
         kind = current.name
-      } else if (format.test(current.name)) formats.push(current.name)
+      } else if (format.test(current.name) && !tagged.test(current.name)) formats.push(current.name)
     }
   }
   if (block.name === "FencedCode") kind += /^\$\$|.*/.exec(state.sliceDoc(block.from, block.from + 3))![0]
@@ -80,18 +83,23 @@ function isAlone({parent, from, to}: SyntaxNode, text: string) {
 /** Whether a format holds more than marks: letters, a picture, a formula or a sign. */
 const hasContent = (source: string) => /\p{L}|!\[|[$\\`]/u.test(source.replace(/\]\([^)]*\)/g, ""))
 
+/** The head of an alert and the label of a footnote, which are drawn. */
+const label = /^[\s>]*(?:[-+*] |\d+\. )?(?:\[!\w+\]|\[\^[^\]]+\]:)/
+
 /** Signs that show although nobody wrote them as text: marks that have lost their partner or what they format. */
 export function strayMarks(state: EditorState): string {
   const text = state.doc.toString()
   // A pair of marks around the caret waits for text.
   const pair = emptyMarksOf(state)
   let stray = ""
-  for (const match of text.matchAll(/[^\sA-Z\u4e00-\ud7a3]/g)) {
+  for (const match of text.matchAll(/[^\s\p{L}\p{N}]/gu)) {
     if (pair && match.index >= pair.from && match.index < pair.to) continue
     // So does a line break's sign at the end of its paragraph.
     if (match[0] === "\\") continue
     // The mark of a heading without text shows until there is some.
-    if (/^[\s>]*(?:[-\d.\s]*)#{1,6}\s*$/.test(state.doc.lineAt(match.index).text)) continue
+    const line = state.doc.lineAt(match.index)
+    if (/^[\s>]*(?:[-\d.\s]*)#{1,6}\s*$/.test(line.text)) continue
+    if (match.index - line.from < (label.exec(line.text)?.[0].length ?? 0)) continue
     const node = nodeAt(state, match.index, 1)
     // Code shows its signs.
     if (node.name === "InlineCode") continue

@@ -1,10 +1,10 @@
 import type {EditorState} from "@codemirror/state"
 import {nodeAt, outward} from "../../editor/syntax"
-import {richNote} from "../composing/notes"
 import {randomBy} from "../random"
 import {apply, edits, moveTo, open, select, selectionEnd, undoAll} from "./edits"
 import {complaint} from "./judge"
-import {letters, randomNote} from "./notes"
+import {letters} from "./notes"
+import {anyNote} from "./rich-notes"
 import {see, strayMarks} from "./seen"
 
 /** An edit that a person would complain of, in a session that can be repeated by its number. */
@@ -38,17 +38,25 @@ const isWithinOne = (state: EditorState, position: number) =>
     ({name, from, to}) =>
       from < position &&
       to > position &&
-      (/^(?:Comment|Autolink|Entity|Emoji|HTMLTag|Escape|InlineMath|HTMLBlock|CommentBlock|URL)$/.test(
+      (/^(?:Comment|Autolink|Entity|Emoji|HTMLTag|Escape|InlineMath|HTMLBlock|CommentBlock|HorizontalRule|URL)$/.test(
         name,
       ) ||
         (name === "Link" && /^\[[[^]/.test(state.sliceDoc(from, from + 2)))),
   )
 
+/** Whether a position is in the head of an alert, the label of a footnote or a table of contents. */
+function isInLabel({doc}: EditorState, position: number) {
+  const {from, text} = doc.lineAt(position)
+  const [lead, mark] = /^([\s>]*(?:[-+*] |\d+\. )?)(\[!\w+\]|\[\^[^\]]+\]:|\[toc\])?/i.exec(text)!.slice(1)
+  const offset = position - from - lead!.length
+  return mark !== undefined && offset >= 0 && offset <= mark.length
+}
+
 /** A few random edits of a random note, up to the first one that goes wrong. */
 export function session(seed: number): Fault | undefined {
   const random = randomBy(seed)
   const nextLetter = letters("typed")
-  const note = (process.env.RICH ? richNote : randomNote)(random)
+  const note = anyNote(random)
   const steps = 1 + random.below(4)
   let state = open(note)
   for (let step = 0; step < steps; step++) {
@@ -58,7 +66,7 @@ export function session(seed: number): Fault | undefined {
       state = moveTo(state, random.pick(places).position + random.below(2))
     if (random.chance(0.6)) state = select(state, selectionEnd(state, random))
     const {anchor, head} = state.selection.main
-    if (isWithinOne(state, anchor) || isWithinOne(state, head)) return
+    if ([anchor, head].some(end => isWithinOne(state, end) || isInLabel(state, end))) return
     const needs = state.selection.main.empty ? "caret" : "selection"
     const name = random.pick(Object.keys(edits).filter(name => (edits[name]!.needs ?? needs) === needs))
     const edit = edits[name]!
