@@ -206,6 +206,7 @@ describe("in a page", () => {
     ["swift", `"\\(b)": [c: [:]]`],
     ["latex", "``a'' $x_{1}$"],
     ["json", '{\n  "a": [\n    1\n  ],\n  "b": {\n    "c": 2\n  }\n}'],
+    ["html", "<div>\n  <p>a</p>\n  <script>\n    b()\n  </script>\n</div>"],
     ["css", "@media a {\n  b {\n    c: d\n  }\n}"],
   ])("writes just what is typed as %s", async (language, typed) => {
     await page.evaluate(async language => {

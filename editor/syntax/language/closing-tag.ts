@@ -48,10 +48,15 @@ export const typeOverClosingTag = EditorView.inputHandler.of((view, from, to, te
   const isBelow = blank.includes("\n") && line.text.trim() === typed
   if (!ready || (blank && !isBelow)) return false
   if (!isClosed(isBelow ? state.doc.toString() : textAround(state, from), name)) return false
-  const end = from + ready.length
+  const changes = [{from, to: from + ready.length, insert: ">"}]
+  // The one below is indented as its opening tag is.
+  const indentation = blank.slice(blank.lastIndexOf("\n") + 1)
+  const typedFrom = from - typed.length
+  if (isBelow) changes.unshift({from: line.from, to: typedFrom, insert: indentation})
+  const caret = isBelow ? line.from + indentation.length + typed.length : from
   view.dispatch({
-    changes: {from, to: end, insert: ">"},
-    selection: {anchor: from + 1},
+    changes,
+    selection: {anchor: caret + 1},
     scrollIntoView: true,
     userEvent: "input.type",
   })
