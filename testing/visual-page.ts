@@ -1,13 +1,13 @@
-import type {Page} from "playwright-core"
+import type {BrowserContextOptions, Page} from "playwright-core"
 import {afterAll, beforeAll} from "vitest"
 import type {} from "../dev/visual/main"
 import {openPage} from "./browser"
 
 /** Opens the visual editor alone in a page for all tests of a file. */
-export function useVisualPage() {
+export function useVisualPage(options?: BrowserContextOptions) {
   let page!: Page
   beforeAll(async () => {
-    page = await openPage("dev/visual/index.html")
+    page = await openPage("dev/visual/index.html", options)
   })
   afterAll(() => page.context().close())
 

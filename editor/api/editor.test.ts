@@ -1,11 +1,11 @@
 import type {Page} from "playwright-core"
 import {afterEach, beforeEach, expect, it} from "vitest"
 import type {} from "../../dev/editor/main"
-import {openPage} from "../../testing/browser"
+import {clipboardAccess, openPage} from "../../testing/browser"
 
 let page: Page
 beforeEach(async () => {
-  page = await openPage("dev/editor/index.html")
+  page = await openPage("dev/editor/index.html", clipboardAccess)
 })
 afterEach(() => page.context().close())
 

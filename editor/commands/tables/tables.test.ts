@@ -1,9 +1,10 @@
 import {readFileSync} from "node:fs"
 import type {Page} from "playwright-core"
 import {beforeAll, describe, expect, it} from "vitest"
+import {clipboardAccess} from "../../../testing/browser"
 import {useVisualPage} from "../../../testing/visual-page"
 
-const editor = useVisualPage()
+const editor = useVisualPage(clipboardAccess)
 const {open, press, settle} = editor
 let page: Page
 beforeAll(() => {

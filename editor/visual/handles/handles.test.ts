@@ -1,8 +1,9 @@
 import type {Page} from "playwright-core"
 import {beforeAll, describe, expect, it} from "vitest"
+import {clipboardAccess} from "../../../testing/browser"
 import {useVisualPage} from "../../../testing/visual-page"
 
-const editor = useVisualPage()
+const editor = useVisualPage(clipboardAccess)
 const {open, press, settle, text} = editor
 let page: Page
 beforeAll(() => {

@@ -1,7 +1,8 @@
 import {describe, expect, it} from "vitest"
+import {clipboardAccess} from "../../../testing/browser"
 import {useVisualPage} from "../../../testing/visual-page"
 
-const editor = useVisualPage()
+const editor = useVisualPage(clipboardAccess)
 const {open, press, settle, text} = editor
 
 describe("a picture that is chosen", () => {
