@@ -157,13 +157,15 @@ it("asks for a provider in the preferences, with mouse and keys", async () => {
 
   // The list of another framework's copy gets the keys, and Escape closes it alone.
   const proxy = page.getByRole("combobox", {name: "Proxy", includeHidden: true})
+  const untilAt = (name: string) => page.getByRole("option", {name}).and(page.locator(":focus")).waitFor()
   await proxy.click()
-  await page.getByRole("option", {name: "System settings"}).and(page.locator(":focus")).waitFor()
+  await untilAt("System settings")
   await page.keyboard.press("Escape")
   await page.getByRole("listbox").waitFor({state: "detached"})
   await proxy.press("Enter")
-  await page.getByRole("option", {name: "System settings"}).and(page.locator(":focus")).waitFor()
+  await untilAt("System settings")
   await page.keyboard.press("ArrowDown")
+  await untilAt("No proxy")
   await page.keyboard.press("Enter")
   await expect.poll(() => proxy.innerText()).toBe("No proxy")
 })
