@@ -63,10 +63,10 @@ export class DocumentFiles {
   }
 
   /**
-   * Another program may have changed something at the path or in the folder there.
-   * @param mayReturn files that are gone get a while to come back
+   * Another program may have changed something at the path or in the folder there. With `mayReturn`, files that are gone
+   * get a while to come back.
    */
-  async refresh(path: string, mayReturn = false) {
+  async refresh(path: string, {mayReturn = false} = {}) {
     const sessions = this.sessions.within(path, await realPath(path))
     if (sessions.length) logEvent("info", "documents.external.seen", {count: sessions.length})
     for (const session of sessions) {

@@ -322,7 +322,7 @@ describe("other programs", () => {
   it("gives a file that a watch misses a while to come back", async () => {
     const {documentId} = await service.open(at("a.md"), one)
     await rename(at("a.md"), at("away"))
-    await service.refresh(at("a.md"), true)
+    await service.refresh(at("a.md"), {mayReturn: true})
     expect(current(documentId).resourceState).toBe("present")
     await eventually(() => expect(current(documentId).resourceState).toBe("missing"))
   })

@@ -283,7 +283,7 @@ export class DocumentService {
 
   /** Open documents follow their files from now on, whoever changes those. */
   followFiles() {
-    new FileWatches(this.sessions, path => this.files.refresh(path, true)).start()
+    new FileWatches(this.sessions, path => this.files.refresh(path, {mayReturn: true})).start()
   }
 
   /** Text that stays unsaved has a copy on disk from now on, in case the host is ended by force. */
@@ -294,7 +294,7 @@ export class DocumentService {
   readonly managed: DocumentFiles["managed"] = path => this.files.managed(path)
   readonly within: DocumentFiles["within"] = paths => this.files.within(paths)
   readonly testWithin: DocumentFiles["testWithin"] = paths => this.files.testWithin(paths)
-  readonly refresh: DocumentFiles["refresh"] = (path, mayReturn) => this.files.refresh(path, mayReturn)
+  readonly refresh: DocumentFiles["refresh"] = (path, options) => this.files.refresh(path, options)
   readonly deleteResource: DocumentFiles["deleteResource"] = (path, operation) =>
     this.files.deleteResource(path, operation)
   readonly relocate: DocumentFiles["relocate"] = (from, to, operation) =>

@@ -35,7 +35,7 @@ export function registerFsIpc(options: FsIpcOptions) {
   const fileApi = createFileApi({documentService, writeCoordinator})
   const discard = createTrash({documentService, dialogs})
   const following = {
-    refresh: (path: string) => documentService.refresh(path, true),
+    refresh: (path: string) => documentService.refresh(path, {mayReturn: true}),
     send: (window: ShellWindow, event: files.WatchEvent) =>
       ipc.send(window, files.watchEvents[event.event], event),
   }
