@@ -2,6 +2,7 @@ import {redo, undo} from "@codemirror/commands"
 import type {EditorState, Transaction, TransactionSpec} from "@codemirror/state"
 import {describe, expect, it} from "vitest"
 import {codeContextAt} from "../../syntax"
+import {rawTextField, synchronization} from "../../syntax/raw-text"
 import {markedText, parsed, stateOf} from "../testing"
 import {inputFilters} from "."
 import {fixUndoSelection} from "./caret"
@@ -53,6 +54,10 @@ it.each([
   ["****", "- [ ]|", "- [ ] ****|"],
   [" ", "- [ ]|", "- [ ] |"],
   ["(", "- [ ]|", "- [ ](|"],
+  ["a", "- b\n-|\n- c", "- b\n- a|\n- c"],
+  ["a", "1. b\n2.|", "1. b\n2. a|"],
+  ["5", "b\n\n-|", "b\n\n-5|"],
+  ["5", "- b\n\n-|", "- b\n\n-5|"],
   ["a", "> [!note]|\n> b", "> [!note]\n> a|\n>\n> b"],
   ["a", "> |[!note]\n>\n\nb", "> [!note]\n> a|\n\nb"],
   ["a", "- > [!note]|", "- > [!note]\n  > a|"],
@@ -62,6 +67,19 @@ it.each([
   const {head} = state.selection.main
   const change = {changes: {from: head, insert: typed}, selection: {anchor: head + typed.length}}
   expect(markedText(apply(state, {...change, userEvent: "input.type"}))).toBe(expected)
+})
+
+it.each([
+  ["a |\n\nb", "a\n\nb", "a x|\n\nb"],
+  ["a\n\n|\n\nb", "a\n\nb", "a\n\nx|\n\nb"],
+  ["- a\n- |\n- b", "- a\n-\n- b", "- a\n- x|\n- b"],
+  ["a\n\nb|", "A\n\nb", "A\n\nbx|"],
+])("words typed in %j don't join others after a program has trimmed it", (before, trimmed, expected) => {
+  const state = stateOf(before, [inputFilters, rawTextField])
+  const synchronized = apply(state, synchronization(state, trimmed)!)
+  const {head} = synchronized.selection.main
+  const change = {changes: {from: head, insert: "x"}, selection: {anchor: head + 1}}
+  expect(markedText(apply(synchronized, {...change, userEvent: "input.type"}))).toBe(expected)
 })
 
 describe("what a deletion leaves empty", () => {

@@ -12,10 +12,11 @@ import {
   typedFenceFilter,
 } from "./fences"
 import {frontMatterDashesFilter, frontMatterEndFilter} from "./front-matter"
-import {behindBoxFilter, renumberFilter, tornItemFilter} from "./lists"
+import {behindMarkerFilter, renumberFilter, tornItemFilter} from "./lists"
 import {besideMarksFilter, leaveMarksFilter} from "./marks"
 import {alertHeadFilter, beforeBlockFilter, behindBlockFilter, ownLineFilter} from "./paragraphs"
 import {quoteSpacingFilter} from "./quote-spacing"
+import {trimmedSpaceFilter} from "./trimmed-space"
 
 /**
  * What follows a change or a move of the caret, in the same transaction and so in the same undo step.
@@ -37,7 +38,7 @@ export const inputFilters: Extension = [
   fenceCloseOnLeaveFilter,
   leaveMarksFilter,
   besideMarksFilter,
-  behindBoxFilter,
+  behindMarkerFilter,
   // After the filter below: the line that it adds may be one that would close the block.
   fenceExtensionFilter,
   emptyFenceTypingFilter,
@@ -49,6 +50,7 @@ export const inputFilters: Extension = [
   typedFenceFilter,
   frontMatterEndFilter,
   frontMatterDashesFilter,
+  trimmedSpaceFilter,
   editGate,
 ]
 

@@ -5,6 +5,7 @@ import {
   adjacentSibling,
   isList,
   isListItem,
+  lineNumberAt,
   nodeAt,
   outward,
   quoteDepthOf,
@@ -66,15 +67,25 @@ export const renumberFilter = visualFilter(transaction => {
   return changes.length ? [transaction, {changes, sequential: true}] : transaction
 })
 
-/** A task's box without a blank behind it is one as long as the line ends there: what is typed then gets the blank. */
-export const behindBoxFilter = visualFilter(transaction => {
+/** Whether an item's marker stands right below another item. Elsewhere it may be the start of "-5" or "1.5". */
+function goesOnWithList(state: EditorState, marker: SyntaxNode) {
+  const above = marker.name === "ListMark" ? adjacentSibling(marker.parent!, -1) : null
+  return isListItem(above) && lineNumberAt(state, above.to) + 1 === lineNumberAt(state, marker.from)
+}
+
+/**
+ * A task's box or an item's marker without a blank behind it is one as long as the line ends there, as where a program
+ * has trimmed it: what is typed then gets the blank.
+ */
+export const behindMarkerFilter = visualFilter(transaction => {
   const {startState} = transaction
   const typed = transaction.isUserEvent("input") ? insertedAtCaret(transaction) : undefined
-  // Some signs make a link of it: "[x](address)".
-  if (!typed || /^[\s([:]/.test(typed.text)) return transaction
+  if (!typed || /^\s/.test(typed.text)) return transaction
   const {head} = startState.selection.main
-  const box = nodeAt(startState, head, -1)
-  if (box.name !== "TaskMarker" || box.to !== head) return transaction
+  const marker = nodeAt(startState, head, -1)
+  // Some signs make a link of a box: "[x](address)".
+  const isBox = marker.name === "TaskMarker" && !/^[([:]/.test(typed.text)
+  if (marker.to !== head || !(isBox || goesOnWithList(startState, marker))) return transaction
   return [transaction, {changes: {from: head, insert: " "}, sequential: true}]
 })
 
