@@ -120,8 +120,11 @@ class InlineDecorations implements PluginValue {
     this.atomicRanges = atomic.update({add: collapsed, sort: true})
   }
 
-  private map(changes: ChangeDesc) {
-    this.decorations = this.decorations.map(changes)
+  private map(changes: ChangeDesc, {doc}: EditorState) {
+    // No widget can stand in place of a line break that has come into its text. The view would break.
+    this.decorations = this.decorations.map(changes).update({
+      filter: (from, to, value) => !value.point || to <= doc.lineAt(from).to,
+    })
     this.layoutText = this.layoutText.map(changes)
     this.atomicRanges = this.atomicRanges.map(changes)
     this.revealing = this.revealing.map(changes)
@@ -130,7 +133,7 @@ class InlineDecorations implements PluginValue {
   update(update: ViewUpdate) {
     const {changes, docChanged, viewportChanged, state, view} = update
     if (isComposing(state) || (isDragging(state) && (docChanged || !viewportChanged)))
-      return this.map(changes)
+      return this.map(changes, state)
     // Lines that a drag scrolls into view are decorated; the others stay as they are.
     if (!isDragging(state)) {
       if (!needsBuild(update)) return

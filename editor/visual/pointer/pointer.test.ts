@@ -152,6 +152,16 @@ describe("a selection that ends in a table", () => {
   })
 })
 
+it("takes a line break into what is drawn while the mouse is pressed", async () => {
+  await open("$x$ y\n\nword|")
+  await page.getByText("word").hover()
+  await page.mouse.down()
+  await page.evaluate(() => visual.view.dispatch({changes: {from: 2, insert: "\n\n"}}))
+  await page.mouse.up()
+  await settle()
+  expect((await editor.shown()).replace(/\s+/g, " ")).toContain("$x $ y word")
+})
+
 it("keeps what is clicked under the pointer when the text above it gets shorter", async () => {
   const link = `[link](https://example.com/${"long/".repeat(60)})`
   await open(`${"above\n\n".repeat(18)}a ${link}|\n\nword\n\n${"below\n\n".repeat(30)}`)
