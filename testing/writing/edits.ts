@@ -1,5 +1,5 @@
 // What a person does to a note, without a page: the keys' own commands on a bare editor state.
-import {deleteCharBackward, deleteCharForward, insertNewlineAndIndent, undo} from "@codemirror/commands"
+import {deleteCharBackward, deleteCharForward, insertNewlineAndIndent, redo, undo} from "@codemirror/commands"
 import {ensureSyntaxTree} from "@codemirror/language"
 import {type EditorState, Transaction, type TransactionSpec} from "@codemirror/state"
 import {copySelection, cutCopied, withoutEmptyMarks} from "../../editor/commands/clipboard/copy"
@@ -49,6 +49,9 @@ export function undoAll(state: EditorState): EditorState {
     current = next
   }
 }
+
+/** Takes the last edits back and makes them again. */
+export const undoAndRedo = (state: EditorState) => run(run(state, undo), redo)
 
 /** Puts the caret where a click or a key can put it. */
 export const moveTo = (state: EditorState, position: number) =>

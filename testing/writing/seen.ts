@@ -84,7 +84,7 @@ function isAlone({parent, from, to}: SyntaxNode, text: string) {
 const hasContent = (source: string) => /\p{L}|!\[|[$\\`]/u.test(source.replace(/\]\([^)]*\)/g, ""))
 
 /** The head of an alert and the label of a footnote, which are drawn. */
-const label = /^[\s>]*(?:[-+*] |\d+\. )?(?:\[!\w+\]|\[\^[^\]]+\]:)/
+const label = /^(?:[\s>]|[-+*] |\d+\. )*(?:\[!\w+\]|\[\^[^\]]+\]:)/
 
 /** Signs that show although nobody wrote them as text: marks that have lost their partner or what they format. */
 export function strayMarks(state: EditorState): string {

@@ -1,7 +1,7 @@
 import type {EditorState} from "@codemirror/state"
 import {nodeAt, outward} from "../../editor/syntax"
 import {randomBy} from "../random"
-import {apply, edits, moveTo, open, select, selectionEnd, undoAll} from "./edits"
+import {apply, edits, moveTo, open, select, selectionEnd, undoAll, undoAndRedo} from "./edits"
 import {complaint} from "./judge"
 import {letters} from "./notes"
 import {anyNote} from "./rich-notes"
@@ -88,6 +88,8 @@ export function session(seed: number): Fault | undefined {
     const seen = (edit.takes || edit.breaks) && /[ *~=]/.test(around(after)) ? moveTo(after, 0) : after
     const found = complaint({before: state, after: seen, typed, takes: edit.takes, breaks: edit.breaks})
     if (found) return fault(found, marked(after))
+    if (!undoAndRedo(after).doc.eq(after.doc))
+      return fault("redo leads elsewhere", marked(undoAndRedo(after)))
     state = apply(after, {selection: {anchor: after.selection.main.head}})
     // A mark that was deleted as a letter leaves the other one.
     if (strayMarks(state)) return

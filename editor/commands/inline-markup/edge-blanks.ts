@@ -88,7 +88,9 @@ function* acrossLines(state: EditorState, caret: number): Generator<Attempt> {
 /** Marks go to the other side of the blanks between them and their text. */
 function* acrossBlanks(state: EditorState, caret: number): Generator<Attempt> {
   const line = state.doc.lineAt(caret)
-  const start = ownTextStart(state, caret) - line.from
+  const own = ownTextStart(state, caret)
+  // A mark in front of a blank can read as an item's marker.
+  const start = own <= caret ? own - line.from : 0
   const [before, after] = [line.text.slice(start, caret - line.from), line.text.slice(caret - line.from)]
   const [close] = closing.exec(after) ?? [""]
   const blanks = /[ \t]+$/.exec(before)?.[0]
