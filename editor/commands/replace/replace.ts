@@ -22,6 +22,7 @@ import {markersEnd} from "../lists/markers-end"
 import {itemNumber} from "../lists/numbering"
 import {type Leaf, leavesWithin, positionIn, selectedLeaves} from "./leaves"
 import {containersFrom, settleRest} from "./rest"
+import {withoutAlertHead} from "./text-at"
 import {type Written, writeBlock, writeText} from "./write-block"
 
 export interface Replacement {
@@ -164,7 +165,9 @@ function join(
   insert: string,
 ): Replacement {
   const start = {leaf: first, at: positionIn(state, first, from)}
-  const below = start.at > first.from ? withLeadingBlanks(state, last, to) : last
+  // The head of an alert is no text.
+  const behind = withoutAlertHead(state, last)
+  const below = start.at > first.from ? withLeadingBlanks(state, behind, to) : behind
   const end = {leaf: below, at: positionIn(state, below, to)}
   const {text, caret} = writeText(state, start, end, insert)
   const further = settleRest(state, last, first.from)

@@ -4,7 +4,7 @@ import {formattableFrom} from "../inline-markup/blocks"
 import {type Leaf, leavesWithin} from "./leaves"
 
 /** A block of text without the head of an alert, which is drawn above it where it has a line to itself. */
-function withoutAlertHead(state: EditorState, leaf: Leaf): Leaf {
+export function withoutAlertHead(state: EditorState, leaf: Leaf): Leaf {
   const end = leaf.node ? formattableFrom(state, leaf.node, leaf) : leaf.from
   if (end === leaf.from || end === leaf.to || end < state.doc.lineAt(end).to) return leaf
   const from = ownTextStart(state, end + 1)
