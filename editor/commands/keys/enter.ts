@@ -64,18 +64,22 @@ function emptyHeadingAt(state: EditorState): TextRange | undefined {
   return isEmpty && state.sliceDoc(mark.from, mark.from + 1) === "#" ? mark : undefined
 }
 
-/** Behind the last tag of an HTML block Enter leads below it: without a blank line, Markdown would stay HTML there. */
-function leaveHtml(target: CommandTarget): boolean {
+/**
+ * Behind the last tag of an HTML block Enter leads below it: without a blank line, Markdown would stay HTML there. Within
+ * one it makes a line, also in an item.
+ */
+function htmlEnter(target: CommandTarget): boolean {
   const {state} = target
   const {head} = state.selection.main
   const block = enclosing(state, head, -1, "HTMLBlock")
-  if (
-    !block ||
-    state.sliceDoc(head, block.to).trim() ||
-    !isWholeElement(state.sliceDoc(block.from, block.to))
-  )
-    return false
+  if (!block) return false
   const around = continuationPrefix(state, head)
+  if (state.sliceDoc(head, block.to).trim())
+    return /^ +$/.test(around) && insertStructure(target, {from: head, insert: `\n${around}`})
+  const html = state.sliceDoc(block.from, block.to)
+  // An item that is a single line of HTML is followed by the next one.
+  const isItem = block.prevSibling?.name === "ListMark" && !html.includes("\n")
+  if (isItem || !isWholeElement(html)) return false
   return insertStructure(target, {from: head, insert: `\n${around.trimEnd()}\n${around}`})
 }
 
@@ -107,7 +111,7 @@ export function visualEnter(target: CommandTarget): boolean {
     return code.fenced && (leaveByTypedFence(target, code) || codeBlockEnter(target, code))
   if (enclosing(state, state.selection.main.head, -1, "FrontMatter")) return insertNewlineKeepIndent(target)
   if (isWritingTable(state)) return breakParagraph(target, "")
-  if (leaveHtml(target)) return true
+  if (htmlEnter(target)) return true
   if (sourceRangeOf(state)) return false
   // In quotes and lists a table shows as it is written. A break in one of its rows would make text of the others.
   const table = enclosing(state, state.selection.main.head, -1, "Table")

@@ -35,6 +35,8 @@ describe("Enter", () => {
     ],
     ["also when that stands alone, in an item", "- a\n\n  </details>|", "- a\n\n  </details>\n\n  |"],
     ["and behind an element without content", "<hr>|", "<hr>\n\n|"],
+    ["makes a line of HTML in an item", "- <p>|</p>", "- <p>\n  |</p>"],
+    ["leaves items with a line of it to lists", "- <p>a</p>|", null],
     ["but not out of an element that goes on", "<div>\n<p>a</p>|", null],
     ["leaves items to lists", "- a|", null],
   ])("%s", (_name, before, after) => check(visualEnter, before, after))
