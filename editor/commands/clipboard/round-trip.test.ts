@@ -25,6 +25,8 @@ describe("what was copied", () => {
     ["an item into a paragraph", "- a\n- |b\n|- c", "x|y", "x\n\n- b|\n\ny"],
     ["a paragraph between others", "a\n\n|b\n\n|c", "x\n\n|y", "x\n\nb|\n\ny"],
     ["parts of two paragraphs", "a|b\n\nc|d", "x|y", "xb\n\nc|y"],
+    ["a part of an alert", "a\n|\n> [!note]\n> b c| d", "x|y", "xb c|y"],
+    ["text behind a footnote's beginning", "a|b\n\nc|d", "x[^1]\n\n[^1]: y|z", "x[^1]\n\n[^1]: yb\n\nc|z"],
     ["parts of two items", "- a|b\n- c|d", "1. x|y\n2. z", "1. xb\n- c|y\n1. z"],
     ["items from further in", "- a\n  - |b\n- c|", "x|y", "x\n\n- b\n- c|\n\ny"],
     ["a number below text", "1. a|\n2. b|", "- x|y", "- x\n2. b|\n- y"],

@@ -18,7 +18,7 @@ import {withWholeDrawn} from "../inline-markup/selection"
 import {continuationPrefix} from "../lists/items"
 import {cellAt, type Leaf, positionIn, selectedLeaves, tableCells} from "../replace/leaves"
 import {joinParts, partOf, plainPart} from "../replace/text"
-import {textAt} from "../replace/text-at"
+import {textAt, withoutAlertHead} from "../replace/text-at"
 import type {Slice} from "./slice"
 
 const nothing = plainPart("", [])
@@ -134,9 +134,11 @@ function sliceWithin(state: EditorState, block: Leaf): Slice {
     (block.from > block.start && block.node?.name !== "Paragraph") || block.node?.name === "FrontMatter"
   const isHeading = block.node?.name.startsWith("ATX") ?? false
   const isWhole = hasMarks && main.from <= (isHeading ? block.from : block.start) && main.to >= block.end
+  // A part of an alert's text comes without its head.
+  const part = withoutAlertHead(state, block)
   const text = isWhole
     ? mathFencesToDollars(state, block.start, block.end)
-    : sourceOf(state, block, positionIn(state, block, main.from), positionIn(state, block, main.to))
+    : sourceOf(state, part, positionIn(state, part, main.from), positionIn(state, part, main.to))
   return {
     // The first line begins behind it.
     text: withoutPrefixes(text, line => (line ? prefix : "")),
