@@ -98,6 +98,12 @@ it("goes to what a search has found, also in a note that comes back as it was le
   for (let frames = 0; frames < 10; frames++) expect(await partAtTop()).toBe("Part 0")
 })
 
+/** A text that still comes to its place after a change of modes stops at the wheel, and at nothing that a script does. */
+function scrollByWheel(scroller: Element, top: number) {
+  scroller.dispatchEvent(new WheelEvent("wheel", {bubbles: true}))
+  scroller.scrollTo(0, top)
+}
+
 it("keeps the place when the mode changes", async () => {
   // Much higher in the source than on the page.
   const links = (line: number) => " [link](another-note.md#heading)".repeat(line % 7 ? 0 : 40)
@@ -128,10 +134,7 @@ it("keeps the place when the mode changes", async () => {
     [1e6, ({below}) => below < 1],
   ]
   for (const [scrollTop, isSame] of places) {
-    await page
-      .locator(".cm-scroller >> visible=true")
-      .first()
-      .evaluate((scroller, top) => scroller.scrollTo(0, top), scrollTop)
+    await page.locator(".cm-scroller >> visible=true").first().evaluate(scrollByWheel, scrollTop)
     // The editor draws new lines a frame after the scrolling.
     const {line} = await application.until(async () => {
       const now = await place()
@@ -148,7 +151,7 @@ it("keeps the place when the mode changes", async () => {
   await page.keyboard.press("Control+Shift+2")
   const rendered = page.locator(".markdown-wysiwyg .cm-scroller >> visible=true").first()
   await page.locator(".markdown-source .cm-scroller >> visible=true").waitFor()
-  await rendered.evaluate(scroller => scroller.scrollTo(0, 1000))
+  await rendered.evaluate(scrollByWheel, 1000)
   const {line} = await application.until(async () => {
     const now = await place(".markdown-wysiwyg")
     return now.line > 0 && now.line < 100 && now
