@@ -93,6 +93,7 @@ describe("blocks", () => {
     ["block.toc", "a|b", "a\n\n|[toc]\n\nb"],
     ["block.toc", "a\n|\nb", "a\n\n|[toc]\n\nb"],
     ["block.bulletList", "|1. |", "|- |"],
+    ["block.hr", "---\n\na\n\n|", "---\n\na\n\n|***\n"],
     ["block.hr", "a\n|", "a\n\n|---\n"],
     ["block.hr", "> a|b", "> a\n>\n> |---\n>\n> b"],
     ["block.toc", "a **b|c**", "a **b**\n\n|[toc]\n\n**c**"],

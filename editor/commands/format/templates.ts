@@ -1,5 +1,7 @@
 import type {EditorState, StateCommand} from "@codemirror/state"
+import {isOpeningLine} from "../../markdown/front-matter/range"
 import {
+  enclosing,
   isBlankQuoteLine,
   isLocked,
   lineContentStart,
@@ -69,8 +71,9 @@ const insertAtCaret =
     const isFilledAbove = number > 1 ? !isBlankQuoteLine(doc.line(number - 1).text) : template === "---"
     const needsLine = isBlankQuoteLine(marker) && isFilledAbove
     const before = isAbove ? (needsLine ? `\n${prefix}` : "") : paragraphBreak(prefix)
-    // Dashes would be one rule with that of their item.
-    const lines = /-[ \t]+$/.test(marker) ? template.replace(/^---$/, "***") : template
+    // Dashes would be one rule with that of their item, or end properties that a rule at the top would begin.
+    const isRuleAtTop = isOpeningLine(doc.line(1).text) && !enclosing(state, 1, -1, "FrontMatter")
+    const lines = isRuleAtTop || /-[ \t]+$/.test(marker) ? template.replace(/^---$/, "***") : template
     const insert =
       close + before + lines.replaceAll("\n", `\n${prefix}`) + breakBehind(state, to, prefix) + open
     target.dispatch(
