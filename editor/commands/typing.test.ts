@@ -288,6 +288,7 @@ describe("in the real browser", () => {
     ["over such a line", "a\\\n|b\\\nc", ["Shift+End", "Delete", "'d"], "a\\\nd|\\\nc"],
     ["below a rule that it came to", "a|\n\n---\nb", ["ArrowDown", "'cd"], "a\n\n---\n\ncd|\n\nb"],
     ["below a formula", "a|", ["Enter", "'$$", "Control+End", "'b"], "a\n\n$$\n$$\n\nb|"],
+    ["below a rule", "---\n\na\n\n|", ["'---", "Enter", "'b"], "---\n\na\n\n***\n\nb|"],
     ["below front matter in a short text", "|\n\nb", ["'---", "ArrowDown", "'c"], "---\n\n---\n\nbc|"],
     ["beside a fence that the file leaves open", "a|\n\n```js\nb\n", ["'c"], "ac|\n\n```js\nb\n"],
     ["in code that the file leaves open", "```js\nb|", ["'c", "Enter", "'d"], "```js\nbc\nd|"],

@@ -1,5 +1,7 @@
 import {isolateHistory} from "@codemirror/commands"
 import {syntaxTree} from "@codemirror/language"
+import {isOpeningLine} from "../../markdown/front-matter/range"
+import {isFrontMatterTyping} from "../../syntax"
 import {insertedAtCaret, isTyping, visualFilter} from "./visual-filter"
 
 /**
@@ -26,6 +28,25 @@ export const frontMatterEndFilter = visualFilter(
   },
   {inSource: true},
 )
+
+/** A line of properties: a name with its value, an item, a comment or more of a value. */
+const propertyLine = /^(?:\s|-\s|#|[^\s:][^:]*:(?:\s|$)|$)/
+
+/**
+ * Dashes typed in a note that begins with a rule would make properties of all text between. Written with asterisks, they
+ * are a rule as well.
+ */
+export const ruleBelowRuleFilter = visualFilter(transaction => {
+  const {startState, newDoc, newSelection} = transaction
+  if (!isTyping(transaction)) return transaction
+  const {from, to, number, text} = newDoc.lineAt(newSelection.main.head)
+  if (text !== "---" || number === 1 || !isOpeningLine(newDoc.line(1).text)) return transaction
+  const hasProperties = syntaxTree(startState).topNode.firstChild?.name === "FrontMatter"
+  const between = newDoc.sliceString(newDoc.line(2).from, from).split("\n")
+  if (hasProperties || isFrontMatterTyping(startState) || between.every(line => propertyLine.test(line)))
+    return transaction
+  return [transaction, {changes: {from, to, insert: "***"}, selection: {anchor: to}, sequential: true}]
+})
 
 /**
  * Text typed on the dashes around properties whose source shows goes between them, to a line of its own: where it was

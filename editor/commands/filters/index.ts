@@ -11,7 +11,7 @@ import {
   mathCloseFilter,
   typedFenceFilter,
 } from "./fences"
-import {frontMatterDashesFilter, frontMatterEndFilter} from "./front-matter"
+import {frontMatterDashesFilter, frontMatterEndFilter, ruleBelowRuleFilter} from "./front-matter"
 import {behindMarkerFilter, renumberFilter, tornItemFilter} from "./lists"
 import {besideMarksFilter, leaveMarksFilter} from "./marks"
 import {alertHeadFilter, beforeBlockFilter, behindBlockFilter, ownLineFilter} from "./paragraphs"
@@ -49,6 +49,7 @@ export const inputFilters: Extension = [
   codeIndentFilter,
   typedFenceFilter,
   frontMatterEndFilter,
+  ruleBelowRuleFilter,
   frontMatterDashesFilter,
   trimmedSpaceFilter,
   editGate,
