@@ -10,8 +10,9 @@ const loneLink = /^\[(?:\\.|[^\\\]])*\]\((?:<[^<>\n]*>|[^\s()<>]*)(?:\s[^()\n]*)
 /** A paragraph that is only an embed: the file that it embeds. */
 export const embedBlock: BlockKind = (pass, block) => {
   const {editor, state, list} = pass
-  const {type, from, to} = block
-  if (type !== "paragraph" || !isSyntaxEnabled(editor.syntaxOptions, "extended", "wiki_links")) return false
+  const {from, to} = block
+  if (!pass.isParagraphWith("![[", block) || !isSyntaxEnabled(editor.syntaxOptions, "extended", "wiki_links"))
+    return false
   const link = wikiLinkAt(state.sliceDoc(from, to), 0)
   if (!link?.embed || link.to !== to - from) return false
   if (!pass.showsSource(block)) list.replace({from, to, widget: wikiEmbedWidget(editor, link)})
@@ -21,15 +22,17 @@ export const embedBlock: BlockKind = (pass, block) => {
 /** A plugin's file, which stands in a link of its own, or in a fence as older notes have it. */
 export const pluginBlock: BlockKind = (pass, block) => {
   const {editor, state, list} = pass
-  const {type, language = "", content = "", from, to} = block
+  const {language = "", content = "", from, to} = block
+  const isFence = pluginLanguages.includes(language)
+  if (!isFence && !pass.isParagraphWith("[", block)) return false
   const text = state.sliceDoc(from, to)
-  const embed = pluginLanguages.includes(language)
+  const embed = isFence
     ? parsePluginEmbed(content)
-    : type === "paragraph" && loneLink.test(text)
+    : loneLink.test(text)
       ? embedOfLink(editor, text)
       : undefined
   if (!embed) return false
   if (!pass.showsSource(block))
-    list.replace({from, to, widget: pluginEmbedWidget(editor, embed, text)}, type === "fence")
+    list.replace({from, to, widget: pluginEmbedWidget(editor, embed, text)}, isFence)
   return true
 }

@@ -35,6 +35,11 @@ export class BlockPass {
     return this.tests.focused && test(this.state.selection, from, to)
   }
 
+  /** Whether a block is a paragraph that begins so. Few do: reading each of them whole takes long in a long text. */
+  isParagraphWith(sign: string, {type, from}: IndexedBlock): boolean {
+    return type === "paragraph" && this.state.sliceDoc(from, from + sign.length) === sign
+  }
+
   /** How many numbered equations stand above a formula. Nothing for one that has no numbers. */
   countEquations(language: string, code: string): number {
     const count = isMathLanguage(language) ? countEquations(code) : 0

@@ -18,8 +18,8 @@ const entryOf = ({level, heading: text = ""}: IndexedBlock) => ({
 /** A paragraph that is only "[toc]": the document's headings, which lead to their places. */
 export const tocBlock: BlockKind = (pass, block) => {
   const {editor, state, list} = pass
-  const {type, from, to} = block
-  if (type !== "paragraph" || !isTocMarker(state.sliceDoc(from, to))) return false
+  const {from, to} = block
+  if (!pass.isParagraphWith("[", block) || !isTocMarker(state.sliceDoc(from, to))) return false
   if (!isSyntaxEnabled(editor.syntaxOptions, "extended", "toc") || pass.showsSource(block)) return true
   const entries = headingsOf(editor.visualDocument(state)).map(entryOf)
   list.replace({from, to, widget: new TocWidget(editor, renderTocHtml(entries), entries.length)}, true)
