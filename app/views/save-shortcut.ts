@@ -1,6 +1,6 @@
 import {formatShortcut, keyName} from "../../editor/shortcuts"
 import {thisSystem} from "../../packages/core"
-import {documentLifecycle} from "../services"
+import {documentLifecycle, untilTypingPauses} from "../services"
 import {DocumentError} from "./document-error"
 
 interface SaveShortcutHooks {
@@ -20,6 +20,11 @@ export const saveKeys = formatShortcut("Mod-s", thisSystem === "mac")
 export function createSaveShortcutHandler(hooks: SaveShortcutHooks) {
   let isSaving = false
   let isAskedAgain = false
+  /** Who saves by habit writes on, and doesn't know of the conflict yet. */
+  async function openWhenTypingPauses() {
+    await untilTypingPauses()
+    if (hooks.conflicted()) hooks.openConflict()
+  }
   return async (event: KeyboardEvent) => {
     if (!(event.ctrlKey || event.metaKey) || keyName(event) !== "s" || !hooks.available()) return
     event.preventDefault()
@@ -34,7 +39,7 @@ export function createSaveShortcutHandler(hooks: SaveShortcutHooks) {
         await hooks.save()
       } while (isAskedAgain)
     } catch (error) {
-      if (hooks.conflicted()) hooks.openConflict()
+      if (hooks.conflicted()) void openWhenTypingPauses()
       else hooks.report(error)
     } finally {
       isSaving = false
