@@ -18,6 +18,8 @@ export function breakBehind({doc}: EditorState, position: number, prefix: string
 /** The blank line to put before a block's first line; "" where one stands there or none is needed. */
 export function gapAbove({doc}: EditorState, block: SyntaxNode): string {
   const line = doc.lineAt(block.from)
+  // A list in a quote can end with the blank line itself.
+  if (line.number > 1 && isBlankQuoteLine(doc.line(line.number - 1).text)) return ""
   const above = neighbourOf(block, -1)
   return above && doc.lineAt(above.to).number === line.number - 1
     ? `${quotePrefix(line.text).trimEnd()}\n`

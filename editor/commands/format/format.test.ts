@@ -33,6 +33,7 @@ describe("headings", () => {
     ["block.heading2", "|", "## |"],
     ["block.paragraph", "### a|b", "a|b"],
     ["block.paragraph", "a\n# b|\nc", "a\n\nb|\n\nc"],
+    ["block.paragraph", "> - a\n>\n> # b|", "> - a\n>\n> b|"],
     ["block.heading1", "a| [b\nc](d)\n**e\nf**", "# a| [b](d)\n[c](d)\n**e\nf**"],
     ["block.heading1", "- |  a", "-   # |a"],
     ["block.heading1", "> - a|b", "> - # a|b"],
