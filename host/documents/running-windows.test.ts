@@ -114,6 +114,7 @@ it("brings windows back with their text after a page or the whole browser has di
   await first.goto("chrome://crash").catch(() => {})
   const recovery = await application.pageAfterCrash("data:")
   await recovery.getByRole("link", {name: "Reload application"}).click()
+  await application.pageAfterCrash(address)
   const [reloaded] = (await openPages(1)) as [Page]
   expect(await writing(reloaded).inputValue()).toBe("not saved yet")
 

@@ -147,6 +147,7 @@ describe("keys that come before the list", () => {
     ["choose where they were pressed", "> |", "[[no", ["Enter"], " and", "> [[notes.md]] and|"],
     ["break the line when nothing is found", "- |", "[[none", ["Enter"], "b", "- [[none\n- b|"],
     ["choose an emoji", "|", ":rock", ["Enter"], "!", ":rocket:!|"],
+    ["choose a language", "|", "```yam", ["Tab"], "a", "```yaml\na|\n```"],
   ])("%s", async (_name, marked, typed, keys, more, result) => {
     await typeAhead(marked, typed, keys, more)
     await page.waitForFunction(result => window.markedText() === result, result)

@@ -1,5 +1,5 @@
 // Keys that are meant for a list of completions which is still on its way. What they do must not depend on how fast
-// the machine is: without this, Enter would break the line and arrows would leave the link that is being typed.
+// the machine is: without this, Enter would break the line, Tab would indent it, and arrows would leave the link that is being typed.
 import {
   type Completion,
   CompletionContext,
@@ -16,9 +16,9 @@ import {linkTargetContext} from "./targets"
 
 type Complete = (context: CompletionContext) => CompletionResult | null | Promise<CompletionResult | null>
 
-/** An Enter that waits for the entries it chooses from. */
+/** An Enter or Tab that waits for the entries it chooses from. */
 interface Choice {
-  enter: KeyboardEvent
+  key: KeyboardEvent
   /** Where it was pressed, while the user types on. */
   at: number | null
   documentId: string
@@ -76,7 +76,7 @@ class EarlyKeys implements PluginValue {
     const {state} = this.view
     const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey
     if (!isPlain || this.choice || completionStatus(state) !== "pending") return false
-    if (event.key === "Enter") return this.choose(event)
+    if (event.key === "Enter" || event.key === "Tab") return this.choose(event)
     if (!/^Arrow(?:Up|Down)$/.test(event.key)) return false
     const {head} = state.selection.main
     const isExpected = !!linkTargetContext(state, head) || !!this.complete(this.contextAt(head))
@@ -88,7 +88,7 @@ class EarlyKeys implements PluginValue {
     return new CompletionContext(this.view.state, position, false, this.view)
   }
 
-  private choose(enter: KeyboardEvent): boolean {
+  private choose(key: KeyboardEvent): boolean {
     const {view, editor, moves} = this
     const {state} = view
     const at = state.selection.main.head
@@ -100,7 +100,7 @@ class EarlyKeys implements PluginValue {
       const options = found.options.filter(({label}) => found.filter === false || label.startsWith(typed))
       return applyOption(view, found.from, options, index)
     }
-    const choice: Choice = {enter, at, documentId: editor.documentId, index}
+    const choice: Choice = {key, at, documentId: editor.documentId, index}
     this.choice = choice
     this.moves = []
     closeCompletion(view)
@@ -115,7 +115,7 @@ class EarlyKeys implements PluginValue {
   }
 
   /** The entry goes where it was asked for; the caret stays where it has gone since. */
-  private finish({at, enter, index}: Choice, result: CompletionResult | null) {
+  private finish({at, key, index}: Choice, result: CompletionResult | null) {
     const {view} = this
     const {selection} = view.state
     if (at === null) return
@@ -125,7 +125,7 @@ class EarlyKeys implements PluginValue {
       this.caret = selection
     }
     if (!result || !applyOption(view, result.from, result.options, index))
-      runScopeHandlers(view, enter, "editor")
+      runScopeHandlers(view, key, "editor")
     if (this.caret) view.dispatch({selection: this.caret, scrollIntoView: true})
     this.caret = undefined
   }
