@@ -60,6 +60,7 @@ export function createExpandedHeadings() {
   }
 
   return {
+    save,
     of: (path: string) => byFile.get(outlineKey(path)),
 
     set(path: string, expandedKeys: string[]) {

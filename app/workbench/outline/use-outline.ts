@@ -64,6 +64,8 @@ export const useOutline = createSharedComposable(() => {
     path,
     rows,
     allExpanded,
+    /** Stores at once which headings are open, before the window closes. */
+    save: headings.save,
     expandAll,
     collapseAll,
     toggleAll: () => (allExpanded.value ? collapseAll() : expandAll()),

@@ -331,6 +331,7 @@ describe("PlantUML", () => {
     const {address, stop} = await serve(response => requests.push(response))
     const drawn = draw(fence("plantuml", "A -> B"))
     await page.getByRole("status").filter({hasText: "PlantUML"}).waitFor()
+    await expect.poll(() => requests.length).toBe(1)
     requests[0]!.writeHead(503).end()
     await expect.poll(() => requests.length).toBe(2)
     sendPicture(requests[1]!)
