@@ -1,5 +1,6 @@
 import {EditorView} from "@codemirror/view"
-import {isComposed, isLetter} from "../keyboard"
+import {isComposed} from "../keyboard"
+import {writesText} from "../visual"
 
 /** Where an input method gets a key, its name is unknown, but not its place. */
 const mayCompose = (event: KeyboardEvent) =>
@@ -13,7 +14,7 @@ export const typingOverBlocks = EditorView.domEventObservers({
   keydown(event, view) {
     const {state, contentDOM} = view
     if (state.selection.main.empty || state.readOnly || contentDOM.querySelector(":scope > .cm-line")) return
-    if (isLetter(event) || mayCompose(event))
+    if (writesText(event, /^.$/u) || mayCompose(event))
       view.dispatch(state.replaceSelection(""), {userEvent: "input.type", scrollIntoView: true})
   },
 })

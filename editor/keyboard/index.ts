@@ -3,7 +3,7 @@ import {Keyboard} from "./keyboard"
 export {cycleFocus, keepKeysWithin} from "./cycle-focus"
 export {isShown, openDialog} from "./elements"
 export type {Keyboard} from "./keyboard"
-export {isComposed, isLetter, isModifier} from "./keys"
+export {isComposed, isModifier} from "./keys"
 export {takeTypedText} from "./typed-text"
 
 const keyboards = new WeakMap<Document, Keyboard>()

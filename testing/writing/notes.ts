@@ -12,15 +12,16 @@ export function letters(start: "written" | "typed") {
   return () => String.fromCharCode(next++)
 }
 
-const formats = [
+/** Marks around text. */
+export const textFormats = [
   ["**", "**"],
   ["*", "*"],
   ["~~", "~~"],
   ["`", "`"],
   ["[", "](u)"],
   ["==", "=="],
-  ["![](u)", ""],
 ] as const
+const formats = [...textFormats, ["![](u)", ""]] as const
 
 export function randomNote(random: Random, letter = letters("written")): string {
   const {below, chance, pick} = random

@@ -1,6 +1,6 @@
 // Random notes with all that can stand beside a caret: pictures, formulas, code, links, footnotes, embeds, line breaks.
 import type {Random} from "../random"
-import {letters, randomNote} from "./notes"
+import {letters, randomNote, textFormats} from "./notes"
 
 const atoms = [
   "![](c.svg)",
@@ -23,12 +23,7 @@ const atoms = [
 const partedAtoms = /^(?:<!--|http|&)/
 
 const formats = [
-  ["**", "**"],
-  ["*", "*"],
-  ["~~", "~~"],
-  ["`", "`"],
-  ["[", "](u)"],
-  ["==", "=="],
+  ...textFormats,
   ["<kbd>", "</kbd>"],
   ["<u>", "</u>"],
   ["***", "***"],
